@@ -82,6 +82,9 @@ function openFileBringer(step: EntryStep, from: ListRules, to: ListRules): (valu
   return (lists.from !== lists.to && step.bringFiles?.(lists)) || (values => values)
 }
 
+const idsOfFields = (fields: readonly Pair[]): EntryOrigin['fields'] =>
+  new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
+
 /**
  * Writes the copies, and what they are to each other: none of them has a place in the tree yet. Answers with those that
  * were there before and have got children.
@@ -91,7 +94,7 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
   const withFiles = openFileBringer(step, from, to)
-  const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
+  const fieldIds = idsOfFields(fields)
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
     const given = { checklists: entry.checklists, ...withFiles(values), ...findLeftValues?.(entry) }
@@ -377,6 +380,11 @@ function bringChanges(step: EntryStep, { from, to, fields, uuids }: Copying, asC
   const own = isEqual(entry.checklists, asCopied.checklists) ? {} : { checklists: entry.checklists }
   if (Object.keys(changed).length || own.checklists)
     changeValues(step, to, copy, openFileBringer(step, from, to)(changed), own)
+  const written = (entry.comment_count ?? 0) - (asCopied.comment_count ?? 0)
+  if (written <= 0) return
+  const present = getEntry(step, to.listId, copy.uuid)
+  const counted = step.put({ ...present, comment_count: (present.comment_count ?? 0) + written })
+  step.noteOrigin?.(counted, { entry, by: 'move', fields: idsOfFields(fields) })
 }
 
 /**

@@ -49,7 +49,7 @@ export interface EntryStep extends EntryData {
    */
   put(entry: ListEntry): ListEntry
   remove(listId: number, uuid: string): void
-  /** Whoever writes a copy says of what. The store need not know: what else follows is the server's. */
+  /** Whoever writes a copy, or brings it more, says of what. The store need not know: what else follows is the server's. */
   noteOrigin?(copy: ListEntry, origin: EntryOrigin): void
   /**
    * Gives values that go to another list files of that one. The store shows those that they had until the server has

@@ -6,16 +6,34 @@ import { type BelongingContext, defineBelongings, type Successor } from '../belo
 import { makeFileCopier } from '../files/copy'
 import { listTarget } from '../rights/rights'
 import { copyEnrichments } from './enrichments'
-import { type ActivityChange, aboutEntry, addActivity, findActivities, findNames, patchActivities } from './records'
+import {
+  type ActivityChange,
+  aboutEntry,
+  addActivity,
+  findActivities,
+  findNames,
+  patchActivities,
+  type StoredActivity,
+} from './records'
 
-/** They keep their authors, their times and what they answer. */
+const writtenAt = ({ userId, origin_created_at, created_at }: StoredActivity) =>
+  `${userId} ${origin_created_at ?? created_at}`
+
+/** They keep their authors, their times and what they answer. Those that are there already were copied before. */
 function copyComments(what: BelongingContext, { original, copy }: Successor): ActivityChange[] {
   if (!copy.comment_count) return []
-  const where = `listEntryId = ? AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL ORDER BY id`
+  const ofEntry = `listEntryId = ? AND type = ${activityTypes.TYPE.COMMENT}`
+  const where = `${ofEntry} AND deprecated_at IS NULL ORDER BY id`
   const comments = findActivities(what.database, where, original.id as number)
+  const present = new Map(
+    findActivities(what.database, ofEntry, copy.id as number).map(comment => [writtenAt(comment), comment.uuid]),
+  )
   const { copyNamed } = makeFileCopier(what, { listId: copy.listId }, { listIds: [original.listId] })
-  const uuids = new Map<unknown, string>(comments.map(({ uuid }) => [uuid, createUUID()]))
-  return comments.map(comment => {
+  const uuids = new Map<unknown, string>(
+    comments.map(comment => [comment.uuid, present.get(writtenAt(comment)) ?? createUUID()]),
+  )
+  const missing = comments.filter(comment => !present.has(writtenAt(comment)))
+  return missing.map(comment => {
     const { type, userId, originProvider, originData, reactions } = comment
     const message = what.translation.apply(comment.message, copyNamed)
     const added = addActivity(what, {

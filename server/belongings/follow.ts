@@ -27,7 +27,8 @@ function sortEntryChanges(changes: readonly ResourceChange[]) {
     if (change.resource !== 'LIST_ENTRY') continue
     const { before, after, origin } = change
     if (before && !after) entries.deleted.push(before)
-    else if (!before && after && origin)
+    // A copy that is there already gets what came while the other one waited for those below it.
+    else if (after && origin && (!before || origin.by === 'move'))
       successors[eventOf[origin.by]].push({ original: origin.entry, copy: after, fields: origin.fields })
     else if (before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at))
       entries[after.deprecated_at ? 'archived' : 'restored'].push(after)

@@ -380,6 +380,13 @@ test('what is written in a task while those below it move goes along', async () 
 
   const act = runtime.actAs(accounts(runtime).findCaller(signInSample()) as Caller)
   const address = { listId: list.listAllId, uuid: bread }
+  const comment = (message: string, parentUUID?: string) =>
+    act(
+      'CREATE_LIST_ENTRY_COMMENT',
+      { listId: list.listAllId, listEntryUuid: bread, uuid: uuid() },
+      { message, parentUUID },
+    )
+  const question = await comment('When?')
   const there = await ask('GET lists/:listAllId/elements', { listAllId: other })
   const suggestionsMap = Object.fromEntries(
     ['title', 'notes', 'subtasks'].map(role => [
@@ -392,9 +399,14 @@ test('what is written in a task while those below it move goes along', async () 
   const count = () => runtime.database.prepare('SELECT count(*) AS entries FROM entries').get()?.entries as number
   while (count() <= 9) await new Promise(resolve => setImmediate(resolve))
   await act('UPDATE_LIST_ENTRY', address, toValue(`${title}_text`, 'Dinner'))
+  await comment('At eight', question.uuid)
   expect(count()).toBeLessThan(18)
   await moving
   const moved = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: other })
+  const { activities } = await ask('GET lists/:listAllId/activities', { listAllId: other, filter: 2 })
+  const [answer, asked, ...more] = activities
+  expect([asked?.message, answer?.message, answer?.parentUUID, more]).toEqual(['When?', 'At eight', asked?.uuid, []])
+  expect(moved.find(({ displayString }) => displayString === 'Dinner')?.comment_count).toBe(2)
   expect(moved.map(({ displayString }) => displayString).sort()).toEqual([
     'Dinner',
     ...below.map((_, index) => `Part ${index}`),
