@@ -71,6 +71,14 @@ describe('an activity as a sentence', () => {
     ['a day', update({ date: { valueTo: { date: '2031-03-16' } } }), 'Tom set Price of Totem to 16.03.2031'],
     ['somebody came', persons(['Ann'], ['Ann', 'Bob']), 'Tom added Bob to Price of Totem'],
     ['somebody went', persons(['Ann', 'Bob'], ['Ann']), 'Tom removed Bob from Price of Totem'],
+    [
+      'an entry without a title beside another one',
+      update({
+        references: { valueFrom: ['a'], valueTo: ['a', 'b'], valueFromAsStrings: [''], valueToAsStrings: ['', ''] },
+      }),
+      'Tom added Untitled to Price of Totem',
+      { defaultValues: { entry: 'Untitled' } },
+    ],
     ['one for the other', persons(['Ann'], ['Bob']), 'Tom set Price of Totem to Bob'],
     [
       'one for the other, among many entries',

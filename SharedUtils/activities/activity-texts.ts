@@ -205,7 +205,7 @@ type Value = ValueChange & {
 }
 
 /** Undefined where the change names no value at all. */
-function writeValue(key: string, change: Value, side: 'From' | 'To', activity: Row, options: SentenceOptions): string {
+function writeValue(key: string, change: Value, side: Side, activity: Row, options: SentenceOptions): string {
   const { userSettings, timezone, shortenStrings = true } = options
   const value = change[`value${side}`]
   if (key === 'number') {
@@ -249,10 +249,32 @@ function bulkTailOf({ bulkAction }: Value, added: string[], removed: string[]): 
   return bulkAction === BULK_ACTIONS.REPLACE ? 'UPDATE_ENTRY.BULK.REPLACE' : undefined
 }
 
+type Side = 'From' | 'To'
+/** By their ids: two entries may bear one title, or both none that the reader knows. */
+function textsOnlyOn(side: Side, other: Side, change: Value): string[] {
+  const texts = change[`value${side}AsStrings`] ?? []
+  const ids = change[`value${side}`]
+  const otherIds = change[`value${other}`]
+  return Array.isArray(ids) && Array.isArray(otherIds) && ids.length === texts.length
+    ? texts.filter((_, place) => !otherIds.includes(ids[place]))
+    : difference(texts, change[`value${other}AsStrings`] ?? [])
+}
+
+/** Entries are often linked before they have a title. */
+function nameUntitled(change: Value, { defaultValues }: SentenceOptions): Value {
+  const name = (texts?: string[]) => texts?.map(text => text || String(defaultValues?.entry ?? ''))
+  return {
+    ...change,
+    valueFromAsStrings: name(change.valueFromAsStrings),
+    valueToAsStrings: name(change.valueToAsStrings),
+  }
+}
+
 function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): SentenceEnd {
   if (options.withoutValues) return ['UPDATE_ENTRY.ELEMENT_ONLY']
   const changes = Object.entries((activity.changedData ?? {}) as Record<string, Value>)
-  const [key, change] = changes[0] ?? []
+  const [key, recorded] = changes[0] ?? []
+  const change = key === 'references' && recorded ? nameUntitled(recorded, options) : recorded
   if (!key || !change) return [options.detailed ? 'UPDATE_ENTRY.DEFAULT' : 'UPDATE_ENTRY.ELEMENT_ONLY']
   if (key === 'checklists') return tellChecklists(change)
   if (key === 'categories' && change.valueToIsDone) return ['UPDATE_ENTRY.MARKED_AS_DONE']
@@ -274,10 +296,8 @@ function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): 
   const fallback = from ? 'UPDATE_ENTRY.DEFAULT_FROM' : 'UPDATE_ENTRY.DEFAULT'
   const plainTail = !options.detailed && to === '' ? 'UPDATE_ENTRY.CLEAR' : fallback
   if (!severalKeys.includes(key)) return [plainTail, values]
-  const textsFrom = change.valueFromAsStrings ?? []
-  const textsTo = change.valueToAsStrings ?? []
-  const added = difference(textsTo, textsFrom)
-  const removed = difference(textsFrom, textsTo)
+  const added = textsOnlyOn('To', 'From', change)
+  const removed = textsOnlyOn('From', 'To', change)
   const join = (texts: string[]) => {
     const joined = joinNames(texts, options.userSettings.language)
     return options.shortenStrings === false ? joined : shorten(joined, maxValueLength)

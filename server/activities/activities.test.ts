@@ -131,6 +131,19 @@ describe('what is recorded', () => {
       ],
     ],
     [
+      'an entry that got its title after it was linked',
+      async ({ act, addEntry, field, listId, update, titled }) => {
+        const { uuid } = await addEntry('')
+        await update(toValue(`${field('dependencies').uuid}_references`, [uuid]))
+        await act('UPDATE_LIST_ENTRY', { listId, uuid }, titled('Butter'))
+      },
+      [
+        { type: TYPE.CREATED_AT },
+        { changedData: { references: { valueToAsStrings: ['Butter'] } } },
+        { type: TYPE.UPDATED_AT },
+      ],
+    ],
+    [
       'a new field',
       ({ addField }) => addField('Number'),
       [{ type: TYPE.CREATED_AT, created_in: CREATED_IN.LIST_ELEMENT, elementName: 'Number' }],

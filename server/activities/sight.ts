@@ -10,7 +10,7 @@ import { authorFieldsOf } from '#shared/activities/comments'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import type { WhereClause } from '#shared/filters/chat-activities'
 import { textEllipsis } from '#shared/formats/entries'
-import { makePersonReader } from '../entries/held-lists'
+import { heldLists, makePersonReader } from '../entries/held-lists'
 import { getVisibleList } from '../entries/visible-list'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right, workspaceTarget } from '../rights/rights'
@@ -154,10 +154,14 @@ export function openActivitySight(from: ReadContext) {
     const { references, listFrom, listTo } = (changedData ?? {}) as ChangedReferences
     if (listFrom && listTo) return { ...changedData, listFrom: showList(listFrom), listTo: showList(listTo) }
     if (!references) return changedData
+    const { listId = 0 } = references
     const titles = (uuids: unknown, texts: string[] = []) =>
-      texts.map((text, place) =>
-        seesEntry(references.listId ?? 0, (uuids as string[])[place] as string) ? text : textEllipsis,
-      )
+      texts.map((text, place) => {
+        const uuid = (uuids as string[])[place] as string
+        if (!seesEntry(listId, uuid)) return textEllipsis
+        // Many are linked as soon as they are made, and named a moment later.
+        return text || (heldLists(from.database).open(listId).get(uuid)?.displayString ?? '')
+      })
     const valueFromAsStrings = titles(references.valueFrom, references.valueFromAsStrings)
     const valueToAsStrings = titles(references.valueTo, references.valueToAsStrings)
     return { references: { ...references, valueFromAsStrings, valueToAsStrings } }
