@@ -34,6 +34,9 @@ test.each<[string, string[], Notation, string, object?]>([
   ['decimals for the other', ['1.500'], american, 'Number', { number: 1.5 }],
   ['a foreign notation throughout', ['1.500', '-0.25'], german, 'Number', { number: 1.5 }],
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
+  ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
+  ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
+  ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],
   ['postal codes', ['10115', '01067'], german, 'Textfield'],
   ['more digits than a number holds', ['12345678901234567891'], german, 'Textfield'],
@@ -80,7 +83,13 @@ const stage = {
 }
 
 test.each<[string, string, string[], Notation, (object | undefined)[]]>([
-  ['one’s own decimals', 'Number', ['1.234,56', '12'], german, [{ number: 1234.56 }, { number: 12 }]],
+  [
+    'one’s own decimals',
+    'Number',
+    ['1.234,56', '12', '€ 1 234,5 net'],
+    german,
+    [1234.56, 12, 1234.5].map(number => ({ number })),
+  ],
   ['the other decimals', 'Number', ['1.234,56'], american, [{ number: 1234.56 }]],
   [
     'units and amounts',

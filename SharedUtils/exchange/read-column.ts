@@ -9,6 +9,7 @@ import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencies } from '../formats/currencies'
+import { joinThousands } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import type { FindPeople } from './people'
 import { makeDateReaders } from './read-dates'
@@ -53,11 +54,16 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
     : undefined
 }
 
+/** Phone numbers have spaces, too, but usual ones and no decimals. */
+const spacedNumber = /[\u00a0\u2009\u202f]|[.,]\d+$/
+
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   const sign = /\p{Sc}/u.exec(cells.find(Boolean) ?? '')?.[0]
   const currency = sign ? Object.values(currencies).find(({ symbol }) => symbol === sign) : undefined
-  const amountOf = (cell: string) =>
-    currency ? cell.replace(new RegExp(`^(-?)[${sign}]\\s?|\\s?[${sign}]$`), '$1') : cell
+  const amountOf = (cell: string) => {
+    if (currency) return joinThousands(cell.replace(new RegExp(`^(-?)[${sign}]\\s?|\\s?[${sign}]$`), '$1'))
+    return spacedNumber.test(cell) ? joinThousands(cell) : cell
+  }
   const column = readAll(
     'Number',
     cells,

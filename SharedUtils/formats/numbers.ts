@@ -18,6 +18,10 @@ export const decimalPatterns = {
   POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
 } as const
 
+/** "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. */
+export const joinThousands = (typed: string): string =>
+  typed.replace(/(?<![\d.,])\d{1,3}(?:\p{Zs}\d{3})+(?!\d)/u, digits => digits.replace(/\p{Zs}/gu, ''))
+
 /** A locale that writes numbers so that the patterns of the format read them back. */
 export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>
   format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US'

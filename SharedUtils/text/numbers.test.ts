@@ -46,6 +46,9 @@ test.each([
   ['', point, field(), null],
   ['€ 1.234,50', comma, euro, 1234.5],
   ['1.234,50 €', comma, euro, 1234.5],
+  ['1\u202f234\u00a0567,5', comma, field(), 1_234_567.5],
+  ['-1 240,80 €', comma, euro, -1240.8],
+  ['12 34', comma, field(), null],
   [1.234, comma, field(), 1.234],
   [undefined as never, comma, field(), null],
 ])('%j is read as a number', (numberInput, decimalFormat, listElement, expected) => {

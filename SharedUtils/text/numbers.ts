@@ -10,6 +10,7 @@ import {
   decimalFormats,
   decimalPatterns,
   getLocaleForDecimalFormat,
+  joinThousands,
   type NumberFormatName,
 } from '../formats/numbers'
 import { validateParameters } from '../utils/validate'
@@ -104,7 +105,9 @@ export function parseNumberFromInput(given: NumberInput): number | null {
     const { decimalFormat, numberInput } = validateParameters(given, inputParameters)
     const symbol = findUnit(given.listElement) ?? ''
     const number =
-      typeof numberInput === 'number' ? numberInput : readNumber(numberInput.replace(symbol, '').trim(), decimalFormat)
+      typeof numberInput === 'number'
+        ? numberInput
+        : readNumber(joinThousands(numberInput.replace(symbol, '').trim()), decimalFormat)
     // What is more than any number would be stored as none.
     if (!Number.isFinite(number)) return null
     return fitNumberToField(number, given.listElement)

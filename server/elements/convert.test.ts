@@ -53,7 +53,14 @@ function readValue(entry: ListEntry, name: string): unknown {
 }
 
 test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>([
-  ['Textfield', 'text', ['1,234.5', '€ 12', 'many', ''], 'Number', 'number', [1234.5, 12, null, null]],
+  [
+    'Textfield',
+    'text',
+    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'many', ''],
+    'Number',
+    'number',
+    [1234.5, 12, 1240.8, null, null],
+  ],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
   [

@@ -13,7 +13,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
-import { decimalFormats } from '#shared/formats/numbers'
+import { decimalFormats, joinThousands } from '#shared/formats/numbers'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
@@ -123,10 +123,12 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
   Number({ number }, text, { element, reader }) {
     const numberInput =
       number ??
-      text
-        .replace(/^\p{Sc}\s*/u, '')
-        .replace(/[\p{Sc}%]$/u, '')
-        .trimEnd()
+      joinThousands(
+        text
+          .replace(/^\p{Sc}\s*/u, '')
+          .replace(/[\p{Sc}%]$/u, '')
+          .trimEnd(),
+      )
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

@@ -8,7 +8,7 @@ import {
   type Scope,
   text,
 } from '#client/core'
-import { type DecimalFormat, decimalFormats, decimalPatterns } from '#shared/formats/numbers'
+import { type DecimalFormat, decimalFormats, decimalPatterns, joinThousands } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { Input, type InputProps } from './input'
@@ -29,7 +29,7 @@ function formatOfLanguage(language: string): DecimalFormat {
 
 /** Null for an empty text, undefined for one that is no number. */
 export function readNumber(typed: string, format: DecimalFormat): number | null | undefined {
-  const trimmed = typed.trim()
+  const trimmed = joinThousands(typed.trim())
   if (!trimmed) return null
   const isComma = format === decimalFormats.DECIMAL_COMMA
   if (!(isComma ? decimalPatterns.COMMA : decimalPatterns.POINT).test(trimmed)) return undefined
