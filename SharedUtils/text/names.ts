@@ -38,7 +38,10 @@ export function getListEntryNameForList(parameters?: EntryNameParameters): strin
 }
 
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
-const firstLetter = (word: string): string => [...letters.segment(word)][0]?.segment.toUpperCase() ?? ''
+/** Segmenting takes long, and nearly every answer names people. */
+const beginsPlainly = /^[!-~](?:[!-~]|$)/
+const firstLetter = (word: string): string =>
+  beginsPlainly.test(word) ? word.charAt(0).toUpperCase() : ([...letters.segment(word)][0]?.segment.toUpperCase() ?? '')
 
 /** The first letters of the first and the last word, of a single word one: "Mara van der Berg" is "MB". */
 export function initialsOf(name: string): string {

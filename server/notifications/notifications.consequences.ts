@@ -1,5 +1,5 @@
 /** Each person hears at once of their notifications. */
-import { groupBy } from 'es-toolkit'
+import { groupBy, memoize } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import { readAccount } from '../accounts/people'
 import { defineConsequences } from '../consequences'
@@ -28,9 +28,10 @@ function tellReceiver(database: Database, tell: Tell, userId: number, changes: r
 
 export default defineConsequences({
   schedule({ database, changes, now }) {
+    const findReceiver = memoize((id: number) => readAccount(database, id))
     for (const { resource, before, after } of changes) {
       if (resource !== 'NOTIFICATION' || before || !after) continue
-      const receiver = readAccount(database, (after as Notification).receiverId as number)
+      const receiver = findReceiver((after as Notification).receiverId as number)
       if (receiver && wantsMail(receiver, after as Notification)) queueMail(database, after as Notification, now)
     }
   },
