@@ -193,7 +193,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
             aria-label={text('LIST.NEW', { name: name() })}
             onPress={context.commands.createEntry}
           >
-            <span class="tavrik-navigation-bar__word">{text('LIST.NEW', { name: name() })}</span>
+            <span class="ui-word">{text('LIST.NEW', { name: name() })}</span>
           </Button>
         )}
       </>

@@ -101,15 +101,15 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
     return (
       <>
         <Button kind="quiet" icon="checks" disabled={isEmpty()} onPress={markAllAsRead}>
-          <span class="tavrik-navigation-bar__word">{text('NOTIFICATIONS.MARK_ALL_AS_READ')}</span>
+          <span class="ui-word">{text('NOTIFICATIONS.MARK_ALL_AS_READ')}</span>
         </Button>
         {isArchive() ? (
           <Button kind="quiet" icon="archive-off" disabled={isEmpty()} onPress={() => void restoreAll()}>
-            <span class="tavrik-navigation-bar__word">{text('RESTORE_ALL')}</span>
+            <span class="ui-word">{text('RESTORE_ALL')}</span>
           </Button>
         ) : (
           <Button kind="quiet" icon="archive" disabled={isEmpty()} onPress={() => void deprecateAll()}>
-            <span class="tavrik-navigation-bar__word">{text('DEPRECATE_ALL')}</span>
+            <span class="ui-word">{text('DEPRECATE_ALL')}</span>
           </Button>
         )}
         {settings && (

@@ -13,7 +13,7 @@ export interface InboxTab {
 
 export const inboxTabs: readonly [InboxTab, ...InboxTab[]] = [
   { id: 'all', translateId: 'NOTIFICATIONS.POPUP.STATE_ALL', filter: {} },
-  { id: 'unread', translateId: 'NOTIFICATIONS.POPUP.STATE_UNREAD', filter: { isRead: false } },
+  { id: 'unread', translateId: 'NOTIFICATIONS.POPUP.STATE_UNREAD', icon: 'mail', filter: { isRead: false } },
   { id: 'mentions', translateId: 'MENTIONS', icon: 'at', filter: { notificationType: notificationTypes.MENTION } },
   {
     id: 'comments',

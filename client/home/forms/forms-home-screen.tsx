@@ -94,7 +94,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
         </MenuToggle>
         <DialogToggle opens={() => dialogs.createDialog('CreateFormViewDialog', {})} onResult={openForm}>
           <Button kind="primary" icon="plus">
-            {text('FORMS_HOME.NEW_FORM')}
+            <span class="ui-word">{text('FORMS_HOME.NEW_FORM')}</span>
           </Button>
         </DialogToggle>
       </NavigationBar>

@@ -65,7 +65,7 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
             aria-label={[name, saved?.name, count || undefined].filter(Boolean).join(' ')}
           >
             {/* On phones the names of the views need the room. */}
-            {saved?.name ?? (!tavrikIsOnMobilePhone && <span class="tavrik-navigation-bar__word">{name}</span>)}
+            {saved?.name ?? (!tavrikIsOnMobilePhone && <span class="ui-word">{name}</span>)}
             {count > 0 && <Count value={count} />}
           </Button>
         </DialogToggle>

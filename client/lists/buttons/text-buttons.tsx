@@ -27,7 +27,7 @@ export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscript
           icon="bell"
           {...tip(text('LIST_UNSUBSCRIBE_DROPDOWN.IS_SUBSCRIBED', { list: list$.getValue().name }))}
         >
-          <span class="tavrik-navigation-bar__word">{text('SUBSCRIBED')}</span>
+          <span class="ui-word">{text('SUBSCRIBED')}</span>
         </Button>
       </MenuToggle>
     )
@@ -44,7 +44,7 @@ export const ListCalendarSyncTextbutton = component<OfList>('tavrikListCalendarS
     Boolean(list$.getValue().settings?.calendarSync) && (
       <DialogToggle opens={() => settings({ list: peek(list$) })}>
         <Button kind="quiet" icon="refresh" {...tip(text('LIST_ADD_ONS.CALENDAR_SYNC.NAME'))}>
-          <span class="tavrik-navigation-bar__word">{text('SYNCHRONIZED')}</span>
+          <span class="ui-word">{text('SYNCHRONIZED')}</span>
         </Button>
       </DialogToggle>
     )
@@ -61,7 +61,7 @@ export const ListPublicTextButton = component<OfList>('tavrikListPublicTextButto
     return (
       <DialogToggle opens={() => makeDialog({ list: peek(list$) })}>
         <Button kind="quiet" icon="world">
-          <span class="tavrik-navigation-bar__word">{text('PUBLISHED')}</span>
+          <span class="ui-word">{text('PUBLISHED')}</span>
         </Button>
       </DialogToggle>
     )

@@ -22,7 +22,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { Button, classes, DialogToggle, findDialog, ResourceIcon } from '#client/ui'
+import { Button, classes, DialogToggle, findDialog, marksWhenFull, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { followPath, Path, WayBack } from './crumbs'
 
@@ -55,6 +55,8 @@ export const NavigationBar = component<NavigationBarProps>(
     const path$ = followPath(scope)
     const width$ = ObservableValue(Number.POSITIVE_INFINITY)
     const measures = directive(observeSize({ width$ }))
+    const firstLine = directive(marksWhenFull)
+    const secondLine = directive(marksWhenFull)
     const narrowerThan$ = scope.ComputedObservableValue(
       () => [800, 600, 400].filter(limit => width$.getValue() < limit),
       {
@@ -101,7 +103,7 @@ export const NavigationBar = component<NavigationBarProps>(
           )}
         >
           {getUiVisibilityMap().listName && (
-            <div class="tavrik-navigation-bar__first-line ui-bar">
+            <div ref={firstLine} class="tavrik-navigation-bar__first-line ui-bar">
               {!tavrikIsOnMobilePhone && drawIcon()}
               <div class="tavrik-navigation-bar__place">
                 <TavPortalHost name={regions.path}>{drawPath}</TavPortalHost>
@@ -114,7 +116,7 @@ export const NavigationBar = component<NavigationBarProps>(
               </div>
             </div>
           )}
-          <div class="tavrik-navigation-bar__second-line ui-bar" hidden={!hasSecondLine}>
+          <div ref={secondLine} class="tavrik-navigation-bar__second-line ui-bar" hidden={!hasSecondLine}>
             <TavPortalHost name={regions.tabSelection} />
             <TavPortalHost name={regions.viewSpecific} />
           </div>

@@ -40,6 +40,8 @@ export interface ViewTool {
   /** Names an icon that stands alone. */
   label?: string
   icon?: IconName
+  /** Stands for its text where the bar has no room for that. */
+  sign?: IconName
   count?: number
   isPressed?: boolean
   /** It leads to a choice. */
@@ -79,6 +81,7 @@ export function makeViewTools(
     return {
       key: 'sources',
       icon: tavrikIsOnMobilePhone ? 'stack-2' : undefined,
+      sign: 'stack-2',
       text: isSourceFilterEmpty(sourceFilterOf())
         ? text('PERSONAL_VIEWS.ALL_LISTS')
         : text('PERSONAL_VIEWS.SOME_LISTS', { shown, all }),
@@ -160,7 +163,12 @@ export function makeViewTools(
       >
         {tool.text || tool.count ? (
           <>
-            {tool.text}
+            {tool.sign && (
+              <span class="tavrik-user-view__sign">
+                <Icon name={tool.sign} />
+              </span>
+            )}
+            {tool.text && <span class={tool.icon || tool.sign ? 'ui-word' : undefined}>{tool.text}</span>}
             {tool.count ? <Count value={tool.count} /> : null}
             {tool.isChoice && <Icon name="chevron-down" />}
           </>

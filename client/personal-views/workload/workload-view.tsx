@@ -188,6 +188,7 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
     { key: 'unit', text: nameOfUnit(axis.unit$.getValue()), isChoice: true, items: unitItems },
     {
       key: 'people',
+      sign: 'users',
       text: describePeople(),
       isChoice: true,
       opens: () => dialogs.createDialog('UserFilterDialog', { userFilter: peek(userFilter$) }, { mode: 'dropdown' }),

@@ -39,11 +39,11 @@ const MembersButton = component<MembersButtonProps>(
           <DialogToggle opens={opens}>
             {canShare$.getValue() ? (
               <Button icon={isAlone() ? 'lock' : 'share-2'} {...anchor}>
-                <span class="tavrik-navigation-bar__word">{text('BUTTONS.SHARE')}</span>
+                <span class="ui-word">{text('BUTTONS.SHARE')}</span>
               </Button>
             ) : (
               <Button icon="users" {...anchor}>
-                <span class="tavrik-navigation-bar__word">{text('MEMBERS')}</span>
+                <span class="ui-word">{text('MEMBERS')}</span>
               </Button>
             )}
           </DialogToggle>

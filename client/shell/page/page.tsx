@@ -30,7 +30,6 @@ export const Page = component('tavrikPage', (_, scope) => {
         {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
         <DockColumn mode="outerLeft" />
         <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
-          <OfflineNotice />
           <div class="tavrik-main-content">
             <div class="tavrik-main-view-container">
               <DockColumn mode="innerLeft" />
@@ -40,6 +39,7 @@ export const Page = component('tavrikPage', (_, scope) => {
               <DockColumn mode="innerRight" />
             </div>
           </div>
+          <OfflineNotice />
           <OfAnArea component="tavrik-footer" />
           {tavrikIsInsideAnIframe && <OfAnArea component="tavrik-iframe-footer" isLate />}
           {!tavrikIsOnMobile && <OfAnArea component="tavrik-docked-chats" isLate />}

@@ -10,6 +10,12 @@ import type { Scope } from '#client/core'
  */
 export const tip = (label: string | undefined, keys?: string) => ({ 'data-tip': label, 'data-tip-keys': keys })
 
+/** A word that had to give way beside its icon is one pixel wide. */
+const hiddenWordOf = (element: Element): string | undefined => {
+  const word = element.querySelector<HTMLElement>(':scope > .ui-word')
+  return word?.offsetWidth === 1 ? (word.textContent ?? undefined) : undefined
+}
+
 /** In milliseconds. Whoever reads one tip and moves on gets the next one at once. */
 const [patience, memory] = [500, 300]
 const distance = 6
@@ -27,10 +33,11 @@ export function showTips(scope: Scope, body: HTMLElement = document.body): void 
     hiddenAt = performance.now()
   }
   const offer = (event: Event) => {
-    const element = (event.target as Element).closest<HTMLElement>('[data-tip]')
+    const element = (event.target as Element).closest<HTMLElement>('[data-tip], button:has(> .ui-word)')
     if (element === shown?.element) return
     hide()
     if (!element || (event.type === 'focusin' && !element.matches(':focus-visible'))) return
+    if (!element.dataset.tip && !hiddenWordOf(element)) return
     forget = scope.after(performance.now() - hiddenAt < memory ? 0 : patience, () => {
       if (element.isConnected) shown = { element, tip: draw(element, body) }
     })
@@ -47,7 +54,7 @@ function draw(element: HTMLElement, body: HTMLElement): HTMLElement {
   tip.popover = 'manual'
   // Whoever can't see it heard the element's name already.
   tip.ariaHidden = 'true'
-  tip.textContent = element.dataset.tip ?? ''
+  tip.textContent = element.dataset.tip ?? hiddenWordOf(element) ?? ''
   if (element.dataset.tipKeys)
     tip.append(Object.assign(document.createElement('kbd'), { textContent: element.dataset.tipKeys }))
   body.append(tip)

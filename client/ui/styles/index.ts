@@ -1,1 +1,2 @@
 export { classes } from './classes'
+export { marksWhenFull } from './marks-when-full'

@@ -1,3 +1,4 @@
+import '../styles/layers.css'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
@@ -61,4 +62,29 @@ test('the mark does not move at first, then slides to the last of several choice
   )
   const share = (starts[0] ?? 0) / (tab('c').offsetLeft - tab('a').offsetLeft)
   expect([starts.length, share > 0.5, share < 0.98]).toEqual([1, true, true])
+})
+
+test('where there is no room for all words, a tab with an icon keeps its word to those who hear it, but for the chosen one', async () => {
+  const words = ['Mentions of myself', 'Comments by others', 'Bookmarked for later']
+  const place = show(
+    <div id="line" style={{ display: 'flex', width: '900px' }}>
+      <Tabs label="Shown" value={words[0]} onChange={() => {}}>
+        {words.map(word => (
+          <Tab key={word} of={word} icon="star">
+            {word}
+          </Tab>
+        ))}
+      </Tabs>
+    </div>,
+  )
+  const line = place.querySelector('#line') as HTMLElement
+  const row = line.querySelector('[role=tablist]') as HTMLElement
+  const widths = () => [...row.querySelectorAll('button')].map(({ offsetWidth }) => offsetWidth > 60)
+  await expect.poll(widths).toEqual([true, true, true])
+  line.style.width = '260px'
+  await expect.poll(widths).toEqual([true, false, false])
+  expect(row.scrollWidth).toBeLessThanOrEqual(row.clientWidth)
+  expect([...row.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(words)
+  line.style.width = '900px'
+  await expect.poll(widths).toEqual([true, true, true])
 })

@@ -7,6 +7,7 @@ import type { IconName } from '../icons/names'
 import { Count } from '../marks/count'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
+import { marksWhenFull } from '../styles/marks-when-full'
 import { markOf, slideFrom } from './slide'
 
 type Key = string | number
@@ -48,7 +49,7 @@ export const Tabs = component<BoundInside<Key | undefined> & TabsProps>(
           if (next && next !== before) slideFrom(start, next)
         })
       })
-    })
+    }, marksWhenFull)
     return () => (
       <div
         role="tablist"
@@ -97,7 +98,7 @@ export const Tab = component<TabProps>('tavrikUiTab', (props, scope) => {
         onClick={() => row.select(key)}
       >
         {icon && <Icon name={icon} />}
-        {children$.getValue()}
+        {icon ? <span class="ui-tab__word ui-word">{children$.getValue()}</span> : children$.getValue()}
         {Boolean(count) && <Count value={count as number} />}
       </button>
     )

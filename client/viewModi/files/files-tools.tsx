@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { Button, FileInput, type MenuItems, MenuToggle, SearchField, Slider } from '#client/ui'
+import { component, directive, type Observable, type ObservableValue, peek, text } from '#client/core'
+import { Button, FileInput, type MenuItems, MenuToggle, marksWhenFull, SearchField, Slider } from '#client/ui'
 import { type GroupingOption, maxFileWidthPx, minFileWidthPx, type OrderOption, orderOptions } from './files-settings'
 
 interface FilesToolsProps {
@@ -23,6 +23,7 @@ interface FilesToolsProps {
 export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props => {
   const { groupings$, groupBy$, orderBy$, width$, searchQuery$, onGroupBy, onOrderBy, onDirection } = props
   const hasSearch = peek(props.hasSearch$) !== false
+  const line = directive(marksWhenFull)
   const groupItems = (): MenuItems => [
     {
       title: text('FILES_VIEW.NO_GROUPS'),
@@ -52,15 +53,15 @@ export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props =
     })),
   ]
   return () => (
-    <div class="tavrik-files__tools">
+    <div ref={line} class="tavrik-files__tools">
       <MenuToggle items={groupItems}>
         <Button kind="quiet" icon="category">
-          {text(groupBy$.getValue()?.name ?? 'FILES_VIEW.NO_GROUPS')}
+          <span class="ui-word">{text(groupBy$.getValue()?.name ?? 'FILES_VIEW.NO_GROUPS')}</span>
         </Button>
       </MenuToggle>
       <MenuToggle items={orderItems}>
         <Button kind="quiet" icon={orderBy$.getValue().direction === 'asc' ? 'sort-ascending' : 'sort-descending'}>
-          {text(orderBy$.getValue().name)}
+          <span class="ui-word">{text(orderBy$.getValue().name)}</span>
         </Button>
       </MenuToggle>
       {props.children$.getValue()}
@@ -81,7 +82,7 @@ export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props =
       )}
       {props.canUpload$.getValue() && (
         <FileInput kind="primary" icon="upload" allowMultiple onChange={files => props.onUpload(files)}>
-          {text('FILES_VIEW.UPLOAD')}
+          <span class="ui-word">{text('FILES_VIEW.UPLOAD')}</span>
         </FileInput>
       )}
     </div>

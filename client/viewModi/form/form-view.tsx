@@ -102,7 +102,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
             label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined}
             onPress={shareLink}
           >
-            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.PREFILLED_LINK')}</span>}
+            {!isPhone && <span class="ui-truncate ui-word">{text('FORM_VIEW.PREFILLED_LINK')}</span>}
           </Button>
         )}
         {mode === 'edit' && form.canPublish$.getValue() && (
@@ -112,7 +112,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
             label={isPhone ? text('FORM_VIEW.PUBLISH') : undefined}
             onPress={openPublishing}
           >
-            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.PUBLISH')}</span>}
+            {!isPhone && <span class="ui-truncate ui-word">{text('FORM_VIEW.PUBLISH')}</span>}
           </Button>
         )}
         {mode === 'edit' && !form.isReadOnly$.getValue() && (
@@ -122,7 +122,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
             label={isPhone ? text('FORM_VIEW.ADD_PAGE') : undefined}
             onPress={() => void form.addPage()}
           >
-            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.ADD_PAGE')}</span>}
+            {!isPhone && <span class="ui-truncate ui-word">{text('FORM_VIEW.ADD_PAGE')}</span>}
           </Button>
         )}
       </>

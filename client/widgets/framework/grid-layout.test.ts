@@ -1,7 +1,18 @@
 import { range } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { makeRandom } from '#shared/utils/random'
-import { arrange, columnCount, compact, moveTile, readTile, rise, settleNew, type Tile, writeTile } from './grid-layout'
+import {
+  arrange,
+  columnCount,
+  compact,
+  moveTile,
+  readTile,
+  rise,
+  settleNew,
+  type Tile,
+  widen,
+  writeTile,
+} from './grid-layout'
 
 test.each([
   [{ height: 380 }, { h: 13 }, { height: 390 }],
@@ -72,4 +83,21 @@ test('whatever was stored and wherever one is moved, nothing overlaps', () => {
       expect(taken.size).toBe(layout.reduce((area, { w, h }) => area + w * h, 0))
     }
   }
+})
+
+test('on a tablet small ones become quarters, others halves, and what has no room beside them goes below', () => {
+  const home = [
+    { uuid: 'projects', x: 0, y: 0, w: 5, h: 20 },
+    { uuid: 'day', x: 5, y: 0, w: 2, h: 7 },
+    { uuid: 'week', x: 7, y: 0, w: 2, h: 7 },
+    { uuid: 'calendar', x: 9, y: 0, w: 3, h: 20 },
+    { uuid: 'chart', x: 5, y: 7, w: 4, h: 13 },
+  ]
+  expect(placesOf(widen(home))).toEqual({
+    projects: [0, 0],
+    day: [6, 0],
+    week: [9, 0],
+    calendar: [6, 7],
+    chart: [0, 20],
+  })
 })

@@ -82,6 +82,10 @@ export function compact(tiles: readonly Tile[]): Tile[] {
   return placed
 }
 
+/** For a tablet, on which twelve columns are too narrow for what was arranged on a wide screen: halves and quarters. */
+export const widen = (tiles: readonly Tile[]): Tile[] =>
+  compact(tiles.map(tile => ({ ...tile, w: tile.w <= 2 ? 3 : tile.w <= 7 ? 6 : columnCount })))
+
 /** Closes the gaps above, and leaves everything in its columns: what was just dropped stays where people see it. */
 export function rise(tiles: readonly Tile[]): Tile[] {
   const placed: Tile[] = []

@@ -1,9 +1,18 @@
 /** `tavrikWidgetGrid`: the widgets of a dashboard on twelve columns, moved by their headers and resized at a corner. */
 import './widget.css'
-import { component, directive, ObservableValue, type Point, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  directive,
+  ObservableValue,
+  observeSize,
+  type Point,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { type Drag, type DragHandlers, dragging, scrollAtEdges } from '#client/ui'
 import type { WidgetArrangement } from './arrangement'
-import { columnCount, heightOf, moveTile, rowHeight, type Tile } from './grid-layout'
+import { columnCount, heightOf, moveTile, rowHeight, type Tile, widen } from './grid-layout'
 import { WidgetContainer } from './widget-container'
 import type { Dashboard, WidgetRecord } from './widgets'
 
@@ -23,6 +32,8 @@ interface HeldWidget {
 
 /** In pixels. Narrower than this, the widgets stand below each other: see the styles. */
 const minWidthPx = 640
+/** Narrower than this, a small widget has no room for its title. */
+const usualWidthPx = 800
 const resizeClass = 'tavrik-widget-grid__resize'
 
 export const WidgetGrid = component<WidgetGridProps>(
@@ -94,12 +105,17 @@ export const WidgetGrid = component<WidgetGridProps>(
         },
       }
     }
+    const width$ = ObservableValue(usualWidthPx)
+    // Where widgets can be moved, they stand as they are stored.
+    const isWidened$ = scope.ComputedObservableValue(() => tavrikIsOnMobile && width$.getValue() < usualWidthPx, {
+      distinctUntilChanged: true,
+    })
     const takesGrid = directive((element: HTMLElement) => {
       grid = element
       return () => {
         grid = undefined
       }
-    })
+    }, observeSize({ width$ }))
     const drags = directive(
       dragging(scope, {
         draggable: pressed =>
@@ -131,7 +147,7 @@ export const WidgetGrid = component<WidgetGridProps>(
     }
 
     return () => {
-      const own = tiles$.getValue()
+      const own = isWidened$.getValue() ? widen(tiles$.getValue()) : tiles$.getValue()
       const held = held$.getValue()
       const shown = planned$.getValue() ?? own
       const byUuid = new Map(widgets$.getValue().map(widget => [widget.uuid, widget]))

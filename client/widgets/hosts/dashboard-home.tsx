@@ -1,7 +1,7 @@
 import { isEqual, upperFirst } from 'es-toolkit'
 import { component, getLocale, ObservableValue, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar, navigationBarRegions } from '#client/navigation'
-import { Button, MenuToggle } from '#client/ui'
+import { Button, type MenuItems, MenuToggle } from '#client/ui'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { greetingAt } from '#shared/formats/greetings'
 import { createUUID } from '#shared/utils/random'
@@ -74,10 +74,6 @@ function makeDefaultWidgets(): WidgetRecord[] {
   ]
 }
 
-/** Phones have room for icons only. */
-const named = (name: string) =>
-  tavrikIsOnMobilePhone ? { label: name } : { children: <span class="tavrik-navigation-bar__word">{name}</span> }
-
 /** Home with widgets. They are the person's own, and follow to every device. */
 export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const selection = scope.service('SelectedOrganizationService')
@@ -133,33 +129,35 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
     isFixed$: ObservableValue(false),
   })
   const offersClassic = homeScreens.shouldOfferClassicHomeScreen()
+  const showFolders = () => void homeScreens.setUseClassHomeScreen(true)
+  const addWidget = () => void host.addWidget()
+  /** Beside four buttons a phone has no room for the day. */
+  const itemsOfPhone = (): MenuItems => [
+    offersClassic && { title: text('WIDGETS.HOME.CLASSIC'), icon: 'folders', onPress: showFolders },
+    { title: text('ADD_WIDGET'), icon: 'layout-grid-add', onPress: addWidget },
+    'line',
+    ...host.items(),
+  ]
 
   return () => (
     <main class="tavrik-dashboard-screen">
       <NavigationBar title={nameToday()}>
-        {offersClassic && (
-          <Button
-            kind="quiet"
-            icon="folders"
-            {...named(text('WIDGETS.HOME.CLASSIC'))}
-            onPress={() => void homeScreens.setUseClassHomeScreen(true)}
-          />
+        {offersClassic && !tavrikIsOnMobilePhone && (
+          <Button kind="quiet" icon="folders" onPress={showFolders}>
+            <span class="ui-word">{text('WIDGETS.HOME.CLASSIC')}</span>
+          </Button>
         )}
-        <Button
-          kind="quiet"
-          icon="layout-grid-add"
-          {...named(text('ADD_WIDGET'))}
-          onPress={() => void host.addWidget()}
-        />
-        <MenuToggle items={host.items} heading={text('WIDGETS.ARRANGE')}>
+        {!tavrikIsOnMobilePhone && (
+          <Button kind="quiet" icon="layout-grid-add" onPress={addWidget}>
+            <span class="ui-word">{text('ADD_WIDGET')}</span>
+          </Button>
+        )}
+        <MenuToggle items={tavrikIsOnMobilePhone ? itemsOfPhone : host.items} heading={text('WIDGETS.ARRANGE')}>
           <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
         </MenuToggle>
-        <Button
-          kind="primary"
-          icon="plus"
-          {...named(text('BUTTONS.CREATE'))}
-          onPress={() => void dialogs.show('CreateResourceDialog')}
-        />
+        <Button kind="primary" icon="plus" onPress={() => void dialogs.show('CreateResourceDialog')}>
+          <span class="ui-word">{text('BUTTONS.CREATE')}</span>
+        </Button>
       </NavigationBar>
       {!tavrikIsOnMobilePhone && (
         <TavPortal to={navigationBarRegions.title}>

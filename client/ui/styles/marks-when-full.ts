@@ -1,0 +1,31 @@
+import type { Stop } from '#client/core'
+
+/**
+ * For a line of tools or tabs: it carries `data-is-full` while it has no room for all their words. Those in a `ui-word`
+ * are then left to people who hear them, and the icon beside stands alone. Words are longer in some languages than in
+ * others, so no width of the window could say when.
+ */
+export function marksWhenFull(line: HTMLElement): Stop {
+  let frame = 0
+  function measure(): void {
+    frame = 0
+    line.removeAttribute('data-is-full')
+    line.toggleAttribute('data-is-full', line.scrollWidth > line.clientWidth + 1)
+  }
+  // Before the next painting, so nobody sees what has no room.
+  const later = () => {
+    frame ||= requestAnimationFrame(measure)
+  }
+  const sizes = new ResizeObserver(later)
+  const words = new MutationObserver(later)
+  sizes.observe(line)
+  // A line that has become short doesn't grow by itself.
+  if (line.parentElement) sizes.observe(line.parentElement)
+  words.observe(line, { childList: true, characterData: true, subtree: true })
+  later()
+  return () => {
+    sizes.disconnect()
+    words.disconnect()
+    cancelAnimationFrame(frame)
+  }
+}
