@@ -72,10 +72,13 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
   const top = peek(pages.topDialog$)
   const submitOnEnter = top?.options.submitOnEnter
   const isWanted = typeof submitOnEnter === 'function' ? submitOnEnter({ event }) : submitOnEnter
-  // On a button Enter presses that button: it may be the one that says "Keep it".
-  if (!top || !isWanted || (event.target as Element).closest('button, a[href]')) return
+  if (!top || !isWanted) return
+  const target = event.target as Element
+  const withCtrl = event.ctrlKey || event.metaKey
+  // On a button Enter presses that button: it may be the one that says "Keep it". Ctrl Enter means the form around it.
+  if (target.closest('a[href]') || (target.closest('button') && !(withCtrl && top.options.isForm))) return
   // In a text it begins the next line.
-  if ((event.target as Element).matches('textarea') && !event.ctrlKey && !event.metaKey) return
+  if (target.matches('textarea') && !withCtrl) return
   event.preventDefault()
   void pages.submit(top, reasonsToCloseDialog.submitShortcut)
 }

@@ -205,8 +205,21 @@ test('Enter submits where the dialog wants it, but on a button it presses that b
   const kept = dialogs.show(Question)
   await settled()
   button('Keep it').focus()
+  await press('{Control>}{Enter}{/Control}{Enter}')
+  expect(await kept, 'not even with Ctrl, where the question is the other way round').toBe(undefined)
+
+  const Task = defineDialog('Task', { submitOnEnter: true }, () => () => (
+    <DialogContent>
+      <Button>Choose a list</Button>
+    </DialogContent>
+  ))
+  const written = dialogs.show(Task)
+  await settled()
+  button('Choose a list').focus()
   await press('{Enter}')
-  expect(await kept).toBe(undefined)
+  expect(boxes(), 'a form stays for its buttons').toHaveLength(1)
+  await press('{Control>}{Enter}{/Control}')
+  expect(await written, 'and Ctrl Enter finishes it from everywhere').toBe(null)
 })
 
 test('a dropdown opens beside its toggle, where there is room; a click outside closes the newest only', async () => {
