@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
@@ -71,4 +72,33 @@ test('a task that somebody has open closes when they may no longer see it', asyn
     { ...list, accessAllId: access.uuid },
   )
   await details.waitFor({ state: 'detached' })
+})
+
+test('somebody who sees only their own tasks hands one over: first themselves off, then the other one on', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  const place = { name: 'Tasks', resourceType: 'taskList' } as const
+  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', place, { workspaceAllId })
+  const list = { listAllId: id }
+  const elements = await ask('GET lists/:listAllId/elements', list)
+  const people = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
+  const user = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+  const mine = { elementId: people?.id, modus: 'contains', negated: false, filterPersons: [user.id] }
+  const entryRestrictions = { filter: { AND: { TERMS: [mine] } } }
+  const access = { uuid: createUUID(), userUUID: user.uuid, roleId: 'listUser', entryRestrictions }
+  await ask('POST lists/:listAllId/accesses', access, list)
+  const uuid = createUUID()
+  const key = `${people?.uuid}_persons`
+  await ask('POST lists/:listAllId/entries', { uuid, ...toValue(key, [user.id]) }, list)
+
+  const jonas = await app.visitAs('jonas', `/c/${shortId}`)
+  await jonas.getByRole('gridcell', { name: 'Jonas Weber' }).click()
+  const option = (name: string) => jonas.getByRole('option', { name })
+  await option('Jonas Weber').click()
+  await option('Mara Lindqvist').click()
+  await jonas.keyboard.press('Escape')
+  const read = () => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
+  const { id: maraId } = await ask('GET auth/currentuser')
+  await expect.poll(async () => (await read())[key as never]).toEqual([maraId])
 })

@@ -1,12 +1,13 @@
 import { uniqBy } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
+import type { UserWithAccess } from '#contract/accesses'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
-import { readValue, valuesFor } from '../field-view'
+import { type CellContext, readValue, valuesFor } from '../field-view'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 import { withPerson } from './with-person'
@@ -29,7 +30,9 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
     let stored = peek(ids$)
     /** While changes are on their way, what the store tells is older than what was pressed here. */
     let saving = 0
-    const follow = () => saving || ids$.setValue(stored)
+    /** What waits until this closes: whoever sees only their own entries would lose this one before it is handed over. */
+    let handOver: { seen: readonly number[]; save: CellContext['save'] } | undefined
+    const follow = () => saving || handOver || ids$.setValue(stored)
     const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
     scope.own(
       accessor.subscribe(entry => {
@@ -49,9 +52,26 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       query$.getValue().trim()
         ? users$.getValue()
         : uniqBy([...(first as User[]), ...users$.getValue()], ({ id }) => id)
+    const ownId = scope.service('AuthenticationService').getCurrentUserId()
+    const losesSight = (persons: readonly number[]): boolean => {
+      const self = (users$.getValue() as readonly (User & Partial<UserWithAccess>)[]).find(({ id }) => id === ownId)
+      return (
+        Boolean(self?.access?.entryRestrictions) &&
+        stored.includes(self?.id as number) &&
+        !persons.includes(self?.id as number)
+      )
+    }
+    scope.own(() => {
+      if (!handOver) return
+      const { seen, save } = handOver
+      void save(given, { ...valuesFor(element, { persons: peek(ids$) }), seen: valuesFor(element, { persons: seen }) })
+    })
     async function save(persons: number[]): Promise<void> {
-      const seen = valuesFor(element, { persons: [...peek(ids$)] })
+      const before = handOver?.seen ?? peek(ids$)
+      const seen = valuesFor(element, { persons: [...before] })
       ids$.setValue(persons)
+      handOver = losesSight(persons) ? { seen: before, save: peek(context$).save } : undefined
+      if (handOver) return
       saving++
       try {
         await peek(context$).save(given, { ...valuesFor(element, { persons }), seen })
