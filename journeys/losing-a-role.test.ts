@@ -89,7 +89,7 @@ test('somebody who sees only their own tasks hands one over: first themselves of
   const access = { uuid: createUUID(), userUUID: user.uuid, roleId: 'listUser', entryRestrictions }
   await ask('POST lists/:listAllId/accesses', access, list)
   const uuid = createUUID()
-  const key = `${people?.uuid}_persons`
+  const key = `${people?.uuid ?? ''}_persons` as const
   await ask('POST lists/:listAllId/entries', { uuid, ...toValue(key, [user.id]) }, list)
 
   const jonas = await app.visitAs('jonas', `/c/${shortId}`)
@@ -100,5 +100,5 @@ test('somebody who sees only their own tasks hands one over: first themselves of
   await jonas.keyboard.press('Escape')
   const read = () => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
   const { id: maraId } = await ask('GET auth/currentuser')
-  await expect.poll(async () => (await read())[key as never]).toEqual([maraId])
+  await expect.poll(async () => (await read())[key]).toEqual([maraId])
 })

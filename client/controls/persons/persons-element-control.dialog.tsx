@@ -64,7 +64,10 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
     scope.own(() => {
       if (!handOver) return
       const { seen, save } = handOver
-      void save(given, { ...valuesFor(element, { persons: peek(ids$) }), seen: valuesFor(element, { persons: seen }) })
+      void save(given, {
+        ...valuesFor(element, { persons: [...peek(ids$)] }),
+        seen: valuesFor(element, { persons: [...seen] }),
+      })
     })
     async function save(persons: number[]): Promise<void> {
       const before = handOver?.seen ?? peek(ids$)
