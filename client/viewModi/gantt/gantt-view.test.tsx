@@ -191,6 +191,19 @@ test('a task counts on its working days, also where somebody is dragging it to',
   await expect.poll(hours).toEqual(['4h', '4h', '4h'])
 })
 
+test('the days stay above a plan whose workload is hidden, as it is on phones while somebody types', async () => {
+  const { place } = await open({ Roof: {} }, { showResourcePlanning: true })
+  const header = place.querySelector('.tavrik-gantt-view__header') as HTMLElement
+  await expect.poll(() => place.querySelector('.tavrik-workload')?.clientWidth).toBeGreaterThan(0)
+  const width = header.clientWidth
+  for (const display of ['none', '']) {
+    const workload = place.querySelector('.tavrik-workload') as HTMLElement
+    workload.style.display = display
+    await painted()
+    expect(header.clientWidth).toBe(width)
+  }
+})
+
 test('an open plan keeps its scale when somebody else chooses another for it', async () => {
   const { bar, view } = await open({ Roof: { days: 5 } })
   const { width } = bar('Roof').getBoundingClientRect()

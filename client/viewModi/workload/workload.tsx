@@ -121,7 +121,8 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
     rowHeights$: ObservableValue({ indexes: [0], sizes: [headerHeight] }),
   })
   scope.own(scroller.destroy)
-  scope.own(viewport.viewportWidth$.onChange(width => axis.viewportWidth$.setValue(width)))
+  // Hidden, as on a phone while somebody types above it, it has no width: what shares its axis is still in sight.
+  scope.own(viewport.viewportWidth$.onChange(width => width && axis.viewportWidth$.setValue(width)))
   scrollAlong(scope, axis, scroller)
   const scrolls = directive(nativeScrolling(scope, scroller, viewport))
 
