@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import type { Automation } from '#contract/automations'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { createUUID } from '#shared/utils/random'
@@ -32,6 +32,29 @@ test('what the server refuses stays in the editor', async () => {
   await press('Save')
   await expect.poll(() => document.querySelector('.ui-notice--error')).not.toBeNull()
   expect([nameField()?.value, find('Save')?.ariaBusy]).toEqual(['Tidy up', 'false'])
+})
+
+async function choose(title: string): Promise<void> {
+  const option = () => [...document.querySelectorAll('[role=option]')].find(row => row.textContent?.includes(title))
+  await expect.poll(option).toBeDefined()
+  await userEvent.click(option() as Element)
+}
+
+test('a step that was just chosen stays when somebody goes on with the next one', async () => {
+  const [width, height] = [innerWidth, innerHeight]
+  onTestFinished(() => page.viewport(width, height))
+  // Steps are edited beside the others.
+  await page.viewport(1440, 900)
+  await open(steps)
+  const count = () => document.querySelectorAll('.tavrik-step').length
+  await expect.poll(count).toBeGreaterThan(0)
+  const before = count()
+  for (let added = 0; added < 2; added++) {
+    await press('Add action')
+    await choose('Archive an entry')
+    await expect.poll(() => find('Add')).toBeDefined()
+  }
+  await expect.poll(count).toBe(before + 1)
 })
 
 test('who may not change an automation can read it', async () => {

@@ -44,6 +44,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
     const isRefused$ = keepChanges(scope, $dialog, beside, {
       hasChanges: () => !isEqual(peek(action$), before),
       isComplete,
+      isNew,
       save: resolve => {
         if (isComplete()) resolve(peek(action$))
       },

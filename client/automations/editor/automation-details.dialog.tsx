@@ -114,6 +114,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           dialogs.createDialog('AutomationTriggerDialog', {
             organizationId,
             trigger: trigger ?? (peek(trigger$) as AutomationTrigger),
+            isNew: trigger !== undefined,
             beside: next,
           }),
         ),

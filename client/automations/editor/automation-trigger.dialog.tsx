@@ -21,6 +21,8 @@ import { PaneHeader } from './pane-header'
 interface AutomationTriggerInput extends InPane {
   organizationId: number
   trigger: AutomationTrigger
+  /** The automation had none. */
+  isNew: boolean
 }
 interface SettingsProps {
   trigger: AutomationTrigger
@@ -44,6 +46,7 @@ export const AutomationTriggerDialog = defineDialog<AutomationTriggerInput, Auto
     const isRefused$ = keepChanges(scope, $dialog, beside, {
       hasChanges: () => !isEqual(peek(trigger$), before),
       isComplete,
+      isNew: peek(props.isNew$),
       save: resolve => {
         if (isComplete()) resolve(peek(trigger$))
       },

@@ -8,6 +8,8 @@ interface Unsaved<Result> {
   save: (resolve: (result: Result) => void, reject: () => void) => unknown
   /** For a part of what the page before saves: once it is complete, going elsewhere takes it along. */
   isComplete?: () => boolean
+  /** The page before lacks it until it is saved: then it is taken along as it was proposed, too. */
+  isNew?: boolean
 }
 
 /**
@@ -18,7 +20,7 @@ export function keepChanges<Result>(
   scope: Scope,
   $dialog: DialogHandle<Result>,
   beside: NextPane,
-  { hasChanges, save, isComplete }: Unsaved<Result>,
+  { hasChanges, save, isComplete, isNew }: Unsaved<Result>,
 ): Observable<boolean> {
   const reasons = $dialog.reasonsToClose
   const isRefused$ = ObservableValue(false)
@@ -41,7 +43,8 @@ export function keepChanges<Result>(
     // Nobody means to lose their changes by looking elsewhere.
     const isAccident = reasonToClose === reasons.clickOutside || reasonToClose === reasons.stateChange
     const isPassedBy = reasonToClose === reasons.backButtonClicked || reasonToClose === reasons.replacedDetailsDialogs
-    const isSaving = isPassedBy ? Boolean(isComplete?.() && hasChanges()) : isSubmit
+    const isWanted = hasChanges() || (isNew && reasonToClose === reasons.replacedDetailsDialogs)
+    const isSaving = isPassedBy ? Boolean(isComplete?.() && isWanted) : isSubmit
     const next = { verb: 'cancel', reason: isAccident ? reasonToClose : reasons.replacedDetailsDialogs } as const
     const { verb, reason } = isSaving ? ({ verb: 'submit', reason: reasons.submitButtonClicked } as const) : next
     if (!(await beside.finishNext(verb, reason))) return

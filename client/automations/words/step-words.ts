@@ -2,7 +2,7 @@
  * Automations in words. Each step has two: a short one for the line that describes the whole automation, and a full
  * sentence for the editor, in which names are isolated for `withStrong`.
  */
-import { getLocale, nameInSentence, peek, type Scope, text } from '#client/core'
+import { getLocale, joinNames, nameInSentence, peek, type Scope, text } from '#client/core'
 import type { Automation, AutomationAction, AutomationTrigger, Expression } from '#contract/automations'
 import type { List } from '#contract/lists'
 import type { ExpressionContext } from '#shared/automations/build'
@@ -115,9 +115,10 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
       const { trigger, actions = [] } = automation
       if (!trigger) return undefined
       const context = { automation: automation as ExpressionContext['automation'] }
-      return [getTriggerTitle(trigger, 'SAID'), ...actions.map(action => getActionTitle(action, context, 'SAID'))].join(
-        ', ',
-      )
+      return joinNames([
+        getTriggerTitle(trigger, 'SAID'),
+        ...actions.map(action => getActionTitle(action, context, 'SAID')),
+      ])
     },
 
     /** The conditions of a trigger, or its list. Undefined while the fields are on their way. */
