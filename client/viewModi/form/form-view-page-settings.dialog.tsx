@@ -12,6 +12,7 @@ import {
   isConfirmed,
   ListSection,
   makeForm,
+  Notice,
   Select,
   TextAreaField,
   TextField,
@@ -130,6 +131,9 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, FormPa
                 onRemove={() => rules$.setValue(peek(rules$).filter(({ key }) => key !== rule.key))}
               />
             ))}
+            {isSubmitPage$.getValue() && rules$.getValue().some(({ action }) => action.type === 'pageTransition') && (
+              <Notice kind="warning">{text('FORM_RULE.SUBMITTED_BEFORE')}</Notice>
+            )}
             <div class="tavrik-form-foot">
               <Button icon="plus" disabled={!canAddRule} onPress={addRule}>
                 {text('FORM_RULE.ADD')}

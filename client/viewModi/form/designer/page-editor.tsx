@@ -63,9 +63,10 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
     const next =
       pages.find(({ key }) => key === page.nextPageKey) ?? pages[pages.findIndex(({ key }) => key === page.key) + 1]
     const isEnd = page.isSubmitPage || !next
+    const rules = page.conditionalLogic?.filter(({ action }) => !page.isSubmitPage || action.type !== 'pageTransition')
     return (
       <>
-        {page.conditionalLogic?.map(rule => (
+        {rules?.map(rule => (
           <Way
             key={rule.key}
             icon="arrows-split"
