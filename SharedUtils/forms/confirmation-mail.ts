@@ -40,6 +40,8 @@ interface Filling {
   plain: string
 }
 export interface MailContents {
+  /** Nobody knows a form by its thanks alone: it stands before them where the mail has no title of its own. */
+  formTitle?: string
   successTitle: string
   /** Markup already. */
   successHtml: string
@@ -76,8 +78,12 @@ export function fillMailText(textHtml: string, contents: MailContents): string {
 
 /** One line of plain text: an answer must not add a header to the mail. */
 export const fillMailTitle = (title: string, contents: MailContents): string =>
-  title
-    .replace(placePattern, (_, name: string) => fill(name, contents).plain)
+  [
+    title === usualMailTemplate.title && contents.formTitle,
+    title.replace(placePattern, (_, name: string) => fill(name, contents).plain),
+  ]
+    .filter(Boolean)
+    .join(' · ')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must not get in
     .replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, ' ')
     .trim()

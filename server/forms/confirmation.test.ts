@@ -16,16 +16,17 @@ test('markdown in a mail is read only as long as nobody has to wait for it', asy
   expect(await write(`${'> '.repeat(100)}${'a\n'.repeat(1_900_000)}`)).toContain('&gt; &gt;')
 })
 
-test('an amount stands in the mail as its field writes it', async () => {
+test('a mail names its form, and an amount stands there as its field writes it', async () => {
   const element = aField('Number', 'budget', {
     elementData: { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } },
   })
   const controls = [{ key: 'budget', type: 'numberInput', title: 'Budget', elementId: element.id, element }]
-  const { text } = await writeConfirmation({
+  const { subject, text } = await writeConfirmation({
     form: { settings: {} } as unknown as ListView,
-    pages: [{ key: 'page', controls }] as unknown as FormPage[],
+    pages: [{ key: 'page', title: 'Order a logo', controls }] as unknown as FormPage[],
     entry: anEntry('Logo', { budget_number: 5000 }),
     author: { settings: { decimalFormat: decimalFormats.DECIMAL_COMMA } } as User,
   })
   expect(text).toContain('Budget\n€ 5.000,00')
+  expect(subject).toBe('Order a logo · Thank you')
 })

@@ -74,6 +74,7 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   }))
   const told = asked.filter(({ control, answer }) => answer && isShownInMail(control))
   const contents: MailContents = {
+    formTitle: pages[0]?.title,
     successTitle: success.title,
     successHtml: await toHtml(success.text, success.textType),
     summary: {

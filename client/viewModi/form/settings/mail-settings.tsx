@@ -54,7 +54,8 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
     const settings = peek(settings$)
     const success = readSuccessPage(settings.successPage, text)
     const given = { settings, list: peek(props.list$), listElements: peek(props.listElements$) }
-    const titles = new Set(controlsOf(readPages(given, text)).map(({ title, element }) => title || element?.name))
+    const pages = readPages(given, text)
+    const titles = new Set(controlsOf(pages).map(({ title, element }) => title || element?.name))
     const mark = (name: string, isKnown = true) => ({
       html: isKnown
         ? `<mark>${escaped(name)}</mark>`
@@ -64,6 +65,7 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
     const toHtml = async (written: string, textType: MailTemplate['textType'] = 'markdown') =>
       textType === 'plain' ? escaped(written).replace(/\n/g, '<br>') : texts.convertRichText(written, textType, 'html')
     const contents: MailContents = {
+      formTitle: pages[0]?.title,
       successTitle: success.title,
       successHtml: await toHtml(success.text, success.textType),
       summary: mark(text('FORM_SETTINGS.ALL_ANSWERS')),
