@@ -1,7 +1,7 @@
 import './documents.css'
 import type { Editor } from '@tiptap/core'
 import { shuffle, uniqBy } from 'es-toolkit'
-import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, directive, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Avatar,
@@ -11,6 +11,7 @@ import {
   findDialog,
   Loaded,
   load,
+  movesAmong,
   Notice,
   ScrollPane,
   SkeletonRows,
@@ -197,8 +198,10 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
         </div>
       )
     }
+    const moves = directive(movesAmong(scope, 'button'))
     const drawTools = (synced: SyncedDocument) => (
       <div
+        ref={moves}
         class="ui-toolbar tavrik-document__tools"
         role="toolbar"
         aria-label={text('RICH_TEXT_EDITOR.TOOLS')}
