@@ -1,6 +1,15 @@
 import '../notifications/notifications.css'
 import { followNow } from '#client/controls'
-import { carryOut, component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  directive,
+  ignoreCancel,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Button,
@@ -12,6 +21,7 @@ import {
   Loaded,
   type MenuItems,
   MenuToggle,
+  moveByArrows,
   SkeletonRows,
   Tab,
   Tabs,
@@ -222,8 +232,12 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
     )
   }
 
+  /** Each notice has up to five things to press: nobody goes through hundreds of them by Tab. */
+  const moves = directive((box: HTMLElement) =>
+    scope.listen<KeyboardEvent>(box, 'keydown', event => moveByArrows(box, 'button', event)),
+  )
   return () => (
-    <div class="tavrik-inbox ui-scroll">
+    <div ref={moves} class="tavrik-inbox ui-scroll">
       <Loaded of={inbox} skeleton={<SkeletonRows />} empty={empty()}>
         {notifications => (
           <>
