@@ -12,6 +12,7 @@ import {
 } from '#client/core'
 import { type Autofocus, autofocused, leaveField, mentions } from '#client/ui'
 import type { ComposerState } from './composer-state'
+import { findRemarks } from './who-sees'
 
 export interface MessageFieldHandle {
   focus(): void
@@ -119,7 +120,11 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
   }
   const appears = directive<HTMLElement>(
     edits,
-    mentions(scope, { list: peek(list$) ?? undefined, workspace: peek(workspace$) ?? undefined }),
+    mentions(scope, {
+      list: peek(list$) ?? undefined,
+      workspace: peek(workspace$) ?? undefined,
+      findRemarks: people => findRemarks(scope, state, people),
+    }),
     autofocused(scope, peek(props.autofocus$)) as (element: HTMLElement) => (() => void) | undefined,
   )
   return () => (

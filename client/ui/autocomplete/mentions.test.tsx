@@ -13,6 +13,9 @@ import { mentionAt, mentions } from './mentions'
 const [mara, , priya] = people
 const jonas = { ...people[1], imageLink: 'face', isImagePreferred: true }
 
+/** Priya is in the folder alone. */
+const findRemarks = async () => new Map([[3, 'Can’t see this']])
+
 async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise.resolve()) {
   setTexts(texts)
   const store = {
@@ -25,7 +28,10 @@ async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise
   const page = show(
     <div ref={directive(userDnd(scope))}>
       <p {...userDndSource(3)}>Priya</p>
-      <div contentEditable="plaintext-only" ref={directive(mentions(scope, { list: { id: 1, workspaceId: 2 } }))} />
+      <div
+        contentEditable="plaintext-only"
+        ref={directive(mentions(scope, { list: { id: 1, workspaceId: 2 }, findRemarks }))}
+      />
     </div>,
     scope,
   )
@@ -45,7 +51,7 @@ test.each([
 ])('in "%s" at %i the mention is %s', (written, caret, query) => expect(mentionAt(written, caret)?.query).toBe(query))
 
 test.each([
-  [true, ['all', 'mara', 'jonas', 'priya']],
+  [true, ['all', 'mara', 'jonas', 'priya · Can’t see this']],
   [false, ['all', 'mara', 'jonas']],
 ])(
   'everybody is offered once (may see the workspace: %s), and the choice takes the place of what was typed',

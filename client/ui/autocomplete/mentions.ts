@@ -23,6 +23,8 @@ interface Mentions extends Pick<AutocompleteOptions, 'getMobileOffsetBottomAncho
   /** Where the text belongs. A list brings its workspace along. */
   list?: { id?: number; workspaceId: number }
   workspace?: { id?: number }
+  /** What is said of some beside their names, by their ids. */
+  findRemarks?: (people: readonly User[]) => Promise<ReadonlyMap<number, string>>
 }
 
 type Mentionable = Pick<User, 'username' | 'fullname'> & Partial<User>
@@ -57,6 +59,13 @@ async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<
   )
 }
 
+/** Without them the names are of use, too. */
+const findRemarks = ({ findRemarks }: Mentions, people: readonly User[]) =>
+  findRemarks?.(people).catch(error => {
+    console.error('Who sees a text could not be found out', error)
+    return new Map<number, string>()
+  }) ?? new Map<number, string>()
+
 /**
  * For an editable element: `directive(mentions(scope, { list }))`. The people are loaded when it first gets the focus.
  */
@@ -65,8 +74,11 @@ export const mentions =
   (element: HTMLElement): Stop => {
     const life = scope.child('mentions')
     let people: readonly Mentionable[] = []
+    let remarks: ReadonlyMap<number | undefined, string> = new Map()
     const load = once(async () => {
-      people = await loadPeople(life, options)
+      const found = await loadPeople(life, options)
+      remarks = await findRemarks(options, found)
+      people = found
       // Whoever types fast has written the name by now.
       if (people.length) autocomplete.refresh()
     })
@@ -77,13 +89,13 @@ export const mentions =
       const mention = mentionAt(written, caretPosition)
       if (!mention) return []
       const { query, start } = mention
-      const everyone = { username: usernameToMentionAllUsers, fullname: text('ALL') }
+      const everyone: Mentionable = { username: usernameToMentionAllUsers, fullname: text('ALL') }
       return [everyone, ...people]
         .filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
         .map(person => ({
           key: person.username,
           title: person.fullname,
-          subtitle: `@${person.username}`,
+          subtitle: [`@${person.username}`, remarks.get(person.id)].filter(Boolean).join(' · '),
           user: person === everyone ? { name: person.fullname, icon: 'users' } : faceOf(person),
           characterIndexForPositioning: start,
           onSelect() {
