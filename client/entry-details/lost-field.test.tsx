@@ -1,19 +1,20 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { text } from '#client/core'
 import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
 test.each([
-  ['a line', 'Number', '42', 'input'],
-  ['notes', 'Textfield', 'Call the printer', '[contenteditable=true], textarea'],
+  ['a line', 'Number', 'number', '42', 'input'],
+  ['notes', 'Textfield', 'text', 'Call the printer', '[contenteditable=true], textarea'],
 ] as const)(
-  '%s in a field that a colleague archives meanwhile is offered to its writer',
-  async (_, type, typed, editor) => {
+  '%s in a field that a colleague archives meanwhile is handed to the store',
+  async (_, type, key, typed, editor) => {
     const elements = [aField('Textfield', 'title', { isPrimary: true }), aField(type, 'extra')]
     const { application, store, server } = await openTestPage({ elements, entries: [anEntry('Logo')] })
-    const toast = vi.spyOn(application.get('ToastService'), 'error')
+    const toasts = application.get('ToastService')
+    const toast = vi.spyOn(toasts, 'create')
+    const dispatch = vi.spyOn(store, 'dispatch')
     const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
     const listEntry = await store.entry({ listId: 1, uuid: 'Logo' }).load()
     void application
@@ -30,8 +31,10 @@ test.each([
 
     await server.doElsewhere(store.element({ listId: 1, uuid: 'extra' }).deprecate())
     await expect.poll(row).toBeNull()
-    await expect
-      .poll(() => toast.mock.calls.map(([title, options]) => [title, options?.message]))
-      .toEqual([[text('CONTROLS.NOT_SAVED'), typed]])
+    // The store tells of it, once the server has left it out.
+    const saved = () => JSON.stringify(dispatch.mock.calls.map(([{ payload }]) => payload))
+    await expect.poll(saved).toContain(`"extra_${key}":`)
+    expect(saved()).toContain(typed)
+    expect(toast).not.toHaveBeenCalled()
   },
 )

@@ -57,8 +57,9 @@ export function makeLineDraft(
     isTouched = false
     if (!read) return true
     if (cell.entry.deprecated_at && !wasArchived) offerText(scope, typed)
-    else if (scope.isEnded) void offerTextOfLostField(scope, cell, typed)
-    else if (before !== undefined) offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
+    // What was typed for a field that is gone by now comes back from the store, with the field's name.
+    else if (!scope.isEnded && before !== undefined)
+      offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
     before = undefined
     const saving = cell.context.save(cell.entry, read)
     // Some views go on showing an entry as it was while somebody types in it.
@@ -108,17 +109,4 @@ export function offerReplacedText(
   const isReplaced = present.trim() && ![before.trim(), typed.trim()].includes(present.trim())
   if (isReplaced && updated_by && updated_by !== scope.service('AuthenticationService').getCurrentUserId())
     offerText(scope, present, text('CONTROLS.REPLACED'))
-}
-
-/**
- * Somebody may have archived or deleted the field while this was typed. Its editor goes with it, and entries take no
- * value for it any more.
- */
-export async function offerTextOfLostField(scope: Scope, { element }: CellProps, typed: string): Promise<void> {
-  try {
-    const elements = await scope.service('TavrikStore').elements({ listId: element.listId }).load()
-    if (elements.every(({ uuid }) => uuid !== element.uuid)) offerText(scope, typed, text('CONTROLS.NOT_SAVED'))
-  } catch (error) {
-    console.error('Whether the field of a text is still there could not be read', error)
-  }
 }

@@ -21,7 +21,7 @@ import {
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
-import { offerText, offerTextOfLostField } from '../edit/line-draft'
+import { offerText } from '../edit/line-draft'
 import { type CellProps, type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
@@ -98,7 +98,6 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
       // The right to change it was taken away meanwhile.
       if (peek(readOnly$)) offerText(scope, written, text('CONTROLS.NOT_SAVED'))
       else if (!wasArchived && peek(cell$).entry.deprecated_at) offerText(scope, written)
-      else if (scope.isEnded) void offerTextOfLostField(scope, peek(cell$), written)
     }
     return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
   }
