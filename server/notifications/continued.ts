@@ -1,9 +1,13 @@
-/** Files come one by one, however many somebody chose. Those who have not read of the first hear of all in one notice. */
+/**
+ * Whoever has not read of a change yet hears nothing of it once it was taken back. Files come one by one, however many
+ * somebody chose: one notice tells of all.
+ */
 import { isEqual } from 'es-toolkit'
-import type { Activity } from '#contract/activities'
+import type { Activity, ValueChange } from '#contract/activities'
 import type { User } from '#contract/users'
 import { continuesFiles, filesChangeOf } from '#shared/activities/added-files'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { isNotifiedBy } from '#shared/settings/settings'
 import type { ResourceChange } from '../action'
@@ -14,6 +18,44 @@ import { changeNotification, findNotifications, leadNotification, removeNotifica
 
 /** In milliseconds. Whoever has the entry open reads of each file while the others still come. */
 const maxUploadPauseMs = 30_000
+
+const { DEPRECATED_AT, RESTORED_AT, UPDATED_AT } = activityTypes.TYPE
+
+/** Whether the later change leaves the entry as it was before the earlier one. */
+function isTakenBack(earlier: Activity, later: Activity): boolean {
+  if (later.type === RESTORED_AT) return earlier.type === DEPRECATED_AT
+  if (later.type !== UPDATED_AT || earlier.type !== UPDATED_AT) return false
+  const [before, after] = [earlier, later].map(({ changedData }) => (changedData ?? {}) as Record<string, ValueChange>)
+  const [key = '', ...others] = Object.keys(after ?? {})
+  const was = before?.[key]
+  const is = after?.[key]
+  return !others.length && isEqual(was?.valueTo, is?.valueFrom) && isEqual(was?.valueFrom, is?.valueTo)
+}
+
+/** Drops the notice of what this takes back, as an undo does. Nothing where they have read it, or there was none. */
+export function dropTakenBack(
+  { database, now }: Consequence,
+  receiver: User,
+  activity: Activity,
+): ResourceChange[] | undefined {
+  const { type, listEntryId, elementId = null, userId } = activity
+  if (!listEntryId || !userId || (type !== RESTORED_AT && type !== UPDATED_AT)) return undefined
+  const [told] = findNotifications(
+    database,
+    'receiverId = ? AND listEntryId = ? AND elementId IS ? AND notificationType = ? AND activityType = ? ORDER BY id DESC LIMIT 1',
+    ...([
+      receiver.id,
+      listEntryId,
+      elementId,
+      notificationTypes.SUBSCRIPTION,
+      type === RESTORED_AT ? DEPRECATED_AT : type,
+    ] as number[]),
+  )
+  const isOpen = told && !told.isRead && !told.deprecated_at && told.senderId === userId
+  if (!isOpen || !told.activityId || Date.parse(told.created_at ?? '') < Date.parse(now) - timeToRead) return undefined
+  const earlier = findActivity(database, told.activityId)
+  return earlier && isTakenBack(earlier, activity) ? removeNotifications(database, 'id = ?', told.id) : undefined
+}
 
 /**
  * Lets the notice of the files before tell of these too. It goes when they were taken out again. Nothing where there is

@@ -266,6 +266,20 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'nothing of what is taken back before he has read of it, and what he has read of',
+      async ({ followList, act, one, listId, entry, staged, titled, jonas }) => {
+        await followList()
+        await act('UPDATE_LIST_ENTRY', one, staged(2))
+        await act('UPDATE_LIST_ENTRY', one, titled('Tea'))
+        await act('UPDATE_LIST_ENTRY', one, staged(0))
+        await act('DEPRECATE_LIST_ENTRY', { listId, uuid: entry.uuid }, {})
+        await act('RESTORE_LIST_ENTRY', { listId, uuid: entry.uuid }, {})
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+        await act('UPDATE_LIST_ENTRY', one, titled('Milk'))
+      },
+      ['Tea', 'Milk'].map(valueTo => ({ activityChangedData: { text: { valueTo } } })),
+    ],
+    [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
         await asJonas(

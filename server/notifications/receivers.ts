@@ -25,7 +25,7 @@ import { heldLists } from '../entries/held-lists'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
-import { continueNotice } from './continued'
+import { continueNotice, dropTakenBack } from './continued'
 import { seesNotification } from './inbox'
 import { timeToRead } from './mails'
 import {
@@ -268,7 +268,10 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (hasHeardEnough(consequence, userId, notification)) continue
       counts.set(userId, count + 1)
       const continued =
-        own.notificationType === SUBSCRIPTION ? continueNotice(consequence, receiver.user, activity) : undefined
+        own.notificationType === SUBSCRIPTION
+          ? (continueNotice(consequence, receiver.user, activity) ??
+            dropTakenBack(consequence, receiver.user, activity))
+          : undefined
       changes.push(...(continued ?? [addNotification(consequence, receiver.user, notification)]))
     }
     return changes
