@@ -1,7 +1,6 @@
 import { carryOut, text } from '#client/core'
 import { Avatar, Button, faceOf, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
 import { findRole } from '#shared/people/roles'
-import { canBeRestricted } from '../restrictions/restrictions'
 import type { MemberCommands } from './member-commands'
 import { type PlaceMember, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
@@ -47,12 +46,8 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
       onPress: () => carryOut(commands.changeRole(member, id)),
     })),
     'line',
-    restrict &&
-      canBeRestricted(access.roleId) && {
-        title: text('SHARING.RESTRICT'),
-        hasMore: true,
-        onPress: () => restrict(member),
-      },
+    // Also for roles that see everything: what it opens says so, and offers the others.
+    restrict && { title: text('SHARING.RESTRICT'), hasMore: true, onPress: () => restrict(member) },
   ]
   const others: MenuItems = [
     openGroup && { title: text('SHARING.SHOW_GROUP'), icon: 'users', onPress: openGroup },
