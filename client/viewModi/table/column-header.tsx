@@ -1,9 +1,10 @@
 import { fieldViewOf } from '#client/controls'
-import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
+import { component, type Observable, peek, text } from '#client/core'
 import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { columnMenu } from './column-menu'
+import { fieldCreation } from './field-creation'
 import { is } from './roles'
 import type { ShownColumn } from './shown-columns'
 import type { TableController } from './table-controller'
@@ -30,17 +31,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       void dialogs.show(MenuDialog, { items, heading }, { toggleElement })
     }
 
-    const create = findDialog(scope, 'CreateElementDialog')
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
-    function findCreateField(): (() => void) | undefined {
-      const { id: listId } = peek(table.list$)
-      if (!create || !hasPermissionsInResource({ listId, permissions: ['createListElements'] })) return undefined
-      return () =>
-        void create({ listId })
-          .open()
-          .then(({ uuid }) => table.showColumn(uuid))
-          .catch(ignoreCancel)
-    }
+    const findCreateField = fieldCreation(scope, table)
 
     /** With the name, the filter and the commands of the field, for whoever has them. */
     const menuOfField = findDialog(scope, 'ListElementHeaderDialog')

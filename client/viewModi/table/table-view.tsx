@@ -1,5 +1,5 @@
 import './table-view.css'
-import { assignPerson, CellEditor } from '#client/controls'
+import { assignPerson, CellEditor, followPermission } from '#client/controls'
 import { component, directive, ignoreCancel, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
@@ -7,12 +7,14 @@ import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { User } from '#contract/users'
+import { isListDatabase } from '#shared/lists/resource-types'
 import type { BesideColumns, TableContext } from './beside'
 import { BodyRow } from './body-row'
 import { withClipboard } from './clipboard'
 import { columnDragging } from './column-dragging'
 import { ColumnHeader } from './column-header'
 import { ColumnSum } from './column-sum'
+import { fieldCreation } from './field-creation'
 import { FrozenEdgeGrip, makeFrozenEdge } from './frozen-edge'
 import { resizable } from './resizing'
 import { is } from './roles'
@@ -43,6 +45,11 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   const dialogs = scope.service('TavrikUiDialogService')
   const rows = rowDragging(scope, table)
   const edge = makeFrozenEdge(scope, table)
+  const findCreateField = fieldCreation(scope, table)
+  /** Whoever begins a database has fields of their own in mind. */
+  const mayAddFields$ = isListDatabase(peek(list$))
+    ? followPermission(scope, peek(list$), 'createListElements')
+    : undefined
   let lastSelected: string | undefined
   commands.onCreateEntry(() => table.createEntry())
 
@@ -209,6 +216,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       )
     const given = beside?.renderNothing()
     if (given) return given
+    const createField = mayAddFields$?.getValue() ? findCreateField() : undefined
     return (
       <Empty
         icon="table"
@@ -218,6 +226,11 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
         {canCreate$.getValue() && (
           <Button icon="plus" onPress={() => table.createEntry()}>
             {text('TABLE_VIEW.NEW', { name: table.itemName() })}
+          </Button>
+        )}
+        {createField && (
+          <Button icon="plus" onPress={createField}>
+            {text('VIEWS.NEW_FIELD')}
           </Button>
         )}
       </Empty>
