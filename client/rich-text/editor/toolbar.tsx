@@ -1,5 +1,5 @@
-import { component, type TextKey, text } from '#client/core'
-import { Button, type IconName, MenuDialog, type MenuItems } from '#client/ui'
+import { component, directive, type TextKey, text } from '#client/core'
+import { Button, type IconName, MenuDialog, type MenuItems, movesAmong } from '#client/ui'
 import type { Format, TableChange, TextEngine } from './engine'
 
 /** What opens a dialog before it changes the text. */
@@ -143,8 +143,15 @@ export const Toolbar = component<ToolbarProps>('tavrikRichTextToolbar', (props, 
     )
   }
 
+  const moves = directive(movesAmong(scope, 'button'))
   return () => (
-    <div class="ui-toolbar" role="toolbar" aria-label={text('RICH_TEXT_EDITOR.TOOLS')} onMouseDown={keepFocus}>
+    <div
+      ref={moves}
+      class="ui-toolbar"
+      role="toolbar"
+      aria-label={text('RICH_TEXT_EDITOR.TOOLS')}
+      onMouseDown={keepFocus}
+    >
       {!isPlain$.getValue() &&
         groups().map(formats => <div class="ui-toolbar__group">{formats.map(formatButton)}</div>)}
       <div class="ui-toolbar__group">
