@@ -2,6 +2,7 @@
 import {
   findService,
   ignoreCancel,
+  isCancel,
   type Needs,
   type Observable,
   ObservableValue,
@@ -155,11 +156,11 @@ export function makeDialogService({
       open(passed) {
         last = open(dialog, input, passed, defaults)
         const result = last.then(opened => opened.result)
-        // Once it is open, nobody has to care how it ends.
-        last.then(
-          () => result.catch(() => {}),
-          () => {},
-        )
+        const endsUnheard = () => result.catch(() => {})
+        // Once it is open, nobody has to care how it ends, nor that its user had gone on before it came.
+        last.then(endsUnheard, reason => {
+          if (isCancel(reason)) endsUnheard()
+        })
         return result
       },
       submit: close('submit'),
