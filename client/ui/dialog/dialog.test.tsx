@@ -267,6 +267,19 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(boxes()).toHaveLength(0)
 })
 
+test('a later page of a dropdown is no wider than it asks to be, however long its texts are', async () => {
+  const { dialogs } = start()
+  const Choose = defineDialog('ChooseByText', { size: 'small', maxWidthInDropdownMode: 300 }, () => () => (
+    <DialogContent>{'A long summary '.repeat(40)}</DialogContent>
+  ))
+  const options = { mode: 'dropdown', containerKey: 'cell', toggleElement: document.body } as const
+  void dialogs.show(Rename, { name: 'Cell' }, options)
+  await settled()
+  void dialogs.show(Choose, {}, options)
+  await expect.poll(() => boxes()[0]?.textContent).toContain('A long summary')
+  await expect.poll(() => boxes()[0]?.offsetWidth).toBe(300)
+})
+
 test.each([
   ['', false],
   [' and waits for it', true],

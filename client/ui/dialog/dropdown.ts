@@ -14,16 +14,22 @@ export const beside =
     let present: DropdownFit | undefined
     const place = () => {
       if (peek(container.mode$) !== 'dropdown') return
-      present = repositionDropdown(options, box, present)
+      // A later page says itself how wide its texts may make it.
+      const wanted = peek(container.pages.topDialog$)?.options.maxWidthInDropdownMode
+      const maxWidthInDropdownMode = wanted ?? options.maxWidthInDropdownMode
+      present = repositionDropdown({ ...options, maxWidthInDropdownMode }, box, present)
       showArrow(present.arrow)
     }
     const observer = new ResizeObserver(place)
     observer.observe(box)
-    const stop = container.scope.service('ApplicationEventBus').on('tavrik-resize', place)
+    const stops = [
+      container.scope.service('ApplicationEventBus').on('tavrik-resize', place),
+      container.pages.topDialog$.onChange(place),
+    ]
     place()
     return () => {
       observer.disconnect()
-      stop()
+      for (const stop of stops) stop()
     }
   }
 
