@@ -280,6 +280,15 @@ describe('what Jonas is told', () => {
       ['Tea', 'Milk'].map(valueTo => ({ activityChangedData: { text: { valueTo } } })),
     ],
     [
+      'that an entry is his which was archived by mistake as soon as it was added, once it is back',
+      async ({ addEntry, act, listId, assigned }) => {
+        const { uuid } = await addEntry('Jam', assigned)
+        await act('DEPRECATE_LIST_ENTRY', { listId, uuid }, {})
+        await act('RESTORE_LIST_ENTRY', { listId, uuid }, {})
+      },
+      [{ notificationType: 'personAdded', listEntryDisplayString: 'Jam' }],
+    ],
+    [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
         await asJonas(

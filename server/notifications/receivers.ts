@@ -2,7 +2,7 @@
  * Who is told of an activity, and as what. Nobody is told twice, of what they did themselves, or of what they do not
  * see.
  */
-import { difference, memoize, pick } from 'es-toolkit'
+import { difference, memoize, pick, union } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -35,7 +35,7 @@ import {
   type NewNotification,
   removeNotifications,
 } from './records'
-import { takeBackAssignments } from './taken-back'
+import { findUnaware, takeBackAssignments } from './taken-back'
 
 const { TYPE, CREATED_IN } = activityTypes
 const {
@@ -117,6 +117,7 @@ function findFieldsOfPeople(
     activity.isBulk ||
     activity.type === TYPE.CREATED_AT ||
     activity.type === TYPE.DEPRECATED_AT ||
+    activity.type === TYPE.RESTORED_AT ||
     (activity.changedData && 'persons' in activity.changedData)
   if (!isAboutPeople || !entries.length) return []
   const { elements } = heldLists(database).open(activity.listId as number)
@@ -137,15 +138,23 @@ function findBrought(
   return Object.entries(source ?? {}).flatMap(([key, value]) => (key.endsWith('_persons') ? (value as number[]) : []))
 }
 
+function findNewlyAssigned(
+  database: Database,
+  change: Pick<ListEntryChange, 'before' | 'after'>,
+  { uuid }: ListElement,
+): readonly number[] {
+  const present = change.after?.[`${uuid}_persons`] ?? []
+  const known = [...(change.before?.[`${uuid}_persons`] ?? []), ...findBrought(database, change)]
+  return union(difference(present, known), findUnaware(database, change, present))
+}
+
 function findAssigned(database: Database, happening: NotificationCause): Candidate[] {
   const { entries = [] } = happening
-  return findFieldsOfPeople(database, happening).flatMap(({ id: elementId, name: elementName, uuid }) =>
-    entries.flatMap(({ before, after }) =>
-      difference(after?.[`${uuid}_persons`] ?? [], [
-        ...(before?.[`${uuid}_persons`] ?? []),
-        ...findBrought(database, { before, after }),
-      ]).map((userId): Candidate => {
-        const entry = pick(aboutEntry(after as ListEntry), entryKeys)
+  return findFieldsOfPeople(database, happening).flatMap(element =>
+    entries.flatMap(change =>
+      findNewlyAssigned(database, change, element).map((userId): Candidate => {
+        const { id: elementId, name: elementName } = element
+        const entry = pick(aboutEntry(change.after as ListEntry), entryKeys)
         return [
           userId,
           { notificationType: PERSON_ADDED, elementId, elementName, ...entry, activityBulk_rowcount: null },

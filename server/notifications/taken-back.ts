@@ -7,10 +7,12 @@ import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
 import { findActivities } from '../activities/records'
 import type { Consequence } from '../consequences'
+import type { Database } from '../runtime'
 import { findSubscription, unfollow } from '../subscriptions/subscriptions'
 import { timeToRead } from './mails'
 import { findNotifications, removeNotifications } from './records'
@@ -27,6 +29,29 @@ interface TakenBack {
 const toggledIn = ({ changedData }: Activity): unknown[] => {
   const { persons } = (changedData ?? {}) as { persons?: { valueFrom?: unknown[]; valueTo?: unknown[] } }
   return xor(persons?.valueFrom ?? [], persons?.valueTo ?? [])
+}
+
+/**
+ * Whoever hears of one that is back as of a new one, out of these people: it was archived right after it was added, when
+ * they heard nothing of either.
+ */
+export function findUnaware(
+  database: Database,
+  { before, after }: Pick<ListEntryChange, 'before' | 'after'>,
+  userIds: readonly number[],
+): readonly number[] {
+  const archivedAt = before?.deprecated_at
+  if (!archivedAt || !after || after.deprecated_at || !userIds.length) return []
+  if (Date.parse(archivedAt) - Date.parse(before.created_at ?? '') > timeToRead) return []
+  const told = findNotifications(
+    database,
+    'listEntryId = ? AND notificationType = ?',
+    ...[after.id as number, notificationTypes.PERSON_ADDED],
+  )
+  return difference(
+    userIds,
+    told.map(({ receiverId }) => receiverId as number),
+  )
 }
 
 /** `fields`: those of the change that hold people. */
