@@ -1,3 +1,4 @@
+import './documents.css'
 import type { Editor } from '@tiptap/core'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
@@ -192,4 +193,22 @@ test('whoever takes back a row or a list leaves what others have written there',
   writeElsewhere('listItem', 'Plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Plates')
+})
+
+test('a table stays as it is when the caret comes into it', async () => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).toBeTruthy()
+  const editor = peek(editor$) as Editor
+  const rows = [
+    ['Room', 'Who'],
+    ['Yard', 'Ann'],
+  ].map(row => `<tr>${row.map(cell => `<td><p>${cell}</p></td>`).join('')}</tr>`)
+  editor.commands.setContent(`<p>Rooms</p><table>${rows.join('')}</table>`)
+  editor.commands.focus('start')
+  const tops = () => [...editor.view.dom.querySelectorAll('td > p')].map(cell => cell.getBoundingClientRect().top)
+  const before = tops()
+  await page.getByText('Ann').click()
+  await expect.poll(() => editor.view.dom.querySelectorAll('[class*=-row-grip]').length).toBe(2)
+  expect(tops()).toEqual(before)
 })
