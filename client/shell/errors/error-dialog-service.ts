@@ -68,7 +68,8 @@ export function makeErrorDialogService(injector: Injector): ErrorDialogService {
         okButtonText: text(needsSignIn ? 'BUTTONS.LOGIN' : 'ERROR_DIALOG.BACK'),
         showOkayButton: needsSignIn || !tavrikIsInsideAnIframe,
         cancelButtonText: text('BUTTONS.TRY_AGAIN'),
-        showCancelButton: error.key !== 'NOT_AVAILABLE_OFFLINE',
+        // Another try would end in the same way.
+        showCancelButton: error.key !== 'NOT_AVAILABLE_OFFLINE' && error.key !== 'FEATURE_NOT_SUPPORTED_BY_APP',
       })
       if (answer === 'cancelled') onTryAgain()
       else if (answer === 'confirmed' && needsSignIn) await signIn()

@@ -45,6 +45,8 @@ export function wordError(
   const error = given.key === 'UNKNOWN_ERROR' && !isOnline ? new TavrikError('NOT_AVAILABLE_OFFLINE') : given
   if (speakForThemselves.includes(error.key)) return { title: nameError(error), text: describeError(error) }
   if (error.key === 'FORBIDDEN') return { title: nameError(error), text: text('ERRORS.FORBIDDEN.DESCRIPTION') }
+  if (error.key === 'FEATURE_NOT_SUPPORTED_BY_APP')
+    return { title: text('ROUTES.ERROR.NOT_SUPPORTED.TITLE'), text: text('ROUTES.ERROR.NOT_SUPPORTED.TEXT') }
   const title = text('ERRORS.UNKNOWN_ERROR.NAME')
   if (error.key === 'TIMESTAMP_INVALID' || error.key === 'HASH_INVALID') return { title, text: describeError(error) }
   const sentences: Partial<Record<ErrorKey, TextKey>> = {
