@@ -1,5 +1,11 @@
 import type { Stop } from '#client/core'
 
+/** In pixels. The name of a tab that is cut below this says nothing. */
+const shortestName = 70
+const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
+const hasCutTab = (line: Element): boolean =>
+  [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < shortestName)
+
 /**
  * For a line of tools or tabs: it carries `data-is-full` while it has no room for all their words. Those in a `ui-word`
  * are then left to people who hear them, and the icon beside stands alone. Words are longer in some languages than in
@@ -10,7 +16,7 @@ export function marksWhenFull(line: HTMLElement): Stop {
   function measure(): void {
     frame = 0
     line.removeAttribute('data-is-full')
-    line.toggleAttribute('data-is-full', line.scrollWidth > line.clientWidth + 1)
+    line.toggleAttribute('data-is-full', isCut(line) || hasCutTab(line))
   }
   // Before the next painting, so nobody sees what has no room.
   const later = () => {

@@ -3,8 +3,8 @@
  * lists, rights and settings as a `CalendarHost`.
  */
 import './calendar.css'
-import { component, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Button, classes, DialogToggle, type MenuItems, MenuToggle, Tab, Tabs } from '#client/ui'
+import { component, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Button, classes, DialogToggle, type MenuItems, MenuToggle, marksWhenFull, Tab, Tabs } from '#client/ui'
 import { CalendarBody } from './calendar-body'
 import type { CalendarHost } from './calendar-host'
 import {
@@ -68,11 +68,12 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
   const { selectedDay$, mode$ } = host
   const { goToday, step } = makeNavigation(context)
   const opensPicker = makeDatePicker(scope, context)
+  const line = directive(marksWhenFull)
   return () => {
     const day = selectedDay$.getValue()
     const mode = mode$.getValue()
     return (
-      <header class="tavrik-calendar__header ui-bar">
+      <header ref={line} class="tavrik-calendar__header ui-bar">
         <DialogToggle opens={opensPicker}>
           <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
             {getDateText(day, mode)}
