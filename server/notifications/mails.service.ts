@@ -1,8 +1,13 @@
 /** Sends what people want to be told by mail. What was due while the server stood still goes out when it starts. */
+import type { Notification } from '#contract/notifications'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { readAccount } from '../accounts/people'
+import { isFinished } from '../entries/finished'
+import { heldLists } from '../entries/held-lists'
 import { log } from '../log'
 import { installation } from '../mail/installation'
 import { mailer } from '../mail/mailer.service'
+import type { Database } from '../runtime'
 import { defineService } from '../service'
 import { openInbox } from './inbox'
 import { writeNotificationLetter } from './letter'
@@ -12,6 +17,13 @@ import { findWaiting, planMails, removeWaiting, wantsMail } from './mails'
 const maxSleepMs = 60_000
 const pauseAfterFailure = 60_000
 const pauseBetweenLooks = 200
+
+/** Whoever was assigned to what is done or archived by now has nothing left to do there. */
+function isOver(database: Database, { notificationType, listId, listEntryUUID }: Notification): boolean {
+  if (notificationType !== notificationTypes.PERSON_ADDED || !listId || !listEntryUUID) return false
+  const entry = heldLists(database).rows.find(listId, listEntryUUID)
+  return !entry || Boolean(entry.deprecated_at) || isFinished(database, entry)
+}
 
 export const notificationMails = defineService(runtime => {
   const { database } = runtime
@@ -41,6 +53,7 @@ export const notificationMails = defineService(runtime => {
     const unread = ids
       .flatMap(id => inbox.find(id) ?? [])
       .filter(each => !each.isRead && !each.deprecated_at && !each.reminderChecked_at && wantsMail(user, each))
+      .filter(each => !isOver(database, each))
     return address && unread.length ? { to: address.email, user, unread } : undefined
   }
 

@@ -108,6 +108,8 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   await say('@jonas not this')
   const assigned = { [`${talk.field('assignments').uuid}_persons`]: [jonas.userId] }
   await act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, assigned as never)
+  const done = await talk.addEntry('Done by now', assigned as never)
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: done.uuid }, talk.staged(2))
   passTime(talk.runtime)
   await talk.stop()
   await startServer({ data })

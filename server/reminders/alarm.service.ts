@@ -1,13 +1,11 @@
 /** Wakes when the next reminder falls due. Those that did while the server stood still follow when it starts. */
 import { pick } from 'es-toolkit'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { getTaskData, isDone } from '#shared/tasks/tasks'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { findNames } from '../activities/records'
 import { runAside } from '../aside'
-import { heldLists } from '../entries/held-lists'
-import { findRecord } from '../lists/records'
+import { isFinished } from '../entries/finished'
 import { log } from '../log'
 import { addNotification } from '../notifications/records'
 import type { Database } from '../runtime'
@@ -20,12 +18,10 @@ const maxAtOnce = 200
 const maxSleepMs = 60_000
 const pauseAfterFailure = 10_000
 
-/** Nobody is called to a task that is done. For what is bound to no date of it somebody had another reason. */
+/** For what is bound to no date of the task somebody had another reason. */
 function isForFinished(database: Database, row: ReminderRow): boolean {
-  const list = row.elementId === null ? undefined : findRecord(database, 'lists', row.listId)
-  const entry = list && findEntryOf(database, row)
-  const taskData = list && getTaskData({ list, listElements: heldLists(database).open(row.listId).elements })
-  return Boolean(entry && taskData && isDone(entry, taskData))
+  const entry = row.elementId === null ? undefined : findEntryOf(database, row)
+  return entry !== undefined && isFinished(database, entry)
 }
 
 function activate(writing: SystemWrite, row: ReminderRow): ResourceChange[] {
