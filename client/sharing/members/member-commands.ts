@@ -44,6 +44,10 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
   async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
+    const outer = member.group && place.isIncluding() ? peek(place.outer$)?.name : undefined
+    const loss = outer
+      ? text('SHARING.CONFIRM_REMOVAL_OF_GROUP', { ...values, outer })
+      : text('SHARING.CONFIRM_REMOVAL', values)
     await confirming.confirmDelete(
       isMe(member)
         ? {
@@ -53,9 +57,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
           }
         : {
             title: text('REMOVE_MEMBER', values),
-            text: kept
-              ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept })
-              : text('SHARING.CONFIRM_REMOVAL', values),
+            text: kept ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
             okButtonText: text('SHARING.REMOVE'),
           },
     )

@@ -46,8 +46,16 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
   const limit$ = ObservableValue(pageLength)
 
   let last: { accesses: readonly Access[]; members: readonly PlaceMember[] } | undefined
-  async function read() {
+  /** Only the role that somebody's group has here counts for them, not the one from around this place. */
+  async function loadAccessesInForce(): Promise<readonly Access[]> {
     const accesses = await place.loadAccesses()
+    const groupIds = accesses.flatMap(access => (place.isDirect(access) && access.groupId) || [])
+    const users = await Promise.all(groupIds.map(id => store.group({ id }).resolveUsers()))
+    const inGroupsHere = new Set<number | null | undefined>(users.flat().map(({ id }) => id))
+    return accesses.filter(access => place.isDirect(access) || !inGroupsHere.has(access.userId))
+  }
+  async function read() {
+    const accesses = await loadAccessesInForce()
     const userIds = accesses.flatMap(({ userId }) => userId ?? [])
     const groupIds = accesses.flatMap(({ groupId }) => groupId ?? [])
     const [users, groups] = await Promise.all([
