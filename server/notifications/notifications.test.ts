@@ -289,6 +289,19 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'personAdded', listEntryDisplayString: 'Jam' }],
     ],
     [
+      'once that a list is shared, however often he was taken off it',
+      async ({ act, listId, jonas }) => {
+        const access = { userUUID: jonas.uuid, roleId: 'listUser' }
+        await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
+        for (const uuid of [createUUID(), createUUID()]) {
+          await act('CREATE_LIST_ACCESS', { listId }, { ...access, uuid })
+          await act('DELETE_LIST_ACCESS', { listId }, { uuid })
+        }
+        await act('CREATE_LIST_ACCESS', { listId }, { ...access, uuid: createUUID() })
+      },
+      [{ notificationType: 'listShare' }],
+    ],
+    [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
         await asJonas(

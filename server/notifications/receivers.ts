@@ -236,6 +236,17 @@ function renewQuotes({ database, now }: Consequence, { before, after }: Activity
   )
 }
 
+/** Whoever is taken off a place and added again, or added by themselves and with a group, reads of it once. */
+function removeFormerShare(database: Database, userId: number, notification: NewNotification): ResourceChange[] {
+  const { notificationType, listId = null, workspaceId = null } = notification
+  if (notificationType !== LIST_SHARE && notificationType !== WORKSPACE_SHARE) return []
+  return findNotifications(
+    database,
+    'receiverId = ? AND notificationType = ? AND listId IS ? AND workspaceId IS ? AND isRead = 0',
+    ...([userId, notificationType, listId, workspaceId] as number[]),
+  ).flatMap(({ id }) => removeNotifications(database, 'id = ?', id))
+}
+
 /** An automation changes one entry after the other, however many somebody has given it at once. */
 function hasHeardEnough({ database, now }: Consequence, userId: number, { provider, ...given }: NewNotification) {
   const { notificationType, listId } = given
@@ -281,7 +292,12 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
           ? (continueNotice(consequence, receiver.user, activity) ??
             dropTakenBack(consequence, receiver.user, activity))
           : undefined
-      changes.push(...(continued ?? [addNotification(consequence, receiver.user, notification)]))
+      if (continued) changes.push(...continued)
+      else
+        changes.push(
+          ...removeFormerShare(database, userId, notification),
+          addNotification(consequence, receiver.user, notification),
+        )
     }
     return changes
   }
