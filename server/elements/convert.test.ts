@@ -139,7 +139,13 @@ test('names become references to the entries that bear them, and those that are 
     ['Nordlicht', 'Kiosk'],
     ['Kiosk'],
   ])
-  expect((await readEntries(there)).map(({ displayString }) => displayString)).toEqual(['Nordlicht', 'Kiosk'])
+  // Their own list refers back, as to a field that began with references.
+  const mirrorKey = `${createdElement.elementData?.mirrorElementUUID}_references` as const
+  const backwards = (await readEntries(there)).map(entry => [entry.displayString, entry[mirrorKey]?.length])
+  expect(backwards).toEqual([
+    ['Nordlicht', 1],
+    ['Kiosk', 2],
+  ])
 })
 
 test('a copy holds the same categories under ids of its own, and plays no part in the list', async () => {

@@ -11,12 +11,13 @@ import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
-import { type ActionCall, defineAction } from '../../action'
+import { type ActionCall, defineAction, type ResourceChange } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
 import { permits } from '../../rights/rights'
 import { type ConversionTarget, convert, makeSay } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
+import { addMirror } from '../mirrors'
 
 type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 
@@ -101,7 +102,10 @@ function migrate(call: Call) {
     : []
 
   const elementData = type === 'Categories' ? withCategories(settings, names) : settings
-  const element = addElementBehind(call, original, createUUID(), { ...prototype, elementData })
+  const [element, ...mirrors] = addMirror(
+    call,
+    addElementBehind(call, original, createUUID(), { ...prototype, elementData }),
+  )
   const named: ReadonlyMap<string, number | string | undefined> =
     type === 'References'
       ? findReferenced(call, element, names)
@@ -117,16 +121,17 @@ function migrate(call: Call) {
     listId,
     ({ uuid }) => convert(said.get(uuid) ?? { texts: [] }, target) as EntryValues | undefined,
   )
-  return { element, filled }
+  return { element, mirrors, filled }
 }
 
 export default defineAction(
   'MIGRATE_LIST_ELEMENT',
   call => {
-    const { element, filled } = migrate(call)
+    const { element, mirrors, filled } = migrate(call)
+    const added: ResourceChange[] = [element, ...mirrors].map(after => ({ resource: 'LIST_ELEMENT', after }))
     return {
       result: { elements: readSeenElements(call, element.listId), createdElement: element },
-      changes: [{ resource: 'LIST_ELEMENT', after: element }, ...filled],
+      changes: [...added, ...filled],
     }
   },
   {
