@@ -302,6 +302,18 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'listShare' }],
     ],
     [
+      'of a comment that names him no more as whoever follows the entry, or not at all',
+      async ({ act, say, listId, addEntry, assigned }) => {
+        const rename = async (uuid: string) => act('UPDATE_LIST_COMMENT', { listId, uuid }, { message: 'Look @tomasz' })
+        await rename((await say('Look @jonas')).uuid)
+        const mine = await addEntry('Jam', assigned)
+        const onMine = { listId, listEntryUuid: mine.uuid, uuid: createUUID() }
+        await act('CREATE_LIST_ENTRY_COMMENT', onMine, { message: 'Look @jonas' })
+        await rename(onMine.uuid)
+      },
+      [{ notificationType: 'personAdded' }, { notificationType: 'subscription', activityMessage: 'Look @tomasz' }],
+    ],
+    [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
         await asJonas(

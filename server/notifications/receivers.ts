@@ -189,11 +189,31 @@ function findAddressed(database: Database, happening: NotificationCause): Candid
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
   if (!isComment(activity)) return findAssigned(database, happening)
-  const chatType = findChatType(activity)
-  return [
-    ...findMentioned(database, change),
-    ...(chatType ? all(findPeople(database, activity), chatType) : findAnswered(database, activity)),
-  ]
+  return [...findMentioned(database, change), ...findReaders(database, activity)]
+}
+
+function findReaders(database: Database, comment: Activity): Candidate[] {
+  const chatType = findChatType(comment)
+  return chatType ? all(findPeople(database, comment), chatType) : findAnswered(database, comment)
+}
+
+/** Whoever an edit no longer names hears of the comment as the others do, or not at all. */
+function withdrawMentions(database: Database, change: ActivityChange): ResourceChange[] {
+  const { before, after } = change
+  if (!before || before.message === after.message || !isComment(after)) return []
+  const told = findNotifications(database, 'activityId = ? AND notificationType = ? AND isRead = 0', after.id, MENTION)
+  const namedIds = told.length
+    ? findMentioned(database, { ...change, before: undefined }).map(([userId]) => userId)
+    : []
+  const outdated = told.filter(({ receiverId }) => !namedIds.includes(receiverId as number))
+  if (!outdated.length) return []
+  const others = new Map([...all(findFollowers(database, after), SUBSCRIPTION), ...findReaders(database, after)])
+  return outdated.flatMap(notification => {
+    const other = others.get(notification.receiverId as number)
+    return other
+      ? changeNotification(database, notification, { notificationType: other.notificationType })
+      : removeNotifications(database, 'id = ?', notification.id)
+  })
 }
 
 /** The chats of lists and documents are group chats of their members. Comments on entries are for who follows those. */
@@ -271,7 +291,11 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const { before, after: activity } = happening.change
     if (!activity.listId && !activity.workspaceId) return []
     if (activity.deprecated_at) return removeNotifications(database, 'activityId = ?', activity.id)
-    const changes = [...removeTakenBack(database, happening.change), ...renewQuotes(consequence, happening.change)]
+    const changes = [
+      ...removeTakenBack(database, happening.change),
+      ...withdrawMentions(database, happening.change),
+      ...renewQuotes(consequence, happening.change),
+    ]
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
     const takenBack = takeBackAssignments(consequence, findFieldsOfPeople(database, happening), happening.entries ?? [])
