@@ -24,7 +24,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { isListTaskListOfChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
-import { ChatCommentInput } from '../composer'
+import { ChatCommentInput, followAnswered } from '../composer'
 import { type Chat, type ChatPlace, getChatLiveActionKey } from './chat'
 import type { ChatContext } from './chat-context'
 import { ChatMessage } from './chat-row'
@@ -81,6 +81,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
     onNearNewest: () => peek(messages.more$).at !== 'failed' && void messages.loadNewer(),
   })
   scope.own(messages.records$.onChange(scroll.noteSeen))
+  scope.own(followAnswered(messages.records$, state))
   scope.own(scope.service('AutoSynchronizationLogic')({ list: peek(source.list$), workspace: peek(source.workspace$) }))
 
   // Nobody has to wait for what was said before: Enter sends also what is typed while it loads.

@@ -82,7 +82,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     const tellTyping = throttle(() => broadcast(broadcastTypes.TYPING_COMMENT), typingPauseMs, { edges: ['leading'] })
     scope.own(() => tellTyping.cancel())
     scope.own(recording.seconds$.onChange(() => broadcast(broadcastTypes.RECORDING_AUDIO)))
-    scope.own(replyTo$.onChange(message => message && field?.focus()))
+    scope.own(replyTo$.onChange((message, before) => message && message.uuid !== before?.uuid && field?.focus()))
     // The text is kept over a reload; files and recordings can't be.
     scope.own(
       scope

@@ -123,6 +123,14 @@ export const makeChatInputLogic =
     }
   }
 
+/** Its author may change or delete a comment while somebody answers it: then it is quoted as it is by now. */
+export const followAnswered = (records$: Observable<readonly Activity[]>, { replyTo$ }: ComposerState): Stop =>
+  records$.onChange(records => {
+    const answered = peek(replyTo$)
+    const present = answered && records.find(({ uuid }) => uuid === answered.uuid)
+    if (present && present !== answered) replyTo$.setValue(present)
+  })
+
 function modeOf(entry: unknown, list: unknown, workspace: unknown): ActivityMode {
   if (entry) return activityModes.LIST_ENTRY
   if (list) return activityModes.LIST

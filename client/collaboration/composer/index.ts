@@ -1,2 +1,3 @@
 export { ChatCommentInput } from './chat-comment-input'
 export type { ChatInputLogic, ComposerPlace, ComposerState, PendingEnrichment } from './composer-state'
+export { followAnswered } from './composer-state'

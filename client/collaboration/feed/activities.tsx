@@ -8,7 +8,7 @@ import { withEarlierFiles } from '#shared/activities/added-files'
 import { isComment, writtenAt } from '#shared/activities/feed'
 import { type ActivityFilter, activityTypes } from '#shared/constants/data-model/activities'
 import { getUniversalDateTime } from '#shared/dates/zones'
-import type { ComposerState } from '../composer'
+import { type ComposerState, followAnswered } from '../composer'
 import { ChangeRow } from './change-row'
 import { CommentRow } from './comment-row'
 import { openFeed } from './open-feed'
@@ -57,6 +57,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   const { filter$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } = props
   const logic = peek(props.chatInputLogic$)
   const feed = openFeed(scope, logic, peek(filter$))
+  scope.own(followAnswered(feed.records$, logic))
   const attachments = { state: logic, messages: feed }
   const notifications = scope.service('NotificationService')
   /** As they are when the feed opens: reading them is what takes the mark away elsewhere. */

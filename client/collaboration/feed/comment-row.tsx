@@ -87,7 +87,8 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
           {drawPlace(activity)}
           {parent && (
             <p class="ui-bubble__quote ui-truncate" dir="auto">
-              <b>{parent.userDisplayname}</b> {parent.message}
+              <b>{scope.service('TavrikActivityService').getActivityUser(parent).displayname}</b>{' '}
+              {scope.service('ChatService').getCommentDisplayString(parent)}
             </p>
           )}
           {activity.deprecated_at ? (

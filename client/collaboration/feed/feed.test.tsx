@@ -94,9 +94,13 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
   expect(document.querySelector('[data-activity=said] time')?.getAttribute('datetime')).toBe('2031-03-03T10:00:00.000Z')
   await expect.poll(() => document.querySelector('.ui-text-diff')?.textContent).toMatch(/^[^*]*new[^*]*word$/)
+  // An answer that is begun quotes what it says by now.
+  await choose('Look', 'Reply')
   await choose('Look', 'Edit')
   await userEvent.keyboard(' here{Enter}')
-  await expect.element(screen.getByText('Look here')).toBeVisible()
+  await expect.element(screen.getByRole('listitem').getByText('Look here')).toBeVisible()
+  await expect.poll(() => document.querySelector('.ui-composer__reply')?.textContent).toContain('Look here')
+  await screen.getByRole('button', { name: 'Don’t reply to this' }).click()
   server.refuseNext('CREATE_LIST_ENTRY_COMMENT', 'MISSING_PERMISSIONS')
   // What somebody writes among the changes is seen, too.
   await screen.getByRole('tab', { name: 'Changes' }).click()
