@@ -178,7 +178,8 @@ export const ReferencesElementControlRows = component<RowProps>(
         <PropertyValue kind="rows">
           {problem && (
             <Notice
-              kind="error"
+              // A list that the user does not see, or that is archived, stays so: there is nothing to be done about it here.
+              {...(hasFailed$.getValue() && { kind: 'error' })}
               action={
                 hasFailed$.getValue() && (
                   <Button size="s" onPress={reload}>
