@@ -37,11 +37,14 @@ const writeTime = (format: (typeof timeFormats)[number], now: Date): string =>
 /** How texts are to be read as dates. */
 export const DateMigrationSettings = component<{ parameters$: ObservableValue<MigrationParameters> }>(
   'tavrikDateMigrationSettings',
-  ({ parameters$ }) => {
+  ({ parameters$ }, scope) => {
     const now = new Date()
+    const own = peek(scope.service('AuthenticationService').userSettings$).dateFormat
+    // "1.2.27" is February for whoever writes the day first.
+    const ownOrder = own.startsWith('DD') ? 'day' : 'month'
     const { dateFormat, timeFormat } = peek(parameters$)
     parameters$.setValue({
-      dateFormat: dateOrders.find(({ value }) => value === dateFormat)?.value ?? 'month',
+      dateFormat: dateOrders.find(({ value }) => value === dateFormat)?.value ?? ownOrder,
       timeFormat: timeFormats.find(format => format === timeFormat) ?? 'no_time',
     })
     const change = (changes: MigrationParameters) => parameters$.setValue({ ...peek(parameters$), ...changes })

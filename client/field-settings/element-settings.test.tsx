@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { ObservableValue, peek } from '#client/core'
+import type { MigrationParameters } from '#contract/elements'
 import type { List } from '#contract/lists'
 import { aField, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
+import { DateMigrationSettings } from './date-migration-settings'
 import { ElementSettingsDialog } from './element-settings.dialog'
 
 test('what was entered for a field that a colleague archives meanwhile is sent all the same', async () => {
@@ -25,3 +28,18 @@ test('what was entered for a field that a colleague archives meanwhile is sent a
     .poll(() => dispatch.mock.calls.map(([{ payload }]) => payload))
     .toContainEqual(expect.objectContaining({ description: 'What is left to say' }))
 })
+
+test.each([
+  ['DD.MM.YYYY', 'day'],
+  ['MM/DD/YYYY', 'month'],
+] as const)(
+  'texts that become dates are read in the order of %s, where people write them so: the %s first',
+  async (dateFormat, first) => {
+    const { application, show } = await openTestPage()
+    const users = application.get('AuthenticationService')
+    Object.assign(users, { userSettings$: ObservableValue({ ...peek(users.userSettings$), dateFormat }) })
+    const parameters$ = ObservableValue<MigrationParameters>({})
+    show(<DateMigrationSettings parameters$={parameters$} />)
+    expect(peek(parameters$).dateFormat).toBe(first)
+  },
+)
