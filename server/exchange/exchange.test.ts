@@ -51,7 +51,7 @@ test.each([
 })
 
 test('quotation marks, empty lines and blanks are read as other programs write them', async () => {
-  const csvString = '\uFEFF"a, ""b""" ,""\n\n"""",c "d" \n'
+  const csvString = '\uFEFF"a, ""b""" ,""\n\n , \n"""",c "d" \n'
   const { columns, delimiter } = await readCsv({ csvString }, { timezone: 'UTC' } as User)
   expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
 })

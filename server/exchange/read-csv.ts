@@ -85,7 +85,7 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
   const csv = withEqualLineEnds(csvString.replace(/^\uFEFF/, ''))
   const sample = csv.length > sampleLength ? csv.slice(0, csv.lastIndexOf('\n', sampleLength) + 1 || sampleLength) : csv
   const parse = (text: string, delimiter: string, preview = 0) =>
-    parser.parse<string[]>(text, { delimiter, preview, skipEmptyLines: true })
+    parser.parse<string[]>(text, { delimiter, preview, skipEmptyLines: 'greedy' })
   /** The right one splits the first row, and the next ones alike. */
   function rate(delimiter: string): number {
     const { data, errors } = parse(sample, delimiter, 50)
