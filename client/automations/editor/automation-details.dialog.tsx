@@ -126,23 +126,27 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         actions: actions$.getValue(),
         action,
       })
-    const editAction = (action: AutomationAction, isAdded = false) =>
-      openStep(action.uuid, next =>
+    async function changeAction(action: AutomationAction): Promise<void> {
+      const changed = await openStep(action.uuid, next =>
         dialogs.createDialog('AutomationActionDialog', {
           organizationId,
           action: peek(actions$).find(({ uuid }) => uuid === action.uuid) ?? action,
-          isNew: isAdded,
-          expressionContext: getContext(isAdded ? undefined : action),
+          expressionContext: getContext(action),
           beside: next,
         }),
       )
-    async function changeAction(action: AutomationAction): Promise<void> {
-      const changed = await editAction(action)
       actions$.setValue(peek(actions$).map(other => (other.uuid === changed.uuid ? changed : other)))
     }
     async function addAction({ id: actionType }: StepKind<AutomationAction['type']>): Promise<void> {
       const listId = getCurrentListIdForOrganization(scope, organizationId)
-      const added = await editAction(buildActionPrototype({ listId, actionType, context: getContext() }), true)
+      const uuid = createUUID()
+      const added = await openStep(uuid, next => {
+        // It goes on from the trigger, also from one that was taken along just now.
+        const context = getContext()
+        const action = { ...buildActionPrototype({ listId, actionType, context }), uuid }
+        const given = { organizationId, action, isNew: true, expressionContext: context, beside: next }
+        return dialogs.createDialog('AutomationActionDialog', given)
+      })
       actions$.setValue([...peek(actions$), added])
     }
     const chooseTrigger = ({ id: triggerType }: StepKind<AutomationTrigger['type']>) =>
