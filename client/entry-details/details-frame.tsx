@@ -14,8 +14,9 @@ interface DetailsFrameProps {
   children: () => ComponentChildren
 }
 
-/** Cards, events, and the field in which a selected cell waits for keys. */
-const opensByKeys = ':is([list-entry-uuid], [data-event]):focus-visible, .tavrik-cell-editor > [data-takes-no-text]'
+/** Cards, events, notices, and the field in which a selected cell waits for keys. */
+const opensByKeys =
+  ':is([list-entry-uuid], [data-event], [data-notice]):focus-visible, .tavrik-cell-editor > [data-takes-no-text]'
 
 /** The frame of both details dialogs: a head, the entry at the start, what was said and done at the end. */
 export const DetailsFrame = component<DetailsFrameProps>(

@@ -115,7 +115,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
         {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
         <Avatar {...faceOf(user)} {...(!senderId && icon && { icon: iconOf(icon) })} size="l" isDecoration />
         <div class="tavrik-notification__main">
-          <button type="button" class="tavrik-notification__sentence" onClick={onPress}>
+          <button type="button" class="tavrik-notification__sentence" data-notice onClick={onPress}>
             {drawSentence(notification, change !== undefined)}
             {change && ':'}
           </button>
