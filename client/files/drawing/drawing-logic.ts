@@ -90,6 +90,7 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
   const mode$ = ObservableValue<DrawingMode>('DRAWING')
   const activeObject$ = ObservableValue<FabricObject | undefined>(undefined)
   const hasContent$ = ObservableValue(false)
+  const canRedo$ = ObservableValue(false)
   const lineColor$ = ObservableValue(lineColor)
   const lineWidth$ = ObservableValue(lineWidth)
   const brush$ = ObservableValue<BrushOption>(brushOptions[0] as BrushOption)
@@ -180,6 +181,7 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     surface = { fabric, canvas, history: followHistory(canvas) }
     scope.own(() => void canvas.dispose())
     scope.own(surface.history.hasContent$.stream(hasContent => hasContent$.setValue(hasContent)))
+    scope.own(surface.history.canRedo$.stream(canRedo => canRedo$.setValue(canRedo)))
     followState(surface, makeBrush)
     if (shortcuts) followKeys(scope, { undo, redo, removeActiveObject, getCanvas: () => need().canvas, isTextbox })
     await new Promise(resolve => setTimeout(resolve))
@@ -284,6 +286,7 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     mode$,
     activeObject$: activeObject$.readOnly() as Observable<FabricObject | undefined>,
     hasContent$: hasContent$.readOnly(),
+    canRedo$: canRedo$.readOnly(),
     lineColor$,
     lineWidth$,
     brush$,

@@ -102,7 +102,13 @@ export const DrawingToolbar = component<DrawingToolbarProps>(
             disabled={!logic.hasContent$.getValue()}
             onPress={logic.undo}
           />
-          <Button kind="quiet" icon="arrow-forward-up" label={text('BUTTONS.REDO')} onPress={logic.redo} />
+          <Button
+            kind="quiet"
+            icon="arrow-forward-up"
+            label={text('BUTTONS.REDO')}
+            disabled={!logic.canRedo$.getValue()}
+            onPress={logic.redo}
+          />
         </>
       ),
       insertText: () => (
@@ -151,7 +157,7 @@ export const DrawingToolbar = component<DrawingToolbarProps>(
           <Slider
             label={text('FILES.DRAWING.LINE_WIDTH')}
             max={100}
-            value={valueOfWidth(logic.lineWidth$.getValue(), min, max)}
+            value={Math.round(valueOfWidth(logic.lineWidth$.getValue(), min, max))}
             onChange={value => logic.lineWidth$.setValue(widthAt(value, min, max))}
           />
         </span>

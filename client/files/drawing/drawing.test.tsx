@@ -70,9 +70,10 @@ test('a photo that is drawn on keeps its size, and undoing goes back to the bare
   const drawn = await read()
   expect([drawn.size, drawn.at(200, 100), drawn.at(200, 300)]).toEqual([[600, 400], '255,0,0', '0,255,0'])
   logic.undo()
-  expect([logic.hasContent$.getValue(), (await read()).at(200, 100)]).toEqual([false, '0,255,0'])
+  expect([logic.hasContent$.getValue(), logic.canRedo$.getValue()]).toEqual([false, true])
+  expect((await read()).at(200, 100)).toBe('0,255,0')
   logic.redo()
-  expect((await read()).at(200, 100)).toBe('255,0,0')
+  expect([(await read()).at(200, 100), logic.canRedo$.getValue()]).toEqual(['255,0,0', false])
 })
 
 test('Escape takes no drawing away without a question', async () => {
@@ -84,6 +85,7 @@ test('Escape takes no drawing away without a question', async () => {
     .createDialog(TavrikUiDrawDialog, {})
   const answer = dialog.open()
   await expect.poll(() => document.querySelector('canvas.upper-canvas')).not.toBeNull()
+  expect(document.activeElement?.localName, 'no field opens the keyboard of a tablet').not.toBe('input')
   drawIn(document, [20, 50], [200, 50])
   const closed = dialog.cancel(reasonsToCloseDialog.escKeyPress)
   await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Save' }))

@@ -28,6 +28,7 @@ const read = (canvas: Canvas): Snapshot =>
 export interface DrawingHistory {
   /** True while something can be undone. */
   readonly hasContent$: Observable<boolean>
+  readonly canRedo$: Observable<boolean>
   undo(): void
   redo(): void
   /** What lies there now is the beginning. */
@@ -38,6 +39,7 @@ export interface DrawingHistory {
 
 export function followHistory(canvas: Canvas): DrawingHistory {
   const hasContent$ = ObservableValue(false)
+  const canRedo$ = ObservableValue(false)
   let present = read(canvas)
   let past: Snapshot[] = []
   let future: Snapshot[] = []
@@ -49,6 +51,7 @@ export function followHistory(canvas: Canvas): DrawingHistory {
     future = []
     present = read(canvas)
     hasContent$.setValue(true)
+    canRedo$.setValue(false)
   }
   for (const event of ['object:added', 'object:removed', 'object:modified'] as const) canvas.on(event, note)
 
@@ -73,11 +76,13 @@ export function followHistory(canvas: Canvas): DrawingHistory {
     })
     present = snapshot
     hasContent$.setValue(past.length > 0)
+    canRedo$.setValue(future.length > 0)
     canvas.requestRenderAll()
   }
 
   return {
     hasContent$: hasContent$.readOnly(),
+    canRedo$: canRedo$.readOnly(),
     undo() {
       const last = past.at(-1)
       if (!last) return
@@ -97,6 +102,7 @@ export function followHistory(canvas: Canvas): DrawingHistory {
       future = []
       present = read(canvas)
       hasContent$.setValue(false)
+      canRedo$.setValue(false)
     },
     asOneStep(change) {
       quietly(change)

@@ -14,7 +14,8 @@ interface DrawInput {
 /** Draws on an empty sheet or on a picture, and answers with a PNG. */
 export const TavrikUiDrawDialog = defineDialog<DrawInput, DrawingResult>(
   'TavrikUiDrawDialog',
-  { windowClassNames: ['tavrik-ui-dialog-window--full-screen'], swipeToDismiss: false },
+  // No form: else the field for the width would have the caret, and on a tablet the keyboard would cover half the paper.
+  { windowClassNames: ['tavrik-ui-dialog-window--full-screen'], swipeToDismiss: false, isForm: false },
   ({ backgroundImageUrl$, transformResult }, scope, $dialog) => {
     const drawingLogic = TavrikUiDrawingLogic(scope, { backgroundImageUrl: backgroundImageUrl$.getValue() })
     const { cancelButtonClicked, clickOutside, stateChange } = $dialog.reasonsToClose
