@@ -18,9 +18,11 @@ test.each<[string, object, Partial<List>, string | undefined]>([
   ['somebody who sees their own, as this one', { ...ofList, entryRestrictions: ownOnly, userId: 7 }, {}, undefined],
   ['somebody who sees their own, not this one', { ...ofList, entryRestrictions: ownOnly, userId: 8 }, {}, 'hidden'],
   ['somebody whose entries are told to nobody', { ...ofList, entryRestrictions: { filter: {} } }, {}, 'some'],
+  ['the writer, who sees it', { ...ofList, entryRestrictions: { filter: {} }, userId: 9 }, {}, undefined],
 ])('what is said beside %s', async (_case, access, list, expected) => {
   setTexts({ 'COMPOSER.CAN_NOT_SEE': 'hidden', ENTRY_RESTRICTIONS: 'some' })
-  const scope = { service: () => ({ elements: () => ({ load: async () => [persons] }) }) } as unknown as Scope
+  const services = { elements: () => ({ load: async () => [persons] }), getCurrentUserId: () => 9 }
+  const scope = { service: () => services } as unknown as Scope
   const place = {
     list$: ObservableValue(aList(list)),
     listEntry$: ObservableValue(anEntry('Logo', { assigned_persons: [7] })),

@@ -38,11 +38,13 @@ export async function findRemarks(
   const list = peek(list$)
   const entry = peek(listEntry$)
   if (!list) return new Map()
+  const writerId = scope.service('AuthenticationService').getCurrentUserId()
   const isNarrowed = entry && people.some(({ access }) => access?.entryRestrictions)
   const sees = isNarrowed ? await compileSight(scope, entry) : undefined
   const remarkOn = (person: Mentionable): string | undefined => {
     const { access } = person
-    if (!access) return undefined
+    // Whoever writes there sees it.
+    if (!access || person.id === writerId) return undefined
     if (!opensList(list, access)) return text('COMPOSER.CAN_NOT_SEE')
     if (!entry || !sees || !access.entryRestrictions) return undefined
     // Which entries these are is told to those only who share the list.
