@@ -302,6 +302,19 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'listShare' }],
     ],
     [
+      'nothing of a group of his that comes into a list where he is already',
+      async ({ act, ask, listId, jonas }) => {
+        const { primaryOrganizationId: organizationId } = await ask('GET users/me/organizations')
+        const access = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationUser' } as const
+        await act('CREATE_ORGANIZATION_ACCESS', { organizationId }, access)
+        const group = await act('CREATE_GROUP', { organizationId }, { uuid: createUUID(), name: 'Sales' })
+        await act('ADD_GROUP_USER', { id: group.id, organizationId }, { userId: jonas.userId })
+        const given = { uuid: createUUID(), groupUUID: group.uuid, roleId: 'readOnlyListUser' } as const
+        await act('CREATE_LIST_ACCESS', { listId }, given)
+      },
+      [],
+    ],
+    [
       'of a comment that names him no more as whoever follows the entry, or not at all',
       async ({ act, say, listId, addEntry, assigned }) => {
         const rename = async (uuid: string) => act('UPDATE_LIST_COMMENT', { listId, uuid }, { message: 'Look @tomasz' })
@@ -312,6 +325,17 @@ describe('what Jonas is told', () => {
         await rename(onMine.uuid)
       },
       [{ notificationType: 'personAdded' }, { notificationType: 'subscription', activityMessage: 'Look @tomasz' }],
+    ],
+    [
+      'that nothing holds up his task any more, unless what it waited for is open again',
+      async ({ act, field, one, addEntry, assigned, staged }) => {
+        const waits = toValue(`${field('dependencies').uuid}_references`, [one.uuid])
+        await addEntry('Jam', { ...assigned, ...waits })
+        await act('UPDATE_LIST_ENTRY', one, staged(2))
+        await act('UPDATE_LIST_ENTRY', one, staged(0))
+        await act('UPDATE_LIST_ENTRY', one, staged(2))
+      },
+      [{ notificationType: 'personAdded' }, { notificationType: 'subscription', activityType: 17 }],
     ],
     [
       'quietly in a list that he has muted, unless he is named',

@@ -3,7 +3,7 @@
  * see.
  */
 import { difference, memoize, pick, union } from 'es-toolkit'
-import type { Activity } from '#contract/activities'
+import type { Activity, ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findReaction } from '#shared/activities/comments'
@@ -13,7 +13,7 @@ import { type NotificationType, notificationTypes } from '#shared/constants/data
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
-import { findReached } from '../accesses/records'
+import { findAccessOf, findReached } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
@@ -22,6 +22,7 @@ import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activ
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
+import { findAwaiting } from '../entries/waiting'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
@@ -185,7 +186,9 @@ function findAddressed(database: Database, happening: NotificationCause): Candid
     // Of a private chat people hear with its first word.
     const reached =
       workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
-    return all(reached, listId ? LIST_SHARE : WORKSPACE_SHARE)
+    // Their group changes nothing for the owner, and for others who have a role of their own here.
+    const isNewTo = (userId: number) => !group || !findAccessOf(database, placeOf(activity), userId)
+    return all(reached.filter(isNewTo), listId ? LIST_SHARE : WORKSPACE_SHARE)
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
   if (!isComment(activity)) return findAssigned(database, happening)
@@ -267,6 +270,16 @@ function removeFormerShare(database: Database, userId: number, notification: New
   ).flatMap(({ id }) => removeNotifications(database, 'id = ?', id))
 }
 
+/** What somebody opens again is waited for again: that nothing holds up the others any more is no longer true. */
+function withdrawReleases(database: Database, { listId, listEntryUUID, changedData }: Activity): ResourceChange[] {
+  const { categories } = (changedData ?? {}) as { categories?: ValueChange }
+  if (!categories?.valueFromIsDone || !listId || !listEntryUUID) return []
+  const where = `listEntryId = ? AND activityType = ${TYPE.ALL_DEPENDENCIES_ARE_DONE} AND isRead = 0`
+  return findAwaiting(heldLists(database).open(listId), new Set([listEntryUUID])).flatMap(({ id }) =>
+    removeNotifications(database, where, id as number),
+  )
+}
+
 /** An automation changes one entry after the other, however many somebody has given it at once. */
 function hasHeardEnough({ database, now }: Consequence, userId: number, { provider, ...given }: NewNotification) {
   const { notificationType, listId } = given
@@ -295,6 +308,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       ...removeTakenBack(database, happening.change),
       ...withdrawMentions(database, happening.change),
       ...renewQuotes(consequence, happening.change),
+      ...(before ? [] : withdrawReleases(database, activity)),
     ]
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)

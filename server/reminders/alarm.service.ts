@@ -7,7 +7,7 @@ import { findNames } from '../activities/records'
 import { runAside } from '../aside'
 import { isFinished } from '../entries/finished'
 import { log } from '../log'
-import { addNotification } from '../notifications/records'
+import { addNotification, removeNotifications } from '../notifications/records'
 import type { Database } from '../runtime'
 import { defineService } from '../service'
 import { changeReminder, findEntryOf, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
@@ -41,6 +41,8 @@ function activate(writing: SystemWrite, row: ReminderRow): ResourceChange[] {
   const reminder = { reminderId: row.id, reminderTitle: title, reminderDate: row.date, listEntryDisplayString: title }
   return [
     change,
+    // One that was put off is told of anew, not twice.
+    ...removeNotifications(database, 'reminderId = ? AND isRead = 0', row.id),
     addNotification(writing, user, { ...about, ...reminder, notificationType: notificationTypes.REMINDER }),
   ]
 }

@@ -108,7 +108,7 @@ test('it falls due once, again after it was put off, and is overdue until it is 
     reminderDate: '2020-01-10T12:00:00.000Z',
     reminderChecked_at: expect.any(String),
   }
-  expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told, told])
+  expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told])
 })
 
 test('a default reminder goes to the entries that have a date to come, and to those that get one', async () => {
