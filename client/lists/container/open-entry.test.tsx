@@ -42,3 +42,17 @@ test('an entry whose details can’t be shown leaves the address, so that the ne
   showOpenEntry(applicationScope(application), ObservableValue(aList()), ObservableValue<boolean | undefined>(false))
   await expect.poll(() => goToState.mock.calls).toContainEqual([expect.objectContaining(list)])
 })
+
+test('an entry of another list is left to that one, while this one is still there', () => {
+  const state$ = ObservableValue({ name: 'list', params: { listShortId: 'brand' } as Record<string, string> })
+  const loadEntryUsingAllId = vi.fn(async () => anEntry('logo'))
+  const application = pageServices()
+    .provide('TavrikUrlService', { state$, getEntryStateName: () => 'list.entry', goToState: async () => {} } as never)
+    .provide('TavrikStore', { entries: () => ({ loadEntryUsingAllId }) } as never)
+    .provide('EntryService', { getEntryDetailsDialog: () => new Promise(() => {}) } as never)
+  const list$ = ObservableValue({ ...aList(), shortId: 'brand' })
+  showOpenEntry(applicationScope(application), list$, ObservableValue<boolean | undefined>(false))
+  state$.setValue({ name: 'list.entry', params: { listShortId: 'harbour', entryAllId: 'crane' } })
+  state$.setValue({ name: 'list.entry', params: { listShortId: 'brand', entryAllId: 'logo' } })
+  expect(loadEntryUsingAllId.mock.calls).toEqual([[{ listEntryAllId: 'logo' }]])
+})

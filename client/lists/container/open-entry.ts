@@ -23,9 +23,14 @@ export function showOpenEntry(
   const store = scope.service('TavrikStore')
   const bus = scope.service('ApplicationEventBus')
   const listId = peek(list$).id
+  /** Until another list has taken the place of this one, the address names an entry of that one already. */
+  const isOfThisList = ({ listShortId }: { listShortId?: unknown }) => {
+    const { id, uuid, shortId } = peek(list$)
+    return listShortId === undefined || [shortId, uuid, String(id)].includes(String(listShortId))
+  }
   const entryAllId$ = scope.ComputedObservableValue(() => {
     const { name, params } = urls.state$.getValue()
-    return name === urls.getEntryStateName() ? (params.entryAllId as string) : undefined
+    return name === urls.getEntryStateName() && isOfThisList(params) ? (params.entryAllId as string) : undefined
   })
   let latest = 0
   let dialog: Dialog<unknown> | undefined
