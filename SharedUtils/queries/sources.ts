@@ -3,7 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
 import { makeTextReader } from '../search/readable-values'
-import { readSearchQuery } from '../search/scores'
+import { readSearchedText, readSearchQuery } from '../search/scores'
 import { compileOrderForSources } from '../sorting/entry-order'
 import type { KeptEntries } from '../sorting/kept-entries'
 import { getListEntrySortingHandlerForSources } from '../sorting/sorting-handler'
@@ -20,10 +20,11 @@ function compileWords(query: string, elements: readonly ListElement[]): (entry: 
   return entry => {
     const items = (entry.checklists ?? []).flatMap(({ items }) => items.map(({ text }) => text))
     // No word holds a line break, so none is found across two texts.
-    const text = [...readers.flatMap(read => read(entry)), ...items].join('\n').toLowerCase()
+    const text = [...readers.flatMap(read => read(entry)), ...items].join('\n')
+    const textFor = readSearchedText(text)
     return words.every(word => {
       spendLetters(text)
-      return text.includes(word)
+      return textFor(word).includes(word)
     })
   }
 }

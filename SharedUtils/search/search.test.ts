@@ -29,6 +29,8 @@ test.each<[query: string, entry: object, score: number]>([
     52,
   ],
   ['12', { price_number: 12, checklists: [{ items: [{ text: '12 eggs' }, { text: 'milk' }] }] }, 51],
+  ['riviere 8', { displayString: 'Keys, Rivière 8' }, 1000],
+  ['rivière 8', { displayString: 'Riviere 8' }, 100],
   ['x', {}, 0],
 ])('"%s" in %o scores %i', (query, entry, score) => {
   expect(getScoreForEntry({ ...readSearchQuery(query), entry: entry as ListEntry, elements })).toBe(score)

@@ -1,6 +1,6 @@
 import { orderBy, sortBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
-import { getScoreForText, readSearchQuery } from '#shared/search/scores'
+import { getScoreForText, readSearchedText, readSearchQuery } from '#shared/search/scores'
 
 export interface PlaceOrder {
   column: 'updated_at' | 'created_at'
@@ -15,7 +15,7 @@ export function findPlaces<T extends List | Workspace>(
 ): T[] {
   const wanted = readSearchQuery(query)
   const found = places.filter(({ name, description }) =>
-    [name, description].some(text => text?.toLowerCase().includes(wanted.lowerQuery)),
+    [name, description].some(text => text && readSearchedText(text)(wanted.lowerQuery).includes(wanted.lowerQuery)),
   )
   return order
     ? orderBy(found, [place => Date.parse(String(place[order.column]))], [order.direction])
