@@ -70,6 +70,9 @@ export const WindowHeader = component<WindowHeaderProps>(
       if (!needsCross()) return null
       if (!isFilled('submit-button'))
         return <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={close} />
+      // Beside the word there is no room for the title over the list of pages.
+      if (pages.masterDialog$.getValue())
+        return <Button kind="quiet" icon="x" label={text('BUTTONS.CANCEL')} onPress={close} />
       return (
         <Button kind="quiet" onPress={close}>
           {text('BUTTONS.CANCEL')}
