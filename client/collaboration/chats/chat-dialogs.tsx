@@ -51,9 +51,19 @@ export function drawChatOf(
       </Notice>
     )
   }
+  const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
+  /** The chat of an entry is opened beside it, the others also from the inbox. */
+  function nameChat(): string | undefined {
+    const state = place.state$.getValue()
+    if (state.at !== 'loaded') return undefined
+    const { list$, listEntry$, workspace$ } = state.value
+    const workspace = workspace$.getValue()
+    if (workspace) return getWorkspaceName(workspace)
+    return listEntry$.getValue() ? undefined : getListName(list$.getValue())
+  }
   return () => (
     <>
-      <DialogHeader />
+      <DialogHeader title={nameChat()} />
       <div class="tavrik-chat-dialog__content">
         <Loaded of={place}>
           {found => (
