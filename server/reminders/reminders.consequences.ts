@@ -1,11 +1,12 @@
 /**
  * Reminders follow the dates of their entries and the time zones of their owners, who hear of whatever becomes of one.
  */
-import { groupBy, memoize } from 'es-toolkit'
+import { groupBy, memoize, partition } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { typeNameOf } from '#shared/entries/rules'
+import { getTaskData, isDone } from '#shared/tasks/tasks'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
@@ -13,6 +14,7 @@ import { withoutVanished } from '../activities/lasting'
 import { findAside } from '../aside'
 import { type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
+import { findRecord } from '../lists/records'
 import { changeNotification, findNotifications } from '../notifications/records'
 import type { Tell } from '../runtime'
 import { alarm } from './alarm.service'
@@ -90,8 +92,30 @@ function makeFollowing(consequence: Consequence) {
     })
   }
 
+  const taskDataOf = memoize((listId: number) => {
+    const list = findRecord(database, 'lists', listId)
+    return list && getTaskData({ list, listElements: heldLists(database).open(listId).elements })
+  })
+  /** Its notifications say whether it is done. */
+  const renewNotices = (reminderId: number): ResourceChange[] =>
+    findNotifications(database, 'reminderId = ?', reminderId).map(each =>
+      changeNotification(database, each, { updated_at: consequence.now }),
+    )
+
+  /** Whoever was called to a task by its date is not called on once it is done. */
+  function followCompletion(before: ListEntry | undefined, after: ListEntry): ResourceChange[] {
+    const taskData = before && taskDataOf(after.listId)
+    if (!taskData || !isDone(after, taskData) || isDone(before, taskData)) return []
+    const overdue =
+      'entryId = ? AND elementId IS NOT NULL AND activated_at IS NOT NULL AND checked_at IS NULL AND deprecated_at IS NULL'
+    return reminders
+      .findAll(database, overdue, after.id as number)
+      .flatMap(row => [changeReminder(consequence, row, { checked_at: consequence.now }), ...renewNotices(row.id)])
+  }
+
   return (change: ResourceChange): ResourceChange[] => {
-    if (change.resource === 'LIST_ENTRY' && change.after) return followDates(change.before, change.after)
+    if (change.resource === 'LIST_ENTRY' && change.after)
+      return [...followDates(change.before, change.after), ...followCompletion(change.before, change.after)]
     if (
       change.resource === 'CURRENT_USER' &&
       change.before &&
@@ -103,7 +127,6 @@ function makeFollowing(consequence: Consequence) {
         .findRows(waiting)
         .flatMap(row => rebuild(row))
     }
-    // Its notifications say whether it is done.
     if (
       change.resource !== 'REMINDER' ||
       !change.before ||
@@ -111,9 +134,7 @@ function makeFollowing(consequence: Consequence) {
       change.before.checked_at === change.after.checked_at
     )
       return []
-    return findNotifications(database, 'reminderId = ?', change.after.id).map(each =>
-      changeNotification(database, each, { updated_at: consequence.now }),
-    )
+    return renewNotices(change.after.id)
   }
 }
 
@@ -143,11 +164,17 @@ function tellOwner(
 export default defineConsequences({
   record: consequence => withoutVanished(consequence.changes).flatMap(makeFollowing(consequence)),
   tell(consequence) {
-    const { runtime, database, changes, tell } = consequence
+    const { runtime, database, changes, causeOf, tell } = consequence
     const own = changes.filter((change): change is ReminderChange => change.resource === 'REMINDER')
     if (own.length) alarm(runtime).set()
-    for (const [userId, ofOne] of Object.entries(groupBy(own, ({ after }) => after.userId)))
-      tellOwner(consequence, Number(userId), ofOne)
+    // Whoever changes one has it. What follows from another change is news to that device as well.
+    const [chosen, followed] = partition(own, change => causeOf(change) !== undefined)
+    for (const [some, voice] of [
+      [chosen, tell],
+      [followed, runtime.tell],
+    ] as const)
+      for (const [userId, ofOne] of Object.entries(groupBy(some, ({ after }) => after.userId)))
+        tellOwner({ ...consequence, tell: voice }, Number(userId), ofOne)
 
     // Those of an entry rest while it is archived.
     const entryIds = changes.flatMap(({ resource, before, after }) =>

@@ -111,6 +111,17 @@ test('it falls due once, again after it was put off, and is overdue until it is 
   expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told])
 })
 
+test('whoever completes a task is called no more to its date, only to what they set besides', async () => {
+  const { act, ask, addEntry, due, remind, elementId, listId, staged } = await openDates()
+  const entry = await addEntry('Milk', due('2020-01-10'))
+  await remind(entry, { elementId, offset: '0 day' })
+  const { uuid } = await remind(entry, { alarmDate: '2020-01-10T12:00:00.000Z' })
+  const overdue = async () => ((await ask('GET users/me/reminders', { overdue: true })) as OverdueReminders).reminders
+  await expect.poll(overdue).toHaveLength(2)
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, staged(2))
+  expect(await overdue()).toMatchObject([{ uuid }])
+})
+
 test('a default reminder goes to the entries that have a date to come, and to those that get one', async () => {
   const { act, ask, addEntry, due, remind, elementId, alarms, listId, share } = await openDates()
   await addEntry('Past', due('2020-01-10'))
