@@ -53,6 +53,13 @@ async function open(settings: Record<string, unknown> = {}) {
   }
 }
 
+test('whoever takes a tilted 7 for a 1 has read the picture', async () => {
+  const { guest, solve, runtime } = await open()
+  const { key } = await solve()
+  runtime.database.prepare("UPDATE captchas SET solution = '775245' WHERE key = ?").run(key)
+  expect(await guest('POST captcha/solutions', { key, solution: '715 245' })).toBeUndefined()
+})
+
 test('a solved captcha lets one submission through, also when that fails first or comes twice', async () => {
   const { guest, solve, send, submission, signInSample } = await open()
   const solved = await solve()

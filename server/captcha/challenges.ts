@@ -24,7 +24,8 @@ export function trySolution(database: Database, key: string, typed: string): 'ri
     .prepare('SELECT solution FROM captchas WHERE key = ? AND attemptsLeft > 0 AND expires_at > ?')
     .get(key, Date.now())
   if (!challenge) return 'over'
-  if (challenge.solution === typed.replace(/\s/g, '')) return 'right'
+  // No picture has a 1, and a tilted 7 looks like one.
+  if (challenge.solution === typed.replace(/\s/g, '').replaceAll('1', '7')) return 'right'
   database.prepare('UPDATE captchas SET attemptsLeft = attemptsLeft - 1 WHERE key = ?').run(key)
   return 'wrong'
 }
