@@ -4,7 +4,10 @@ import type { List } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
-test('whoever adds an entry to a field types its name at once, while its details are still on their way', async () => {
+test.each([
+  ['types its name at once, while its details are still on their way', 'New '],
+  ['finds none of that name, only one that holds a word of it', 'Choose '],
+])('whoever adds an entry to a field and %s has it under this name', async (_case, opener) => {
   const toSuppliers = (mirrorElementUUID: string) => ({ elementData: { childList: { id: 1 }, mirrorElementUUID } })
   const elements = [
     aField('Textfield', 'title', { isPrimary: true }),
@@ -12,7 +15,8 @@ test('whoever adds an entry to a field types its name at once, while its details
     aField('References', 'sellsTo', toSuppliers('buysFrom')),
   ]
   const list = aList({ resourceType: 'database', name: 'Firms' }) as List
-  const { application, store } = await openTestPage({ lists: [list], elements, entries: [anEntry('Bakery')] })
+  const other = anEntry('Grocer', { title_text: 'Grocer & Sons', displayString: 'Grocer & Sons' })
+  const { application, store } = await openTestPage({ lists: [list], elements, entries: [anEntry('Bakery'), other] })
   const listEntry = await store.entry({ listId: 1, uuid: 'Bakery' }).load()
   void application
     .get('EntryService')
@@ -20,12 +24,14 @@ test('whoever adds an entry to a field types its name at once, while its details
     .catch(() => {})
   const adds = () =>
     [...document.querySelectorAll<HTMLElement>('.tavrik-entry-field button')].find(button =>
-      button.textContent?.startsWith('New '),
+      button.textContent?.startsWith(opener),
     )
   await expect.poll(adds).toBeTruthy()
   adds()?.click()
   await userEvent.keyboard('Mill & Sons{Enter}')
   const titles = async () => (await store.entries({ listId: 1 }).loadAll({})).map(entry => entry.title_text)
   await expect.poll(titles).toContain('Mill & Sons')
+  const linked = async () => (await store.entry({ listId: 1, uuid: 'Grocer' }).load()).sellsTo_references ?? []
+  expect(await linked()).toEqual([])
   await expect.poll(() => document.querySelector('.tavrik-inline-edit-input')).toBeNull()
 })

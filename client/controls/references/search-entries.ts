@@ -17,13 +17,18 @@ interface EntrySearch {
   limit: number
 }
 
+/** In any of its fields. */
+export function compileHoldsEveryWord(query: string, elements: readonly ListElement[]): (entry: ListEntry) => boolean {
+  const scores = readSearchQuery(query).lowerQueryWords.map(word => compileScore(readSearchQuery(word), elements))
+  return entry => scores.every(scoreOf => scoreOf(entry) > 0)
+}
+
 /**
  * A search goes by titles first. Where these are numbers, one that happens to hold a single word came before the entry that
  * was described by its other fields.
  */
 function putCompleteFirst(query: string, entries: readonly ListEntry[], elements: readonly ListElement[]): ListEntry[] {
-  const scores = readSearchQuery(query).lowerQueryWords.map(word => compileScore(readSearchQuery(word), elements))
-  const [complete, partial] = partition(entries, entry => scores.every(scoreOf => scoreOf(entry) > 0))
+  const [complete, partial] = partition(entries, compileHoldsEveryWord(query, elements))
   return [...complete, ...partial]
 }
 

@@ -16,7 +16,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { latest } from '../latest'
 import { makeEntrySummary } from './entry-summary'
-import { makeEntrySearch } from './search-entries'
+import { compileHoldsEveryWord, makeEntrySearch } from './search-entries'
 import { valuesOfTitle } from './typed-title'
 
 export interface CreationParameters {
@@ -109,6 +109,9 @@ export const SelectReferenceDialog = withWholeInput(
           .then(entries => recent$.setValue(entries.filter(({ deprecated_at }) => !deprecated_at)))
           .catch(console.error)
       }
+      const holdsQuery$ = scope.ComputedObservableValue([query$, elements$], (query, elements) =>
+        compileHoldsEveryWord(query, elements),
+      )
       const offered$ = scope.ComputedObservableValue((): readonly OfferedReference[] => {
         if (isLoading$.getValue()) return []
         const query = query$.getValue().trim().toLowerCase()
@@ -119,6 +122,16 @@ export const SelectReferenceDialog = withWholeInput(
           ...recent.map(entry => ({ entry, section: 'recently-selected-entries' as const })),
           ...found$.getValue().map(entry => ({ entry, section: 'all-entries' as const })),
         ]
+      })
+
+      /** Else Enter after a new name would link an entry that happens to hold one of its words. */
+      const isNew$ = scope.ComputedObservableValue(() => {
+        const query = query$.getValue().trim()
+        return (
+          query !== '' &&
+          answered$.getValue() === query &&
+          !offered$.getValue().some(({ entry }) => holdsQuery$.getValue()(entry))
+        )
       })
 
       // ---- Choosing and making
@@ -209,6 +222,7 @@ export const SelectReferenceDialog = withWholeInput(
             hasSearch
             query$={query$}
             isSearching={isSearching$.getValue()}
+            createsFirst={allowCreation && isNew$.getValue()}
             isOutdated={answered$.getValue() !== query$.getValue().trim()}
             emptyText={text('CONTROLS.REFERENCES.NOTHING_TO_PICK')}
             isSelected={() => false}

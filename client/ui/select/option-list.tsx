@@ -29,6 +29,8 @@ interface OptionListProps<T> {
   /** Stands above the options, for choosing none of them. */
   none?: string
   hasCreateIcon?: boolean
+  /** Nothing that was found is what is typed: making it comes first, and is what Enter does. */
+  createsFirst?: boolean
   isSelected: (option: T | null) => boolean
   /** Counts as selected because of others that are. */
   isImplied?: (option: T) => boolean
@@ -123,14 +125,17 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   )
   const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
     const noneTitle = !query$.getValue() && none$.getValue()
+    const createsFirst = Boolean(props.createsFirst$.getValue())
+    const creations = choices.createOption ? [{ entries: [creation()] }] : []
     return [
+      ...(createsFirst ? creations : []),
       ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),
       ...groupsOf(found$.getValue()).map(([key, options]) => ({
         title: choices.getTitleForGroup?.(key),
         hint: choices.getHintForGroup?.(key),
         entries: options.map(entryOf),
       })),
-      ...(choices.createOption ? [{ entries: [creation()] }] : []),
+      ...(createsFirst ? [] : creations),
     ]
   })
   const entries$ = scope.ComputedObservableValue(() =>
