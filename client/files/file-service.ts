@@ -1,5 +1,5 @@
 /** `TavrikFileService`: everything that screens do with files. What kind something is, where it lies, and how it gets here or into a preview. */
-import type { Needs } from '#client/core'
+import { isCancel, type Needs } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
@@ -65,7 +65,13 @@ export function makeFileService(needed: Dependencies) {
     return TavrikUiDialogService.createDialog('TavrikUiFilePreviewDialog', {
       ...input,
       canAnnotate: input.handleAnnotations !== undefined,
-    }).open()
+    })
+      .open()
+      .catch(reason => {
+        // Also closed when another screen took its place.
+        if (isCancel(reason)) return typeof reason === 'string' ? reason : undefined
+        throw reason
+      })
   }
   /** Of the files in one field of an entry. */
   async function openPreviewForElement(given: ElementPreview): Promise<string | undefined> {
