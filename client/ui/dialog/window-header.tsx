@@ -1,9 +1,11 @@
 /** The head above the pages of a dialog: leaving at the start, the title in the middle, what finishes at the end. */
 import type { ComponentChildren } from 'preact'
-import { component, device, PortalsContext, type Scope, TavPortalHost, text } from '#client/core'
+import { component, device, directive, PortalsContext, type Scope, TavPortalHost, text } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { Button } from '../button/button'
 import { DockButtons } from '../dock/dock-buttons'
+import { Icon } from '../icons/icon'
+import { marksWhenFull } from '../styles/marks-when-full'
 import type { DialogContainer } from './container'
 import type { OpenDialog } from './open-dialog'
 
@@ -64,6 +66,7 @@ export const WindowHeader = component<WindowHeaderProps>(
     const { isFilled, title, masterTitle, needsCross } = header$.getValue()
     const container = container$.getValue()
     const { pages } = container
+    const line = directive(marksWhenFull)
     const close = () => void pages.cancel(container.base, reasonsToCloseDialog.cancelButtonClicked)
     const leave = () => {
       if (isFilled('cancel-button')) return <TavPortalHost name={placeOf('cancel-button')} />
@@ -75,7 +78,10 @@ export const WindowHeader = component<WindowHeaderProps>(
         return <Button kind="quiet" icon="x" label={text('BUTTONS.CANCEL')} onPress={close} />
       return (
         <Button kind="quiet" onPress={close}>
-          {text('BUTTONS.CANCEL')}
+          <span class="tavrik-ui-dialog__cross">
+            <Icon name="x" />
+          </span>
+          <span class="ui-word">{text('BUTTONS.CANCEL')}</span>
         </Button>
       )
     }
@@ -96,7 +102,7 @@ export const WindowHeader = component<WindowHeaderProps>(
       const hasMaster = Boolean(pages.masterDialog$.getValue())
       const canGoBack = Boolean(pages.previousDialog$.getValue())
       return (
-        <header class="tavrik-ui-dialog__header">
+        <header ref={line} class="tavrik-ui-dialog__header">
           {hasMaster && (
             <div class="tavrik-ui-dialog__master-header">
               {leave()}

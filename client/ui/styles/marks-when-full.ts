@@ -5,6 +5,9 @@ const shortestName = 70
 const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
 const hasCutTab = (line: Element): boolean =>
   [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < shortestName)
+/** Of a dialog; it may take two lines. */
+const hasCutTitle = (line: Element): boolean =>
+  [...line.querySelectorAll('h2')].some(title => isCut(title) || title.scrollHeight > title.clientHeight + 1)
 
 /**
  * For a line of tools or tabs: it carries `data-is-full` while it has no room for all their words. Those in a `ui-word`
@@ -16,7 +19,7 @@ export function marksWhenFull(line: HTMLElement): Stop {
   function measure(): void {
     frame = 0
     line.removeAttribute('data-is-full')
-    line.toggleAttribute('data-is-full', isCut(line) || hasCutTab(line))
+    line.toggleAttribute('data-is-full', isCut(line) || hasCutTab(line) || hasCutTitle(line))
   }
   // Before the next painting, so nobody sees what has no room.
   const later = () => {
