@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { detectBrowser } from './browser'
 import { detectHost } from './constants'
+import { nameShiftTab } from './shift-tab'
 
 const blink = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0.6478.61'
 test.each([
@@ -60,4 +61,14 @@ test.each([
       .flatMap(([name, holds]) => (holds ? name : []))
       .join(' '),
   ).toBe(expected)
+})
+
+test('a key that a browser does not know stays unknown, but for Tab', () => {
+  const target = new EventTarget()
+  const keys: unknown[] = []
+  nameShiftTab(target)
+  target.addEventListener('keydown', event => keys.push((event as KeyboardEvent).key))
+  for (const code of ['Tab', 'Lang1'])
+    target.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Unidentified', code }))
+  expect(keys).toEqual(['Tab', 'Unidentified'])
 })
