@@ -3,7 +3,7 @@
  * dashboard there is none to make. Whoever has not opened any list yet begins with the folders: their dashboard would
  * have nothing to tell.
  */
-import type { Needs } from '#client/core'
+import { ignoreCancel, type Needs } from '#client/core'
 
 export type HomeScreenService = ReturnType<typeof makeHomeScreenService>
 
@@ -37,7 +37,8 @@ export function makeHomeScreenService({
     /** The state reads the choice when it is entered. */
     async setUseClassHomeScreen(useClassicHomeScreen: boolean): Promise<void> {
       await AuthenticationService.updateUserSettings({ useClassicHomeScreen })
-      await TavrikUrlService.goToState({ name: 'index', options: { reload: true } })
+      // Whoever has gone on meanwhile stays there.
+      await TavrikUrlService.goToState({ name: 'index', options: { reload: true } }).catch(ignoreCancel)
     },
   }
 }
