@@ -145,8 +145,10 @@ test('a photo that is sent without a connection arrives once, also after a reloa
     ),
   })
   await composer(page).fill('The label')
-  await page.keyboard.press('Enter')
+  // The second press must not start a recording.
+  await page.getByRole('button', { name: 'Send' }).dblclick()
   await page.getByRole('img', { name: 'Waits to be sent' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Record a voice message' }).isVisible()).toBe(true)
   await page.reload()
   await page.locator('.tavrik-chat__text', { hasText: 'The label' }).waitFor()
   app.faults.cut(false)
