@@ -2,9 +2,9 @@
  * `TemplatesService`: copies a template into a folder of the user. What a visitor chooses waits on the device until they
  * have an account, for a day.
  */
-import { carryOut, isCancel, type Needs, text } from '#client/core'
+import { carryOut, isCancel, type Needs, peek, text } from '#client/core'
 import type { AnswerOf } from '#contract/define'
-import type { Workspace } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import type { Template } from '#contract/templates'
 import { createUUID } from '#shared/utils/random'
 import { readChoice, storedChoiceKey } from './stored-choice'
@@ -27,7 +27,10 @@ export interface TemplatesService {
   useTemplate(use: Use): Promise<unknown>
   useListTemplate(use: Use): Promise<unknown>
   cloneWorkspaceTemplate(use: Use): Promise<unknown>
-  cloneListTemplate(copy: { list: NonNullable<Template['listToClone']>; workspaceId: number }): Promise<unknown>
+  cloneListTemplate(copy: {
+    list: NonNullable<Template['listToClone']>
+    workspaceId: number
+  }): Promise<List | undefined>
   /** Copies what was chosen before signing in, if that was within a day. */
   createCachedTemplates(): Promise<unknown> | undefined
 }
@@ -133,7 +136,11 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
         if (second) return askForPlace(use, { isSingleCollectionTemplate: true })
         goHome(first?.id)
         const workspaceId = first?.id ?? (await makeWorkspace(text('DEFAULT_WORKSPACE_NAME')))
-        return service.cloneListTemplate({ list, workspaceId })
+        const copy = await service.cloneListTemplate({ list, workspaceId })
+        // Not every home screen shows the folders. Newcomers are led on, and others may have gone on themselves.
+        const isWaiting = !use.userJustLoggedInOrRegistered && peek(TavrikUrlService.state$).name === 'index'
+        if (copy && isWaiting) void TavrikUrlService.goToResourceState({ list: copy })
+        return copy
       }),
 
     async cloneListTemplate({ list, workspaceId }) {
@@ -147,9 +154,10 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
       try {
         const copy = await ToastService.createSpinner(copying, { title: text('TEMPLATES.COPYING', { name }) })
         await renew()
-        return copy
+        return copy as List
       } catch {
-        return sayFailure(text('TEMPLATES.ERRORS.LIST_CLONING_FAILED', { listType: 'other' }))
+        sayFailure(text('TEMPLATES.ERRORS.LIST_CLONING_FAILED', { listType: 'other' }))
+        return undefined
       }
     },
 
