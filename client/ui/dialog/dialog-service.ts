@@ -148,7 +148,8 @@ export function makeDialogService({
   function createDialog(dialog: DialogName | AnyDialog, input?: unknown, defaults?: DialogOptions): Dialog<unknown> {
     let last: Promise<OpenDialog> | undefined
     const close = (verb: 'submit' | 'cancel') => async (reasonToClose?: string) => {
-      const opened = await last
+      // What never opened needs no closing, and whoever opened it has heard why.
+      const opened = await last?.catch(() => undefined)
       const container = opened && getContainers().find(({ pages }) => peek(pages.allDialogs$).includes(opened))
       if (opened) await container?.pages[verb](opened, reasonToClose)
     }

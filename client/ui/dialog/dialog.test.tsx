@@ -441,14 +441,15 @@ test('a dialog does not follow its user to another screen when it is long in com
   let arrive = (_: { name: string }) => {}
   const input = new Promise<{ name: string }>(resolve => (arrive = resolve))
   const ends: unknown[] = []
-  const open = (name: string) =>
-    void dialogs
-      .createDialog(Rename, input)
-      .open()
-      .catch(reason => ends.push([name, reason]))
+  const open = (name: string) => {
+    const dialog = dialogs.createDialog(Rename, input)
+    void dialog.open().catch(reason => ends.push([name, reason]))
+    return dialog
+  }
+  const asked: ReturnType<typeof open>[] = []
   show(
     <>
-      <Button onPress={() => open('asked for')}>Share</Button>
+      <Button onPress={() => void asked.push(open('asked for'))}>Share</Button>
       <Button onPress={() => void router.stateService.go('list')}>Leave</Button>
     </>,
     scope,
@@ -462,6 +463,8 @@ test('a dialog does not follow its user to another screen when it is long in com
   await settled()
   expect(ends).toEqual([['asked for', 'state change']])
   expect(boxes()).toHaveLength(1)
+  // A screen closes what it has asked for, also when that never came.
+  await expect(asked[0]?.cancel()).resolves.toBe(undefined)
 })
 
 test('a hundred dialogs later nothing is left of them', async () => {
