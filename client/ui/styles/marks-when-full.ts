@@ -1,10 +1,10 @@
 import type { Stop } from '#client/core'
 
-/** In pixels. The name of a tab that is cut below this says nothing. */
-const shortestName = 70
+/** The name of a tab that is cut below this says nothing. */
+const minNamePx = 70
 const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
 const hasCutTab = (line: Element): boolean =>
-  [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < shortestName)
+  [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < minNamePx)
 /** Of a dialog; it may take two lines. */
 const hasCutTitle = (line: Element): boolean =>
   [...line.querySelectorAll('h2')].some(title => isCut(title) || title.scrollHeight > title.clientHeight + 1)
