@@ -1,5 +1,5 @@
 import type { Enrichment } from '#contract/activities'
-import { enrichmentTypes } from '../constants/data-model/activities'
+import { enrichmentTypes } from '../constants/data-model/activity-basics'
 import { mimetypeIs } from '../files/mimetypes'
 
 /** The most telling name that fits all of them comes first. */

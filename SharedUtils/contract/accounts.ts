@@ -1,10 +1,11 @@
 /** Signing in, and what belongs to an account: addresses, password, second factor, settings. */
-import { actions, requests, states, string, type } from '#contract/define'
+import { actions, requests, string, type } from '#contract/define'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { validUsernameRegex } from '#shared/formats/usernames'
 import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { StoredSettings } from '#shared/settings/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
+import { isEmailAddress } from '#shared/text/email-address'
 
 export interface EmailAddress {
   id: number
@@ -64,10 +65,6 @@ export interface PasswordAccess {
   resourceId: number
   roleId: string
 }
-
-/** One `@`, a domain with a dot in it, no blanks: whether somebody reads there shows only a mail. */
-export const isEmailAddress = (text: string) =>
-  text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
 
 /** What people change of themselves. A user name may be typed with accents, and is kept without. */
 export const profileFields = {
@@ -208,20 +205,9 @@ export const accountRequests = requests({
   'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<void>() },
 })
 
-/** The screens to which links in mails and on the console lead. */
-export const accountStates = states({
-  login: { url: '/login?nextState&email&errorCode&code' },
-  register: { url: '/register?nextState&email&verify&hash&timestamp&language' },
-  verifyEmail: { url: '/verify-email/:emailShortId?timestamp&hash&didRegister' },
-  passwordresetInit: { url: '/password-reset?email' },
-  passwordresetFinish: { url: '/password-reset/:userShortId/:hash' },
-})
-
 declare module '#contract/define' {
   interface Actions extends AccountActions {}
   interface Requests extends AccountRequests {}
-  interface States extends AccountStates {}
 }
 type AccountActions = typeof accountActions
 type AccountRequests = typeof accountRequests
-type AccountStates = typeof accountStates

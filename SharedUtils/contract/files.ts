@@ -1,5 +1,5 @@
 /** Files that people bring along, and the addresses under which they lie. */
-import { type AllId, actions, commands, integer, loaders, requests, type } from '#contract/define'
+import { actions, commands, integer, loaders, requests, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { pickedFile } from '#contract/place-values'
 import { anyJson, ids, optionalUuid, uuid } from '#contract/values'
@@ -25,12 +25,6 @@ export interface StoredFile extends Stored {
 }
 
 export const maxFileBytes = 512 * 1024 * 1024
-
-/**
- * The page's address of a file. `?dl=true` downloads it, `/convert?w=…&h=…` scales a picture to these pixels. Pictures
- * in a page bear no header, so the token's cookie lets them in.
- */
-export const filePath = (fileAllId: AllId): string => `/api/v1/files/${encodeURIComponent(fileAllId)}`
 
 const newFile = { uuid: optionalUuid, ...pickedFile } as const
 const ofList = { resource: 'LIST', identifiers: { listId: integer }, result: type<StoredFile>() } as const

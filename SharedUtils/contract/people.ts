@@ -1,8 +1,9 @@
 /** Other people: what is known of them here, how they are found, and who has a part where. */
-import { isEmailAddress, type PublicUser, profileFields } from '#contract/accounts'
+import { type PublicUser, profileFields } from '#contract/accounts'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { User } from '#contract/users'
 import { name } from '#contract/values'
+import { isEmailAddress } from '#shared/text/email-address'
 
 /** What everybody may know of somebody. */
 export interface Person extends PublicUser {

@@ -1,6 +1,5 @@
 /**
- * The addresses of the screens; those that lead to an account stand beside the accounts. Links in mails and on other
- * sites rely on them.
+ * The addresses of the screens. Links in mails and on other sites rely on them.
  * A name with a dot continues the address of the state before the dot. Names in an address are for people: the short id
  * alone finds the record.
  * An address whose screen is not there leads to the start.
@@ -52,6 +51,15 @@ export const personalStates = states({
   'inbox.notification': { url: '/:notificationShortId' },
 })
 
+/** The screens to which links in mails and on the console lead. */
+export const accountStates = states({
+  login: { url: '/login?nextState&email&errorCode&code' },
+  register: { url: '/register?nextState&email&verify&hash&timestamp&language' },
+  verifyEmail: { url: '/verify-email/:emailShortId?timestamp&hash&didRegister' },
+  passwordresetInit: { url: '/password-reset?email' },
+  passwordresetFinish: { url: '/password-reset/:userShortId/:hash' },
+})
+
 /** Ways in and out beside signing in with a password. */
 export const entranceStates = states({
   ssoLogin: { url: '/sso?nextState&email' },
@@ -76,5 +84,6 @@ type ScreenStates = typeof homeStates &
   typeof listStates &
   typeof workspaceStates &
   typeof personalStates &
+  typeof accountStates &
   typeof entranceStates &
   typeof oauthStates

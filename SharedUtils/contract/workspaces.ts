@@ -3,7 +3,6 @@
  * `sortedWorkspaceIds`.
  */
 import type { Access } from '#contract/accesses'
-import { isEmailAddress } from '#contract/accounts'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
@@ -21,6 +20,7 @@ import {
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { name, optionalUuid } from '#contract/values'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
+import { isEmailAddress } from '#shared/text/email-address'
 
 const ofWorkspace = { resource: 'WORKSPACE', identifiers: byId, result: type<Workspace>() } as const
 const answer = type<Workspace>()

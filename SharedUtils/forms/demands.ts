@@ -3,9 +3,9 @@
  * filled in, and the server asks it of whatever strangers send.
  */
 import { omitBy } from 'es-toolkit'
-import { isEmailAddress } from '#contract/accounts'
 import type { EntryValueTypes, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { isEmailAddress } from '#shared/text/email-address'
 import type { FilterContext } from '../filters/context'
 import { getAllFilterTerms } from '../filters/filter-tree'
 import { findNextStep, findVisibleControls, type Holds, openRules } from './answers'

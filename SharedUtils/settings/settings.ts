@@ -4,7 +4,8 @@
  */
 import { mapValues, merge } from 'es-toolkit'
 import type { AppType } from '../apps/apps'
-import { type ActivityFilter, activityTypes } from '../constants/data-model/activities'
+import type { ActivityFilter } from '../constants/data-model/activities'
+import { activityFilters } from '../constants/data-model/activity-basics'
 import type { NotificationTriggerId, NotificationUiTypeId } from '../constants/data-model/notifications'
 import type { DateFormat, StartOfTheWeek, TimeFormat } from '../formats/dates'
 import type { LanguageKey } from '../formats/languages'
@@ -87,7 +88,7 @@ type PartialDeep<T> = T extends readonly unknown[] ? T : { readonly [Key in keyo
 /** Every part may be missing: older clients stored less. */
 export type StoredSettings = PartialDeep<UserSettings>
 
-const { NONE, COMMENTS } = activityTypes.FILTER
+const { NONE, COMMENTS } = activityFilters
 
 // biome-ignore format: a table
 const notificationSettings: NotificationSettings = {

@@ -1,8 +1,7 @@
 import type { FunctionComponent } from 'preact'
 import { type TextKey, text } from '#client/core'
 import { defineStates, isPublicHost, loadWordingsOf, type StateContext } from '#client/shell'
-import { accountStates } from '#contract/accounts'
-import { entranceStates } from '#contract/states'
+import { accountStates, entranceStates } from '#contract/states'
 import { errorKeyOf } from '#shared/errors/errors'
 
 type View = () => Promise<FunctionComponent<never>>

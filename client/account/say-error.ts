@@ -1,7 +1,7 @@
 import { ObservableValue, type TextKey, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { isEmailAddress } from '#contract/accounts'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import { isPasswordAllowed } from '#shared/text/passwords'
 
 type Sentences = Partial<Record<ErrorKey, TextKey>>

@@ -1,5 +1,5 @@
 /** Addresses of the screens that people reach from a mail or from the console. */
-import { accountStates } from '#contract/accounts'
+import { accountStates } from '#contract/states'
 import { installation } from '../mail/installation'
 import type { AnyCall } from '../routes'
 

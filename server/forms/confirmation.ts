@@ -1,6 +1,5 @@
 /** The mails that tell of a submission: to those whom the form names, and to whoever filled it in. */
 import { escape as escapeForHtml, uniq } from 'es-toolkit'
-import { isEmailAddress } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { ListView } from '#contract/views'
@@ -11,6 +10,7 @@ import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSucces
 import { isText } from '#shared/forms/stored'
 import { findEmailProblem } from '#shared/forms/texts'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { isEmailAddress } from '#shared/text/email-address'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'

@@ -1,8 +1,8 @@
 /** Signing in with an account of another site, over OpenID Connect or OAuth 2.0. */
 
 import type { Configuration } from 'openid-client'
-import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import { originOf } from '../accounts/links'
 import { nameFrom } from '../accounts/names'
 import type { HttpCall } from '../routes'

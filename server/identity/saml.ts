@@ -2,9 +2,9 @@
 
 import { X509Certificate } from 'node:crypto'
 import type { CacheProvider, Profile, SAML } from '@node-saml/node-saml'
-import { isEmailAddress } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import { originOf } from '../accounts/links'
 import { nameFrom } from '../accounts/names'
 import { log } from '../log'

@@ -3,8 +3,8 @@
  * Its owner and the administrators of the platform can be put into groups, but nobody else changes or shuts their accounts.
  */
 import type { Account } from '#contract/accounts'
-import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import { endAccess } from '../accesses/accesses'
 import { getAccount } from '../accesses/persons'
 import { idsOf, placeOf, type StoredAccess } from '../accesses/records'

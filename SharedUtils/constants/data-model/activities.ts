@@ -1,5 +1,8 @@
 /** What an activity reports, where it was made and by whom. A comment is an activity, too. */
+import { activityFilters } from './activity-basics'
 import type { ValueOf } from './value-of'
+
+export { enrichmentTypes } from './activity-basics'
 
 export const activityTypes = {
   /** The `created_in` of an activity. */
@@ -61,16 +64,7 @@ export const activityTypes = {
     DEPRECATED_AUTOMATION: 46,
     MEETING: 47,
   },
-  /** Which activities a load asks for. */
-  FILTER: {
-    NONE: 0,
-    SYSTEM_MESSAGES: 1,
-    COMMENTS: 2,
-    /** Only the server can answer this one. */
-    DELETED_AT: 3,
-    CHAT: 4,
-    PRIVATE_CHAT: 5,
-  },
+  FILTER: activityFilters,
   /** The `bulkAction` in the changed data, for fields that hold several values. */
   BULK_ACTIONS: {
     ADD: 0,
@@ -92,15 +86,6 @@ export const activityModes = {
   VIEW: 'VIEW',
 } as const
 export type ActivityMode = ValueOf<typeof activityModes>
-
-/** What a comment carries besides its text. */
-export const enrichmentTypes = {
-  LIST_ENTRY: 'ListEntry',
-  FILE: 'File',
-  LINK: 'Link',
-  /** A remark on a passage of a shared document. */
-  DOCUMENT_COMMENT: 'DocumentComment',
-} as const
 
 /**
  * Who made an activity or a notification when no signed-in user did. The translation, where there is one, goes before

@@ -1,8 +1,8 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 
 /** A private chat with somebody who may have no account yet: they get a mail with the way in. */
 export const InviteToChatDialog = defineDialog<object>(

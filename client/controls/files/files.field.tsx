@@ -1,5 +1,6 @@
 import { Icon, tip } from '#client/ui'
-import { filePath, type StoredFile } from '#contract/files'
+import { filePath } from '#contract/file-path'
+import type { StoredFile } from '#contract/files'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
 
 const filesOf = ({ entry, element }: CellProps) => (readValue(entry, element, 'filesData') ?? []) as StoredFile[]

@@ -3,7 +3,7 @@
  * the first label: app.example.com, public.example.com. Any other host serves all of it alone.
  */
 import type { AllId } from '#contract/define'
-import { filePath } from '#contract/files'
+import { filePath } from '#contract/file-path'
 import type { AppHosts } from '#contract/page-settings'
 import { type AppType, apps, findApp, legacyApps, publicSubdomain } from '#shared/apps/apps'
 import { getLanguage } from '../text/texts'

@@ -1,7 +1,7 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { Button, defineDialog, Input, Notice } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { followBackButton, keepTyped, makeTracking, stepOptions } from './wizard'

@@ -1,8 +1,8 @@
 import { latest } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import type { User } from '#contract/users'
+import { isEmailAddress } from '#shared/text/email-address'
 import type { Invitation, SendInvitation } from './invite-member.dialog'
 
 /** Somebody who is here already, or an invitation for somebody new. With `send` the one who was invited is there, too. */

@@ -11,8 +11,8 @@ import {
   Notice,
   TextField,
 } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import type { User } from '#contract/users'
+import { isEmailAddress } from '#shared/text/email-address'
 import { validateFullname } from '#shared/text/names'
 import { guessName } from './guess-name'
 

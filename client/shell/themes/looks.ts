@@ -1,6 +1,6 @@
 /** Which theme and which styles follow from a background and from what the person has chosen. Reads nothing else. */
 import type { Background } from '#contract/backgrounds'
-import { filePath } from '#contract/files'
+import { filePath } from '#contract/file-path'
 import {
   type BackgroundTheme,
   backgroundStyles,

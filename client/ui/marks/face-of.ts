@@ -1,5 +1,5 @@
 import type { PublicUser } from '#contract/accounts'
-import { filePath } from '#contract/files'
+import { filePath } from '#contract/file-path'
 import type { Face } from './people'
 
 /** Sharp on screens with two dots a pixel. */

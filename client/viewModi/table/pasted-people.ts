@@ -1,8 +1,8 @@
 import { uniq } from 'es-toolkit'
 import type { Services } from '#client/core'
-import { isEmailAddress } from '#contract/accounts'
 import { betweenValues } from '#shared/exchange/cells'
 import { type FindPeople, makePeopleFinder } from '#shared/exchange/people'
+import { isEmailAddress } from '#shared/text/email-address'
 
 const maxPeople = 1000
 /** Each is asked for by itself. */

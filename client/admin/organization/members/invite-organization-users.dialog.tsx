@@ -16,9 +16,9 @@ import {
   type ResourceOption,
   SwitchRow,
 } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { isEmailAddress } from '#shared/text/email-address'
 import { createUUID } from '#shared/utils/random'
 import { noRole, offerRoles, selectRole, storedRoles } from '../roles'
 import { accountMaker } from './make-account'

@@ -16,9 +16,9 @@ import {
   Tab,
   Tabs,
 } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import type { Member, OrganizationResources } from '#contract/organizations'
+import { isEmailAddress } from '#shared/text/email-address'
 import { type AdministeredOrganization, administer, followOrganization } from '../administer'
 import { Rows } from '../more'
 import { makePanes } from '../panes'

@@ -1,4 +1,4 @@
-import { isEmailAddress } from '#contract/accounts'
+import { isEmailAddress } from '#shared/text/email-address'
 
 export interface UserColumn {
   name: string

@@ -1,6 +1,6 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, ListRow, ListSection, TextField } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
+import { isEmailAddress } from '#shared/text/email-address'
 import { changeControl } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
 import { FlagRows } from '../../settings/flag-rows'

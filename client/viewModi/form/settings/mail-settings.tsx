@@ -3,7 +3,6 @@ import { component, Html, type Observable, ObservableValue, peek, text } from '#
 import { whenLeft } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import { Button, Field, ListRow, ListSection, TextField } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
 import type { List, ListElement } from '#contract/lists'
 import {
   fillMailText,
@@ -13,6 +12,7 @@ import {
   readMailTemplate,
 } from '#shared/forms/confirmation-mail'
 import { controlsOf, type FormSettings, type MailTemplate, readPages, readSuccessPage } from '#shared/forms/pages'
+import { isEmailAddress } from '#shared/text/email-address'
 
 interface MailSettingsProps {
   view: OpenListView
