@@ -63,21 +63,25 @@ async function drag(
   down = 0.5,
 ): Promise<void> {
   await canDrag(page)
-  const start = await pointIn(row(page, name))
-  await page.mouse.move(start.x, start.y)
+  // On a busy machine what stands above the tree may come only now, and moves its rows from under the pointer.
+  async function moveOver(find: () => ReturnType<typeof pointIn>) {
+    let point = await find()
+    await expect
+      .poll(async () => {
+        await page.mouse.move(point.x, point.y, { steps: 3 })
+        const last = point.y
+        point = await find()
+        return point.y === last
+      })
+      .toBe(true)
+    return point
+  }
+  const start = await moveOver(() => pointIn(row(page, name)))
   await page.mouse.down()
   await page.mouse.move(start.x, start.y + 6)
   // A folder closes while it is held: the rows below it move up.
   await page.locator('[data-drag-slot]:not([aria-expanded=true])').waitFor()
-  const findEnd = () => pointIn(row(page, over), sideways, down)
-  // On a busy machine what stands above the tree may come only now, and moves its rows from under the pointer.
-  await expect
-    .poll(async () => {
-      const end = await findEnd()
-      await page.mouse.move(end.x, end.y, { steps: 3 })
-      return (await findEnd()).y === end.y
-    })
-    .toBe(true)
+  await moveOver(() => pointIn(row(page, over), sideways, down))
   await beforeRelease?.()
   await page.mouse.up()
   await hasSettled(page)
