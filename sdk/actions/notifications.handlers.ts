@@ -26,7 +26,12 @@ export default defineHandlers(({ command }) => ({
       if (!changed) await command('syncMinimalNewNotifications', undefined)
       return changed ?? null
     },
-    merge: (step, changed, action) => (changed ? takeNotifications(step, changed) : updateHeld(step, action)),
+    merge(step, changed, action) {
+      if (changed) takeNotifications(step, changed)
+      // What is held, but gone from the server, is not in its answer, and would come back as it was.
+      const isBounded = (action.payload.where as NotificationFilter).lastNotificationId !== undefined
+      if (!changed || isBounded) updateHeld(step, action)
+    },
     /**
      * Back to how it was, not to the opposite: one that was read long ago does not become new when it leaves the
      * archive again.

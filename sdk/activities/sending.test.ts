@@ -90,6 +90,25 @@ test('notifications arrive by themselves, are there offline, and all are read at
   end()
 })
 
+test('what is held but gone from the server does not come back when all are archived', async () => {
+  const { url, act, listId, share, faults } = await openTalk()
+  const jonas = await share('jonas', 'listUser')
+  await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: '@jonas look' })
+  const { optimisticState, inMemoryDb, load, end } = await openStore({ url, token: jonas.token })
+  const [newest] = (await load('NOTIFICATIONS', 'load', {}, { limit: 10 })).notifications
+  const gone = { ...(newest as Notification), id: (newest?.id ?? 0) + 1, uuid: createUUID() }
+  await inMemoryDb.update(step => step.set('NOTIFICATION', { id: gone.id }, gone))
+
+  const update = { isDeprecated: true, isRead: true, isNew: false }
+  const payload = { where: { lastNotificationId: gone.id }, update }
+  const action = { action: 'UPDATE_NOTIFICATIONS', identifiers: {}, payload } as unknown as ActionObject
+  await optimisticState.dispatch({ ...action, uuid: createUUID(), waitForServerResponse: true })
+  await soon(() => expect(optimisticState.getQueue()).toEqual([]))
+  faults.refuseNext('GET users/me/notifications', 'API_LIMIT_EXCEEDED')
+  expect((await load('NOTIFICATIONS', 'load', {}, { limit: 10 })).notifications).toEqual([])
+  end()
+})
+
 test('a device that holds more than 1000 notifications starts with the newest 200', async () => {
   const { url, signInSample } = await openTalk()
   const options = { url, token: signInSample(), disk: openDisk() }
