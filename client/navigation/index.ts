@@ -4,6 +4,7 @@
 export { NavigationBar, navigationBarRegions } from './bar/navigation-bar'
 export type { NavigationCollapseService } from './collapse-service'
 export type { NavigationDialogService } from './navigation-dialog-service'
+export { showOrganization } from './show-organization'
 export { LateButton } from './sidebar/buttons'
 export { OrganizationButton } from './sidebar/content'
 export { tellOfStoppedRules } from './tell-stopped-rules'

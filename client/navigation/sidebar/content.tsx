@@ -3,6 +3,7 @@ import './sidebar.css'
 import { component, ObservableValue, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
 import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
+import { showOrganization } from '../show-organization'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
 import { LateButton, openSearch } from './buttons'
@@ -111,7 +112,7 @@ const OtherOrganizations = component('tavrikNavigationOtherOrganizations', (_, s
             key={organization.id}
             type="button"
             class="tavrik-navigation__organization ui-nav-row"
-            onClick={() => selection.setSelectedOrganizationId(organization.id)}
+            onClick={() => showOrganization(scope, organization.id)}
           >
             <OrganizationTile organization={organization} size="s" />
             <span class="ui-truncate" dir="auto">

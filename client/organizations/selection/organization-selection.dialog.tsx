@@ -1,6 +1,7 @@
 import './organization-selection.css'
 
-import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { text } from '#client/core'
+import { showOrganization } from '#client/navigation'
 import {
   Avatar,
   Button,
@@ -26,25 +27,6 @@ export const OrganizationSelectionDialog = defineDialog(
     const hasAdministration = findDialog(scope, 'OrganizationGroupDialog') !== undefined
     const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = selection
 
-    /** That of what is open, where it belongs to one. */
-    function findOrganizationOfPage(): number | null | undefined {
-      const { workspace$, list$, view$ } = scope.service('NavigationBarParameterService')
-      const workspaceId = peek(list$)?.workspaceId ?? (peek(view$) as { workspaceId?: number } | null)?.workspaceId
-      return (
-        peek(workspace$) ??
-        peek(scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$)[workspaceId ?? Number.NaN]
-      )?.organizationId
-    }
-
-    function choose({ id }: Organization): void {
-      const isOther = id !== peek(selectedOrganization$)?.id
-      const isPageElsewhere = isOther && !tavrikIsOnMobilePhone && (findOrganizationOfPage() ?? id) !== id
-      const urls = scope.service('TavrikUrlService')
-      if (isOther) selection.setSelectedOrganizationId(id)
-      void $dialog.submit()
-      if (isPageElsewhere) void urls.goToState({ name: 'index' })
-    }
-
     const leaveFor = (open: () => unknown) => () => $dialog.submit().then(open)
 
     const drawRow = (organization: Organization, more: object = {}) => (
@@ -53,7 +35,7 @@ export const OrganizationSelectionDialog = defineDialog(
         left={<OrganizationTile organization={organization} />}
         title={organization.name}
         subTitle={getOrganizationInfos(organization)}
-        onPress={() => choose(organization)}
+        onPress={() => showOrganization(scope, organization.id, () => $dialog.submit())}
         {...more}
       />
     )
