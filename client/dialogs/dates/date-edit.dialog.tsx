@@ -77,6 +77,12 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
 
     const toggleTime = () => {
+      const start = peek(startDate$)
+      // A day that had no time begins at midnight, where hardly anything takes place.
+      if (start && !given.hasTime && !peek(hasTime$) && !peek(isRange$) && start.equals(start.startOfDay()))
+        startDate$.setValue(
+          start.withPlainTime(now.toPlainTime().round({ smallestUnit: 'minute', roundingMode: 'floor' })),
+        )
       isTimeTouched$.setValue(true)
       hasTime$.setValue(!peek(hasTime$))
     }

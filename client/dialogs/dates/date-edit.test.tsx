@@ -17,3 +17,22 @@ test.each([
   await userEvent.keyboard('{Enter}')
   expect(await answer).toMatchObject(expected)
 })
+
+test('a day without a time gets the present one when a time is added, not midnight', async () => {
+  const { application } = await openTestPage({})
+  const timezone = application.get('AuthenticationService').getTimezone()
+  const date = Temporal.PlainDate.from('2031-05-06').toZonedDateTime(timezone)
+  const answer = application
+    .get('TavrikUiDialogService')
+    .createDialog('DateEditDialog', { date, hasTime: false })
+    .open()
+  const hour = () => Temporal.Now.zonedDateTimeISO(timezone).hour
+  const before = hour()
+  const findButton = () => [...document.querySelectorAll('button')].find(each => each.textContent === 'Add a time')
+  await expect.poll(findButton).toBeDefined()
+  await userEvent.click(findButton() as HTMLElement)
+  await userEvent.keyboard('{Enter}')
+  const { date: chosen, hasTime } = (await answer) as { date: Temporal.ZonedDateTime; hasTime: boolean }
+  expect([hasTime, chosen.toPlainDate().toString()]).toEqual([true, '2031-05-06'])
+  expect([before, hour()]).toContain(chosen.hour)
+})
