@@ -66,17 +66,19 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
       }),
     )
   /**
-   * All that the tab and the sender leave, shown or not. What comes while this waits for a connection nobody has seen.
+   * All that the tab and the sender leave, shown or not. What comes while this waits for an answer or a connection nobody has seen.
    */
   const whereAll = () => ({ ...peek(filter$), lastNotificationId: peek(newestId$) })
   const markAllAsRead = () => {
     if (peek(newestId$)) carryOut(service.markAsRead(whereAll(), { invokedByUser: true }))
   }
   async function deprecateAll(): Promise<void> {
-    if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) carryOut(service.deprecate(whereAll()))
+    const where = whereAll()
+    if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) carryOut(service.deprecate(where))
   }
   async function restoreAll(): Promise<void> {
-    if (peek(newestId$) && (await confirm('RESTORE_ALL'))) carryOut(service.restore(whereAll()))
+    const where = whereAll()
+    if (peek(newestId$) && (await confirm('RESTORE_ALL'))) carryOut(service.restore(where))
   }
   const isEmpty = () => !newestId$.getValue()
   const isArchive = () => tab$.getValue().id === 'archived'

@@ -28,7 +28,7 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
       <>
         <DialogHeader title={text('NOTIFICATIONS.POPUP.HEADER')} />
         <DialogContent class="tavrik-notifications-popup">
-          <div class="tavrik-notifications-popup__bar">
+          <div class="ui-line">
             <Tabs label={text('NOTIFICATIONS.POPUP.HEADER')} value$={tab$}>
               <Tab of="all">{text('NOTIFICATIONS.POPUP.STATE_ALL')}</Tab>
               <Tab of="unread">{text('NOTIFICATIONS.POPUP.STATE_UNREAD')}</Tab>

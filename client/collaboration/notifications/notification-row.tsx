@@ -35,9 +35,10 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     carryOut(change(where()))
   const byUser = { invokedByUser: true }
 
+  const isOnLink = ({ target }: MouseEvent) => (target as Element).closest('.tavrik-notification__list') !== null
   const opens = directive((row: HTMLElement) =>
     scope.listen<MouseEvent>(row, 'click', event => {
-      if (!event.defaultPrevented && !(event.target as Element).closest('button, .tavrik-notification__list')) {
+      if (!event.defaultPrevented && !isOnLink(event) && !(event.target as Element).closest('button')) {
         event.preventDefault()
         onPress(event)
       }
@@ -115,7 +116,12 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
         {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
         <Avatar {...faceOf(user)} {...(!senderId && icon && { icon: iconOf(icon) })} size="l" isDecoration />
         <div class="tavrik-notification__main">
-          <button type="button" class="tavrik-notification__sentence" data-notice onClick={onPress}>
+          <button
+            type="button"
+            class="tavrik-notification__sentence"
+            data-notice
+            onClick={event => isOnLink(event) || onPress(event)}
+          >
             {drawSentence(notification, change !== undefined)}
             {change && ':'}
           </button>
