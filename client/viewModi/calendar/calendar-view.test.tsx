@@ -73,6 +73,27 @@ test('a day of the planner shows twenty entries until somebody asks for more, an
   await expect.poll(count).toBe(20)
 })
 
+test('“Today” brings the planner back to the day, also within its week', async () => {
+  const { place, press } = await open([], 'weekPlanner')
+  await expect.poll(() => place.querySelector('time[aria-current=date]')).toBeTruthy()
+  ;(place.firstElementChild as HTMLElement).style.width = '400px'
+  const boxOf = (selector: string) => place.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect()
+  const isInSight = () => {
+    const [day, planner] = [boxOf('time[aria-current=date]'), boxOf('.tavrik-calendar-planner')]
+    return planner.left <= day.left && day.left < planner.right
+  }
+  const scrollTo = (left: number) => place.querySelector('.tavrik-calendar-planner')?.scrollTo({ left })
+  await expect
+    .poll(() => {
+      scrollTo(2000)
+      if (isInSight()) scrollTo(0)
+      return isInSight()
+    })
+    .toBe(false)
+  press('Today')
+  await expect.poll(isInSight).toBe(true)
+})
+
 test.each([
   ['everybody', undefined, false],
   ['a link with it', true, true],

@@ -54,10 +54,13 @@ interface HeaderProps {
   context: GridContext
 }
 
-function makeNavigation({ host, today$, startOfTheWeek$ }: GridContext) {
+function makeNavigation({ host, today$, wishesForToday$, startOfTheWeek$ }: GridContext) {
   const { selectedDay$, mode$ } = host
   return {
-    goToday: () => selectedDay$.setValue(peek(today$)),
+    goToday() {
+      selectedDay$.setValue(peek(today$))
+      wishesForToday$.setValue(peek(wishesForToday$) + 1)
+    },
     step: (way: 1 | -1) => selectedDay$.setValue(stepFrom(peek(selectedDay$), peek(mode$), way, peek(startOfTheWeek$))),
   }
 }

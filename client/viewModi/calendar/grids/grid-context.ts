@@ -1,6 +1,6 @@
 /** What all grids of a calendar share. */
 import { followNow } from '#client/controls'
-import type { Observable, Scope } from '#client/core'
+import { type Observable, ObservableValue, type Scope } from '#client/core'
 import { dayAt, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek, type StartOfTheWeek } from '#shared/formats/dates'
 import type { CalendarHost } from '../calendar-host'
@@ -14,6 +14,8 @@ export interface GridContext {
   items: EventItems
   now$: Observable<number>
   today$: Observable<number>
+  /** Changes with each wish to see today, also where that is the selected day already. */
+  wishesForToday$: ObservableValue<number>
   startOfTheWeek$: Observable<StartOfTheWeek>
   /** On the element of a day: where entries land, and where new ones are drawn. */
   attributesOfDay(day: number): object
@@ -39,6 +41,7 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
     today$: scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
       distinctUntilChanged: true,
     }),
+    wishesForToday$: ObservableValue(0),
     startOfTheWeek$: scope.ComputedObservableValue(() => getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)),
     attributesOfDay: day => ({
       'data-day': day,

@@ -14,7 +14,7 @@ const firstShown = 20
 
 export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlanner', ({ context$ }, scope) => {
   const context = peek(context$)
-  const { host, drags, items, today$, startOfTheWeek$ } = context
+  const { host, drags, items, today$, wishesForToday$, startOfTheWeek$ } = context
   const { selectedDay$, data } = host
   const firstDay$ = scope.ComputedObservableValue(
     () => startOfWeek(selectedDay$.getValue(), startOfTheWeek$.getValue()),
@@ -34,7 +34,7 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
     const day = scrolled?.querySelector<HTMLElement>(`[data-day="${peek(selectedDay$)}"]`)
     if (scrolled && day) scrolled.scrollTo({ left: day.offsetLeft, behavior: 'smooth' })
   }
-  scope.own(selectedDay$.onChange(() => void scope.after(0, showSelectedDay)))
+  scope.own(ObservableValue.onChange([selectedDay$, wishesForToday$], () => void scope.after(0, showSelectedDay)))
   const attach = directive(
     drags.join(scope, { hasCopy: true, step: ({ forwards }) => ({ days: forwards }) }),
     (element: HTMLElement) =>
