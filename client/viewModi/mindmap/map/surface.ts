@@ -39,6 +39,8 @@ const edge = 20
 const gestureEnd = 200
 /** Smaller than this the titles on a phone can't be read. */
 const minLegibleZoom = 0.5
+/** With less room the root stands alone at full size, also on a tablet. */
+const minWidthForFullSize = 700
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
@@ -149,7 +151,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     })
   }
 
-  /** At full size the root would stand alone on a phone: what surrounds it comes into sight, as on a computer. */
+  /** At full size the root would stand alone: what surrounds it comes into sight, as on a computer. */
   function showSurroundings(width: number): void {
     const reach = peek(reach$).width
     if (reach <= 0) return
@@ -168,7 +170,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
         const isFirst = peek(viewport$).width === 0
         viewport$.setValue({ width, height })
         if (!isFirst) return
-        if (tavrikIsOnMobilePhone) showSurroundings(width)
+        if (tavrikIsOnMobilePhone || width < minWidthForFullSize) showSurroundings(width)
         isOpen = true
         void center()
       })(element),
