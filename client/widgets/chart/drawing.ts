@@ -17,9 +17,13 @@ import {
   Tooltip,
 } from 'chart.js'
 import { sum } from 'es-toolkit'
+import { shorten } from '#shared/text/shorten'
 import { getTransparentColor } from '#shared/utils/colors'
 import type { ChartData } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
+
+/** Of the name below a bar. */
+const maxLabelLetters = 32
 
 Chart.register(
   ...[ArcElement, BarController, BarElement, CategoryScale, DoughnutController, LinearScale],
@@ -128,7 +132,17 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): 
       ? {}
       : {
           scales: {
-            x: { ...axis, grid: { display: false } },
+            x: {
+              ...axis,
+              grid: { display: false },
+              ticks: {
+                ...axis.ticks,
+                // Aslant, the name of a long list would run out of the chart and leave no room for the others.
+                callback(this: CategoryScale, value: number) {
+                  return shorten(this.getLabelForValue(value), maxLabelLetters)
+                },
+              },
+            },
             y: {
               ...axis,
               beginAtZero: true,
