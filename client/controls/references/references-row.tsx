@@ -77,21 +77,27 @@ export const ReferencesElementControlRows = component<RowProps>(
       isUpdating$.setValue(true)
       await save({ references: [...references] }).finally(() => isUpdating$.setValue(false))
     }
-    const AddReferenceDialog = () => {
+    /** A cell opens the picker at once, before the store has said what is permitted. */
+    const mayCreate = ({ id: listId, workspaceId }: List) =>
+      peek(canCreate$) ||
+      store.currentUser().hasPermissions({ listId, workspaceId, permissions: ['createListEntries'] })
+    const AddReferenceDialog = async () => {
       const childList = peek(childList$)
       if (!childList || peek(isUpdating$)) return null
+      const allowCreation = peek(cell$).element.elementData?.allowCreation !== false && (await mayCreate(childList))
       return dialogs.createDialog(
         'SelectReferenceDialog',
         {
           childList,
           excludedUUIDs: peek(references$),
-          allowCreation: peek(cell$).element.elementData?.allowCreation !== false && peek(canCreate$),
+          allowCreation,
         },
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )
     }
-    const addReferenceEntry = ({ uuid }: ListEntry) => {
-      if (!peek(references$).includes(uuid)) void write([...peek(references$), uuid])
+    /** Null: the way back led out of the picker. */
+    const addReferenceEntry = (entry: ListEntry | null) => {
+      if (entry && !peek(references$).includes(entry.uuid)) void write([...peek(references$), entry.uuid])
     }
     const remove = ({ uuid }: ReferencedEntry) => void write(peek(references$).filter(other => other !== uuid))
 

@@ -201,15 +201,14 @@ export const SelectReferenceDialog = withWholeInput(
         groupBy: 'section',
         getTitleForGroup: section =>
           section === 'all-entries' ? text('CONTROLS.ALL_ENTRIES') : text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'),
-        ...(allowCreation && {
-          createOption: () => Promise.reject(),
-          get createButtonText() {
-            const typed = query$.getValue().trim()
-            return typed
-              ? text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY_WITH_TEXT', { entryName, text: typed })
-              : text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY', { entryName })
-          },
-        }),
+        ...(allowCreation && { createOption: () => Promise.reject() }),
+        // Not among what is spread, which would ask for it once.
+        get createButtonText() {
+          const typed = query$.getValue().trim()
+          return typed
+            ? text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY_WITH_TEXT', { entryName, text: typed })
+            : text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY', { entryName })
+        },
       }
       return () => (
         <>
