@@ -1,8 +1,9 @@
 /** Stored pictures and films inside lists, comments and texts. Each is fetched once, and shown at most 200 pixels wide and high. */
 import './thumbnails.css'
 import { component, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { Button, classes, Icon, Spinner } from '#client/ui'
+import { Button, classes, Icon, retryWhenConnected, Spinner } from '#client/ui'
 import type { StoredFile } from '#contract/files'
+import { TavrikError } from '#shared/errors/errors'
 import { objectUrl } from '../preview/object-url'
 
 const maxSidePx = 200
@@ -28,13 +29,21 @@ export function formatDuration(seconds: number): string {
   return hours ? `${hours}:${twoDigits(minutes)}:${twoDigits(rest)}` : `${minutes}:${twoDigits(rest)}`
 }
 
-type Picture = { at: 'none' } | { at: 'loading' } | { at: 'loaded'; blob: Blob } | { at: 'failed' }
+type Picture = { at: 'none' } | { at: 'loading' } | { at: 'loaded'; blob: Blob } | { at: 'failed'; error: TavrikError }
 
 /** Asks only when another file comes, not for a newer record of the same one. An answer that comes too late is dropped. */
 function loadThumbnail(scope: Scope, file$: Observable<StoredFile | null | undefined>): Observable<Picture> {
   const { hasThumbnail, downloadFileThumbnailAsBlob } = scope.service('TavrikFileService')
   const picture$ = ObservableValue<Picture>({ at: 'none' })
   let shown: string | undefined
+  const load = (file: StoredFile) => {
+    picture$.setValue({ at: 'loading' })
+    const settle = (picture: Picture) => shown === file.uuid && !scope.isEnded && picture$.setValue(picture)
+    downloadFileThumbnailAsBlob(file).then(
+      blob => settle({ at: 'loaded', blob }),
+      error => settle({ at: 'failed', error: TavrikError.from(error) }),
+    )
+  }
   scope.own(
     file$.stream(file => {
       if (!file || !hasThumbnail(file)) {
@@ -43,16 +52,18 @@ function loadThumbnail(scope: Scope, file$: Observable<StoredFile | null | undef
         return
       }
       if (shown === file.uuid) return
-      const asked = file.uuid
-      shown = asked
-      picture$.setValue({ at: 'loading' })
-      const settle = (picture: Picture) => shown === asked && !scope.isEnded && picture$.setValue(picture)
-      downloadFileThumbnailAsBlob(file).then(
-        blob => settle({ at: 'loaded', blob }),
-        () => settle({ at: 'failed' }),
-      )
+      shown = file.uuid
+      load(file)
     }),
   )
+  const findErrors = () => {
+    const picture = peek(picture$)
+    return picture.at === 'failed' ? [picture.error] : []
+  }
+  retryWhenConnected(scope, findErrors, () => {
+    const file = peek(file$)
+    if (file) load(file)
+  })
   return picture$.readOnly()
 }
 
