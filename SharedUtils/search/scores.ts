@@ -2,12 +2,11 @@
  * How well an entry answers what somebody searched for. The title decides; only without a word in it do the other texts
  * count.
  */
-import { memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
 import { spendLetters } from '../utils/effort'
 import { makeTextReader } from './readable-values'
+import { readSearchedText } from './searched-text'
 
 export interface SearchQuery {
   lowerQuery: string
@@ -16,17 +15,6 @@ export interface SearchQuery {
 export function readSearchQuery(query: string): SearchQuery {
   const lowerQuery = query.toLowerCase()
   return { lowerQuery, lowerQueryWords: lowerQuery.split(/\s+/).filter(Boolean) }
-}
-
-const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
-const everyDecorated = new RegExp(decorated, 'g')
-const toPlainLetter = memoize(replaceDiacriticsWithAsciiCharacters)
-
-/** The text in which a word is looked for: one that is typed without accents is also found where it has some. */
-export function readSearchedText(text: string): (lowerWord: string) => string {
-  const lowerText = text.toLowerCase()
-  const plainText = lowerText.replace(everyDecorated, letter => toPlainLetter(letter))
-  return lowerWord => (decorated.test(lowerWord) ? lowerText : plainText)
 }
 
 function scoreText({ lowerQuery, lowerQueryWords }: SearchQuery, text: string | null | undefined): number {

@@ -1,5 +1,6 @@
 /** What the two screens show of all that there is. Reads no store and no clock. */
 import { groupBy } from 'es-toolkit'
+import { anyStringMatches } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import {
   isListSomeKindOfAgencyList,
@@ -11,7 +12,7 @@ import { inOrder } from '#shared/places/order'
 export const matching =
   (query: string) =>
   ({ name }: { name: string }): boolean =>
-    name.toLowerCase().includes(query.trim().toLowerCase())
+    anyStringMatches([name], query.trim())
 
 /**
  * Without a search those at the top, and those whose parent the person does not see. A search looks into all, and keeps

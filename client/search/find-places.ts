@@ -1,6 +1,7 @@
 import { orderBy, sortBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
-import { getScoreForText, readSearchedText, readSearchQuery } from '#shared/search/scores'
+import { getScoreForText, readSearchQuery } from '#shared/search/scores'
+import { readSearchedText } from '#shared/search/searched-text'
 
 export interface PlaceOrder {
   column: 'updated_at' | 'created_at'

@@ -1,4 +1,4 @@
-import type { Stop } from '#client/core'
+import { anyStringMatches, type Stop } from '#client/core'
 import type { Access, UserWithAccess } from '#contract/accesses'
 import type { IdentifiersFor } from '#contract/define'
 import type { ResourceChanged } from '#contract/store'
@@ -86,16 +86,13 @@ function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActio
         replace: makeActionBuilder({ listId }, 'REPLACE_LIST_USER'),
         /** Finds the people of the workspace too, for those who may see them. */
         async search({ query, limit = 10 }: { query: string; limit?: number }) {
-          const wanted = query.toLowerCase()
           const { workspaceId } = await makeLoader('load', 'LIST', { id: listId }, 'long')()
           const includeParentAccesses = await permissions.hasPermissions({
             workspaceId,
             permissions: ['getWorkspaceAccesses'],
           })
           const users = await resolveUsers({ includeParentAccesses })
-          const found = users.filter(({ fullname, username }) =>
-            [fullname, username].some(name => name.toLowerCase().includes(wanted)),
-          )
+          const found = users.filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
           return { total: found.length, users: found.slice(0, limit) }
         },
       }

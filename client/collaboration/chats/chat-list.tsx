@@ -1,7 +1,7 @@
 /** `tavrikChatList`: the user's chats under four tabs, and a search for chats, people and messages. */
 import './chat-list.css'
 
-import { component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
+import { anyStringMatches, component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
 import {
   Avatar,
   Button,
@@ -89,7 +89,7 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
   const foundChats$ = scope.ComputedObservableValue(() => {
     const query = query$.getValue().trim().toLowerCase()
     return query
-      ? chats$.getValue().filter(chat => !chat.error && service.getChatTitle(chat).toLowerCase().includes(query))
+      ? chats$.getValue().filter(chat => !chat.error && anyStringMatches([service.getChatTitle(chat)], query))
       : []
   })
   const shownFound$ = scope.ComputedObservableValue(() => foundChats$.getValue().slice(0, chatLimit$.getValue()))

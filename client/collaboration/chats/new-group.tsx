@@ -3,7 +3,7 @@ import './chat-list.css'
 import { sortBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 
-import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { anyStringMatches, ObservableValue, peek, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   CheckboxRow,
@@ -122,7 +122,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
             {users => (
               <ListSection header={text('CHATS.PEOPLE')}>
                 {users
-                  .filter(({ fullname }) => fullname.toLowerCase().includes(query))
+                  .filter(({ fullname }) => anyStringMatches([fullname], query))
                   .map(user => (
                     <CheckboxRow
                       key={user.id}

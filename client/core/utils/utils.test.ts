@@ -10,6 +10,7 @@ import { getReadableFormulaString } from './formulas'
 import { calculateMinimumAndMaximumDate } from './intervals'
 import { EndlessLoopPrevention } from './loop-guard'
 import { executePromiseFn, mapSeries, timeout } from './promises'
+import { anyStringMatches } from './strings'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -141,4 +142,14 @@ test('a new category stands behind the others, with the next colour, and comes b
     uuid: expect.stringMatching(/^[\da-f-]{36}$/),
   })
   expect(listElement.elementData?.predefinedCategories).toHaveLength(categories.length)
+})
+
+test.each([
+  ['cafe', true],
+  ['Zielinski', true],
+  ['café', true],
+  ['cafè', false],
+  ['', true],
+])('“%s” is found in names with accents: %s', (query, isFound) => {
+  expect(anyStringMatches([null, 'Harbour Street café', 'Tomasz Zieliński'], query)).toBe(isFound)
 })

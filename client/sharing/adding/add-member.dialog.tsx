@@ -1,5 +1,5 @@
 import { latest } from '#client/controls'
-import { ObservableValue, peek, text } from '#client/core'
+import { anyStringMatches, ObservableValue, peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
 import type { User } from '#contract/users'
 import { isEmailAddress } from '#shared/text/email-address'
@@ -48,8 +48,7 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
     void find()
     scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(() => void find()))
 
-    const isNamed = (query: string) => (user: User) =>
-      [user.fullname, user.username].some(name => name.toLowerCase().includes(query.toLowerCase()))
+    const isNamed = (query: string) => (user: User) => anyStringMatches([user.fullname, user.username], query)
     // Enter takes the first: that must not be somebody who was found for other words.
     const users$ = scope.ComputedObservableValue(() => {
       const query = query$.getValue().trim()

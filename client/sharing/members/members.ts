@@ -1,5 +1,7 @@
 /** Who has access, with the names that people know them by. */
+
 import { sortBy } from 'es-toolkit'
+import { anyStringMatches } from '#client/core'
 import type { Access } from '#contract/accesses'
 import type { Group } from '#contract/groups'
 import type { User } from '#contract/users'
@@ -36,4 +38,4 @@ export const toListRoleId = (roleId: string): string => roleId.replace('workspac
 export const matches =
   (query: string) =>
   ({ name, user }: PlaceMember): boolean =>
-    [name, user?.username].some(each => each?.toLowerCase().includes(query.trim().toLowerCase()))
+    anyStringMatches([name, user?.username], query.trim())

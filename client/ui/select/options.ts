@@ -1,7 +1,7 @@
 /** What people choose from: any records at all, with what tells them apart and how they are written. */
 import { groupBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { type TextKey, text } from '#client/core'
+import { anyStringMatches, type TextKey, text } from '#client/core'
 
 export type Choices<T> = Identified<T> &
   Titled<T> & {
@@ -75,7 +75,7 @@ export function readerOf<T>({
     titleOf,
     isSame: (one: T | null, other: T | null) => (one && keyOf(one)) === (other && keyOf(other)),
     matchesQuery: (query: string) => (option: T) =>
-      [titleOf(option), getAlsoFoundBy?.(option)].some(words => words?.toLowerCase().includes(query.toLowerCase())),
+      anyStringMatches([titleOf(option), getAlsoFoundBy?.(option)], query),
     /** An object lists its whole numbers first, which is the very order that is wanted. */
     groupsOf: (options: readonly T[]): [group: string, T[]][] =>
       Object.entries(
