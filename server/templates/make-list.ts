@@ -117,6 +117,7 @@ function addField(
       field.type === 'Number' && field.format === 'euros'
         ? { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
         : { format: { name: 'integer' } },
+    Date: () => ({ highlightOverdue: field.type === 'Date' && field.isDeadline === true }),
     References: () => ({ childListUUID: before?.listUuid }),
   }
   const data = field.type in elementData ? elementData[field.type as keyof typeof elementData]() : undefined

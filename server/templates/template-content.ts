@@ -10,7 +10,9 @@ export type Day = number
 export type FieldContent =
   | { type: 'Categories'; name: TextKey; options: Readonly<Record<string, { name: TextKey; colorHex: string }>> }
   | { type: 'Number'; name: TextKey; format: 'euros' | 'integer' }
-  | { type: 'Date' | 'Checkbox' | 'Link' | 'Textfield'; name: TextKey }
+  /** A deadline that has passed is shown in red. */
+  | { type: 'Date'; name: TextKey; isDeadline?: true }
+  | { type: 'Checkbox' | 'Link' | 'Textfield'; name: TextKey }
   /** Entries of the list before, by their place there. */
   | { type: 'References'; name: TextKey; to: 'before' }
 

@@ -16,7 +16,7 @@ const invoices = template({
     customer: { type: 'Textfield', name: 'SAMPLES.CUSTOMER' },
     amount: { type: 'Number', name: 'SAMPLES.AMOUNT', format: 'euros' },
     sent: { type: 'Date', name: 'SAMPLES.SENT' },
-    payable: { type: 'Date', name: 'SAMPLES.PAYABLE_BY' },
+    payable: { type: 'Date', name: 'SAMPLES.PAYABLE_BY', isDeadline: true },
     state: {
       type: 'Categories',
       name: 'SAMPLES.STATE',

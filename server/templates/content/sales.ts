@@ -94,7 +94,7 @@ const pipeline = template({
       },
     },
     value: { type: 'Number', name: 'SAMPLES.VALUE', format: 'euros' },
-    next: { type: 'Date', name: 'SAMPLES.NEXT_STEP' },
+    next: { type: 'Date', name: 'SAMPLES.NEXT_STEP', isDeadline: true },
     website: { type: 'Link', name: 'SAMPLES.WEBSITE' },
   },
   entries: [
@@ -209,7 +209,7 @@ const customersAndOrders: TemplateContent = {
           },
         },
         amount: { type: 'Number', name: 'SAMPLES.AMOUNT', format: 'euros' },
-        promised: { type: 'Date', name: 'SAMPLES.PROMISED_FOR' },
+        promised: { type: 'Date', name: 'SAMPLES.PROMISED_FOR', isDeadline: true },
       },
       entries: [
         {
