@@ -48,10 +48,11 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
 
     /** In the place that they had when this opened: nobody jumps away under the pointer. */
     const first = (readValue(given, element, 'persons_sort') ?? []) as PublicUser[]
+    const joined$ = ObservableValue<readonly User[]>([])
     const offered = () =>
       query$.getValue().trim()
         ? users$.getValue()
-        : uniqBy([...(first as User[]), ...users$.getValue()], ({ id }) => id)
+        : uniqBy([...(first as User[]), ...joined$.getValue(), ...users$.getValue()], ({ id }) => id)
     const ownId = scope.service('AuthenticationService').getCurrentUserId()
     const losesSight = (persons: readonly number[]): boolean => {
       const self = (users$.getValue() as readonly (User & Partial<UserWithAccess>)[]).find(({ id }) => id === ownId)
@@ -90,7 +91,11 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       if (isSingle) void $dialog.finish(null)
     }
     const join = (user: User | undefined) => {
-      if (user && !peek(ids$).includes(user.id)) toggle(user)
+      if (!user) return
+      // The people of the list were asked for before.
+      joined$.setValue([...peek(joined$), user])
+      query$.setValue('')
+      if (!peek(ids$).includes(user.id)) toggle(user)
     }
     const choices: Choices<User> = {
       options: [],
