@@ -5,6 +5,7 @@ import { Button } from '../button/button'
 import { defineDialog } from '../dialog/dialog'
 import { DialogContent, DialogFooter } from '../dialog/page-parts'
 import { Input, type InputProps } from '../input/input'
+import { NumberInput, problemOf } from '../input/number-input'
 import { Spinner } from '../load/spinner'
 import { classes } from '../styles/classes'
 import { lengthOf } from './length-of'
@@ -47,13 +48,10 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
   { mode: 'alert', size: 'small', showHeader: false, submitOnEnter: true },
   (options, scope, $dialog) => {
     const isNumber = options.inputType$.getValue() === 'number'
-    // Not with the first screens: nobody is asked for a number there.
-    const numbers$ = ObservableValue.fromPromise(isNumber ? import('../input/number-input') : undefined, undefined)
     const typed$ = ObservableValue<string | number | null>(options.inputValue$.getValue() ?? '')
     const problem$ = scope.ComputedObservableValue(() => {
       const typed = typed$.getValue()
-      if (typeof typed !== 'number') return undefined
-      return numbers$.getValue()?.problemOf(typed, { min: options.inputMinValue$.getValue() })
+      return typeof typed === 'number' ? problemOf(typed, { min: options.inputMinValue$.getValue() }) : undefined
     })
     const isProblemShown$ = ObservableValue(false)
     const openedAt = performance.now()
@@ -80,10 +78,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
         placeholder: options.inputPlaceholder$.getValue(),
         autofocus: { onMobile: true, selectText: true },
       }
-      if (isNumber) {
-        const { NumberInput } = numbers$.getValue() ?? {}
-        return NumberInput && <NumberInput value$={typed$ as ObservableValue<number | null>} {...named} />
-      }
+      if (isNumber) return <NumberInput value$={typed$ as ObservableValue<number | null>} {...named} />
       return (
         <Input
           value$={typed$ as ObservableValue<string>}
