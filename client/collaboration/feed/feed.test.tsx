@@ -90,6 +90,8 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   const choose = async (row: string, item: string) => {
     await screen.getByRole('listitem').filter({ hasText: row }).getByRole('button', { name: 'More' }).click()
     await screen.getByRole('menuitem', { name: item }).click()
+    // The next menu would stand beside the one that still closes.
+    await expect.poll(() => document.querySelector('[role=menuitem]')).toBeNull()
   }
   await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
   expect(document.querySelector('[data-activity=said] time')?.getAttribute('datetime')).toBe('2031-03-03T10:00:00.000Z')
