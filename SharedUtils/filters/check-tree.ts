@@ -24,6 +24,7 @@ const properties: { readonly [Name in keyof Required<FilterTerm>]: (value: unkno
   modus: isText,
   negated: isSingle,
   text: isText,
+  ignoresAccents: isSingle,
   link: isText,
   numberFrom: isSingle,
   numberTo: isSingle,

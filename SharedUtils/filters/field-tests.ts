@@ -12,6 +12,7 @@ import { subentryPathToDepth } from '../entries/subentry-paths'
 import { TavrikError } from '../errors/errors'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
 import { makeWordsReader } from '../search/readable-values'
+import { ignoringAccents } from '../search/searched-text'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import type { EntryTest, FilterContext } from './context'
 import { compileDateField, compileTimestamp } from './date-tests'
@@ -52,7 +53,8 @@ const comparingPerson =
 const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
   Textfield(term, element) {
     const readWords = makeWordsReader(element)
-    const matches = compileModus({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) })
+    const compare = compileModus({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) })
+    const matches = term.ignoresAccents ? ignoringAccents(term.text, compare) : compare
     return entry => matches(readWords(entry))
   },
   Date: (term, element, context) => compileDateField(term, context, element),

@@ -28,7 +28,7 @@ function compileTerm(term: FilterTerm, context: FilterContext): EntryTest {
   if (term.type === 'userTags') return compileUserTags(term, context)
   const elements = Object.values(context.listElementsByUuid)
   if (term.elementId === allElementsFilterId)
-    return compileSearch(term.text, term.modus ?? filterTermModi.EQUALS, elements)
+    return compileSearch(term.text, term.modus ?? filterTermModi.EQUALS, elements, term.ignoresAccents === true)
   const element = elements.find(({ id }) => id === term.elementId)
   return element ? compileFieldTerm(term, element, context) : never
 }

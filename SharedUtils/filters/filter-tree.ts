@@ -17,6 +17,11 @@ export interface FilterTerm {
   modus?: FilterTermModus | null
   negated?: boolean
   text?: string
+  /**
+   * Only what is typed into a search field asks so. Whoever stored a filter without it, or restricted somebody by one,
+   * meant the letters as they stand.
+   */
+  ignoresAccents?: boolean
   link?: string
   numberFrom?: number | string | null
   numberTo?: number | string | null

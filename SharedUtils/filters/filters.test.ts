@@ -183,6 +183,28 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     [{ people_persons_sort: [{ initials: 'AN' }] }],
     [{ title_text: 'x' }, { notes_textType: 'html', notes_text: '<span>x</span>', notes_searchText: 'x' }],
   ],
+  [
+    'any field, typed without accents',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'riviere', ignoresAccents: true },
+    [{ title_text: 'Rue de la RIVIÈRE' }, { people_persons_sort: [{ displayname: 'Jean Rivière' }] }],
+    [{ title_text: 'Rive' }],
+  ],
+  [
+    'any field, typed with accents',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'rivière', ignoresAccents: true },
+    [{ title_text: 'Rivière' }],
+    [{ title_text: 'Riviere' }],
+  ],
+  // Such a filter may say what somebody is allowed to see.
+  [
+    'any field, in a stored filter',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'riviere' },
+    [{ title_text: 'Riviere' }],
+    [{ title_text: 'Rivière' }],
+  ],
 ]
 test.each(terms)('%s', (_what, field, given, met, unmet) => {
   const term = field ? { elementId: idOf(field), ...given } : given

@@ -37,7 +37,7 @@ export function searchEntries(
   list: ReadableList,
   { query, limit = 5 }: Omit<QueryOf<'GET lists/:listAllId/entries/search'>, 'elementId'>,
 ): ListEntry[] {
-  const matches = query ? askedOf(list, compileSearch(query, filterTermModi.CONTAINS, list.elements)) : () => true
+  const matches = query ? askedOf(list, compileSearch(query, filterTermModi.CONTAINS, list.elements, true)) : () => true
   const found: ListEntry[] = []
   for (const entry of findEntries(list, { orderBy: byHand }).slice()) {
     if (found.length >= limit) break

@@ -3,14 +3,17 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { compileModus } from '../filters/modes'
 import { makeTextReader } from './readable-values'
+import { ignoringAccents } from './searched-text'
 
-/** Makes the test whether any field of an entry meets the text. */
+/** Makes the test whether any field of an entry meets the text. `ignoresAccents`: "riviere" also finds "Rivière". */
 export function compileSearch(
   query: string | undefined,
   modusServerName: string,
   listElements: readonly ListElement[],
+  ignoresAccents = false,
 ): (entry: NewEntry) => boolean {
-  const matches = compileModus({ query, primaryType: 'text', modusServerName })
+  const compare = compileModus({ query, primaryType: 'text', modusServerName })
+  const matches = ignoresAccents ? ignoringAccents(query, compare) : compare
   const readers = listElements.map(element => makeTextReader(element))
   // A field without a text of its own counts as an empty one.
   if (readers.includes(undefined) && matches('')) return () => true

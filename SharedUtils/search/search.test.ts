@@ -3,6 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import { aField } from '../entries/testing'
 import { matchesSearchQuery } from './matches'
 import { getScoreForEntry, readSearchQuery } from './scores'
+import { toSearchPattern } from './searched-text'
 
 const elements = [
   aField('Textfield', 'title', { isPrimary: true }),
@@ -46,4 +47,13 @@ test.each<[query: string, modus: string, entry: object, isFound: boolean]>([
 ])('"%s" as %s in %o: %s', (query, modus, entry, isFound) => {
   const byUuid = Object.fromEntries(elements.map(element => [element.uuid, element]))
   expect(matchesSearchQuery(entry, query, modus, byUuid)).toBe(isFound)
+})
+
+test.each([
+  ['riviere', 'Rue de la RIVIÈRE 8', 'RIVIÈRE'],
+  ['Rivière', 'Riviere, Rivière', 'Rivière'],
+  ['(c++)', 'Łódź (C++)', '(C++)'],
+  ['lodz (', 'Łódź (C++)', 'Łódź ('],
+])('"%s" is marked in "%s"', (typed, text, marked) => {
+  expect(new RegExp(toSearchPattern(typed), 'i').exec(text)?.[0]).toBe(marked)
 })

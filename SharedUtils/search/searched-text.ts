@@ -1,13 +1,38 @@
-import { memoize } from 'es-toolkit'
+import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
 const toPlainLetter = memoize(replaceDiacriticsWithAsciiCharacters)
 
+/** Looking first takes half as long where few texts have any. */
+const withoutAccents = (text: string): string =>
+  decorated.test(text) ? text.replace(everyDecorated, letter => toPlainLetter(letter)) : text
+
 /** The text in which a word is looked for: one that is typed without accents is also found where it has some. */
 export function readSearchedText(text: string): (lowerWord: string) => string {
   const lowerText = text.toLowerCase()
-  const plainText = lowerText.replace(everyDecorated, letter => toPlainLetter(letter))
+  const plainText = withoutAccents(lowerText)
   return lowerWord => (decorated.test(lowerWord) ? lowerText : plainText)
 }
+
+/** The same for a test that compares whole texts with what is typed. Values that are no texts go to it as they are. */
+export const ignoringAccents = (
+  typed: string | undefined,
+  matches: (value: unknown) => boolean,
+): ((value: unknown) => boolean) =>
+  decorated.test(typed ?? '') ? matches : value => matches(typeof value === 'string' ? withoutAccents(value) : value)
+
+const findDecoratedLetters = memoize(() => {
+  const letters = [...range(0xc0, 0x250), ...range(0x1e00, 0x1f00)].map(code => String.fromCharCode(code))
+  return groupBy(letters, letter => toPlainLetter(letter).toLowerCase())
+})
+
+/** For an expression that finds the same places in a text, whatever their case. */
+export const toSearchPattern = (typed: string): string =>
+  decorated.test(typed)
+    ? escapeRegExp(typed)
+    : Array.from(typed, letter => {
+        const others = findDecoratedLetters()[letter.toLowerCase()]
+        return others ? `[${letter}${others.join('')}]` : escapeRegExp(letter)
+      }).join('')

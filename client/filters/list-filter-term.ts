@@ -53,6 +53,8 @@ export class ListFilterTerm {
   /** Only active terms are applied. One that still waits for its value is kept beside them. */
   active: boolean
   negated: boolean
+  /** Of a term that was typed into a search field. */
+  ignoresAccents?: boolean
   declare text?: TermValues['text']
   declare link?: TermValues['link']
   declare numberFrom?: TermValues['numberFrom']
@@ -94,12 +96,10 @@ export class ListFilterTerm {
     const element = [anyElement, ...elements].find(({ id }) => id !== undefined && id === json.elementId)
     if (!element) return null
     const { filterKeys } = elementcategoriesById[element.elementcategory as FieldTypeId]
-    return new ListFilterTerm(
-      element,
-      getFilterableProperties(json, { filterKeys }),
-      findModus(json.modus),
-      json.negated,
-    )
+    const values = getFilterableProperties(json, { filterKeys })
+    const term = new ListFilterTerm(element, values, findModus(json.modus), json.negated)
+    if (json.ignoresAccents) term.ignoresAccents = true
+    return term
   }
 
   serializeToJSON(): FilterTerm {
@@ -108,6 +108,7 @@ export class ListFilterTerm {
       modus: this.modus?.serverName ?? null,
       negated: this.negated,
       ...getFilterableProperties(this, this.elementcategory),
+      ...(this.ignoresAccents && { ignoresAccents: true }),
     }
   }
 

@@ -97,8 +97,10 @@ test('a search narrows every filter, and changes no saved one', () => {
   const searched = searchInFilter(saved, 'owl', fields)
   expect([searched.isStatic, getSearchText(searched), saved.buildFilterCriteria()]).toEqual([true, 'owl', either])
   expect(searched.buildFilterCriteria()).toMatchObject({
-    AND: { ...either, TERMS: [{ elementId: anyElement.id, text: 'owl' }] },
+    AND: { ...either, TERMS: [{ elementId: anyElement.id, text: 'owl', ignoresAccents: true }] },
   })
+  // A view that keeps the search finds the same when it is opened again.
+  expect(read(searched.buildFilterCriteria()).buildFilterCriteria()).toEqual(searched.buildFilterCriteria())
   // The editor of filters shows the outermost terms.
   expect(searchInFilter(searched, '', fields).buildFilterCriteria()).toEqual(either)
 

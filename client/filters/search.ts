@@ -49,6 +49,7 @@ export function searchInFilter(given: ListFilter, text: string, elements: readon
     term = filter.addTerm(anyElement)
   }
   term.text = text
+  term.ignoresAccents = true
   term.active = text !== ''
   // Behind an empty search nobody could edit the other terms.
   if (!term.active && filter.termTree.child) filter.removeTerm(term)

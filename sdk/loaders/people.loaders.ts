@@ -6,6 +6,7 @@ import { listVisibilityTypes } from '#shared/constants/data-model/access'
 import { TavrikError } from '#shared/errors/errors'
 import { extractListsThatMatchSourceFilter, type SourceFilter } from '#shared/filters/source-filter'
 import { byId, resolveUserIdsForGroups } from '#shared/people/groups'
+import { readSearchedText } from '#shared/search/searched-text'
 import { defineLoaders } from '../interfaces'
 import { findAccesses, takeUsers } from '../storage/people'
 
@@ -88,7 +89,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
         const wanted = params.query?.toLowerCase() ?? ''
         return users.filter(
           ({ id, fullname }) =>
-            (params.includeSelf !== false || id !== ownId) && fullname.toLowerCase().includes(wanted),
+            (params.includeSelf !== false || id !== ownId) && readSearchedText(fullname)(wanted).includes(wanted),
         )
       },
       loadSuggestionsForAssignmentsView: (_, params) => loadSuggestions(params),

@@ -1,6 +1,7 @@
 /** Finding other people. Nobody can leaf through those with whom they have nothing to do. */
 import { intersection, sortBy } from 'es-toolkit'
 import type { Person } from '#contract/people'
+import { readSearchedText } from '#shared/search/searched-text'
 import { inviteAgain } from '../accounts/invitations'
 import { findByAddress, findByName } from '../accounts/people'
 import { findOpenPlaces, findPlacesOf, type ReadContext } from '../rights/rights'
@@ -33,7 +34,7 @@ export default defineRoutes({
     const namedId = findByName(database, wanted) ?? findByAddress(database, wanted)
     const others = readCollaborators({ database, caller }).filter(
       ({ id, fullname, username }) =>
-        id !== namedId && [fullname, username].some(name => name.toLowerCase().includes(wanted)),
+        id !== namedId && [fullname, username].some(name => readSearchedText(name)(wanted).includes(wanted)),
     )
     const users = [...readPersons(database, namedId ? [namedId] : []), ...others].filter(
       ({ id }) => includeSelf !== false || id !== user.id,

@@ -9,6 +9,7 @@ import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
 import type { ExportedFiles } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
 import { compileFilter } from '#shared/filters/filter-entries'
+import { readSearchedText } from '#shared/search/searched-text'
 import { localeAwareOrderBy } from '#shared/utils/collections'
 import { findVisibleList, getVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord } from '../lists/records'
@@ -52,7 +53,7 @@ export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/fi
       .filter(id => permits(findRight(from, workspaceTarget(id)), 'getWorkspace'))
       .flatMap(id => readFilesOf(database, 'workspaceId', id)),
     ...listIds.flatMap(id => readSeenFiles(from, id)),
-  ].filter(({ fileName }) => fileName.toLowerCase().includes(wanted))
+  ].filter(({ fileName }) => readSearchedText(fileName)(wanted).includes(wanted))
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
   const readColumn = (column: FileOrder['column']) => (file: StoredFile) => {

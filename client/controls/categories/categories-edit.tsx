@@ -1,4 +1,4 @@
-import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { anyStringMatches, component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, type Choices, Dot, findDialog, OptionList } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
@@ -57,7 +57,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   const offered$ = scope.ComputedObservableValue(() => findOfferedCategories(listElement$.getValue(), held))
   const wanted = () => query$.getValue().trim().toLowerCase()
   const shown$ = scope.ComputedObservableValue(() =>
-    offered$.getValue().filter(({ name }) => name.toLowerCase().includes(wanted())),
+    offered$.getValue().filter(({ name }) => anyStringMatches([name], wanted())),
   )
   const sameName = () => offered$.getValue().findLast(({ name }) => name.toLowerCase() === wanted())
 

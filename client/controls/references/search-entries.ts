@@ -47,7 +47,8 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
     const listElements = await elements
     const primary = listElements.find(({ isPrimary }) => isPrimary)
     const { term, filterTree } = makeFilterTreeBuilder({ listElements })
-    const terms = primary?.id === undefined ? [] : [term({ elementId: primary.id, value: query })]
+    const terms =
+      primary?.id === undefined ? [] : [{ ...term({ elementId: primary.id, value: query }), ignoresAccents: true }]
     const tree = filterTree({ terms, baseTree: (filter ?? undefined) as FilterTreeOfTerms | undefined })
     return store.entries({ listId }).load({ ...newest, filter: tree })
   }

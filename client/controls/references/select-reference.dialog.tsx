@@ -1,4 +1,5 @@
 import {
+  anyStringMatches,
   getEntryDisplayString,
   getListEntryNameForList,
   joinNames,
@@ -114,10 +115,8 @@ export const SelectReferenceDialog = withWholeInput(
       )
       const offered$ = scope.ComputedObservableValue((): readonly OfferedReference[] => {
         if (isLoading$.getValue()) return []
-        const query = query$.getValue().trim().toLowerCase()
-        const recent = recent$
-          .getValue()
-          .filter(({ displayString }) => displayString?.toLowerCase().includes(query) ?? !query)
+        const query = query$.getValue().trim()
+        const recent = recent$.getValue().filter(({ displayString }) => anyStringMatches([displayString ?? ''], query))
         return [
           ...recent.map(entry => ({ entry, section: 'recently-selected-entries' as const })),
           ...found$.getValue().map(entry => ({ entry, section: 'all-entries' as const })),

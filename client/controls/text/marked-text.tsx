@@ -1,11 +1,11 @@
 import './marked-text.css'
-import { escapeRegExp } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
+import { toSearchPattern } from '#shared/search/searched-text'
 import type { CellProps } from '../field-view'
 
-/** A text in which what a filter looks for is marked, whatever its case. */
+/** A text in which what a filter looks for is marked, whatever its case and accents. */
 export function markText(text: string, terms: readonly string[]): ComponentChildren {
-  const wanted = terms.filter(Boolean).map(escapeRegExp)
+  const wanted = terms.filter(Boolean).map(toSearchPattern)
   if (!wanted.length) return text
   return text.split(new RegExp(`(${wanted.join('|')})`, 'gi')).map((part, index) =>
     index % 2 ? (

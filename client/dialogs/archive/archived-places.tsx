@@ -1,6 +1,6 @@
 import { orderBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, peek, text } from '#client/core'
+import { anyStringMatches, component, type Observable, peek, text } from '#client/core'
 import { pathOfWorkspace } from '#client/lists'
 import { Button, Empty, ListRow, ListSection, Loaded, load, NothingFound, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
@@ -106,8 +106,8 @@ export const ArchivedPlaces = component<ArchivedPlacesProps>(
         }
       >
         {all => {
-          const wanted = (query$.getValue() ?? '').trim().toLowerCase()
-          const found = all.filter(place => nameOf(place).toLowerCase().includes(wanted))
+          const wanted = (query$.getValue() ?? '').trim()
+          const found = all.filter(place => anyStringMatches([nameOf(place)], wanted))
           if (!found.length) return <NothingFound onClear={() => onClearQuery()} />
           return <ListSection>{found.map(drawRow)}</ListSection>
         }}

@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, text } from '#client/core'
+import { anyStringMatches, type Observable, ObservableValue, text } from '#client/core'
 import type { OpenListView } from '#client/lists'
 import { tavrikAssignedToUserId$ } from '#client/lists/tags'
 import {
@@ -32,7 +32,7 @@ export const UserAssignmentsFilterDialog = defineDialog<UserAssignmentsFilterInp
     const query$ = ObservableValue('')
     const limit$ = ObservableValue(step)
     const matches = ({ fullname }: Pick<PublicUser, 'fullname'>) =>
-      (fullname ?? '').toLowerCase().includes(query$.getValue().trim().toLowerCase())
+      anyStringMatches([fullname ?? ''], query$.getValue().trim())
     const getSuggested = () => (suggestedUsers$.getValue() ?? []).filter(({ id }) => id !== currentUser$.getValue()?.id)
     const getRecent = () => {
       const { recentUserIds = [] } = (view$.getValue()?.settings$.getValue() ?? {}) as {

@@ -1,7 +1,16 @@
 /** `tavrik-notebooks-home-screen`: where the notebooks of an organization are found. */
 import './notebooks-home.css'
 import { AccountMenu } from '#client/account'
-import { carryOut, component, ObservableValue, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  anyStringMatches,
+  carryOut,
+  component,
+  ObservableValue,
+  peek,
+  stateLink,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { NavigationBar } from '#client/navigation'
 import { countNews } from '#client/shell'
@@ -56,7 +65,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
       ? { at: 'failed', error }
       : {
           at: 'loaded',
-          value: all.filter(({ name }) => name.toLowerCase().includes(query$.getValue().trim().toLowerCase())),
+          value: all.filter(({ name }) => anyStringMatches([name], query$.getValue().trim())),
         }
   })
   const notebooks = { state$, reload: cache.reload, setValue: () => {} }

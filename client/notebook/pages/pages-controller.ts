@@ -1,5 +1,5 @@
 /** The rows of the page table: which pages are shown, in which order, and how they are moved. Renders nothing. */
-import { getLanguage, peek, type Scope } from '#client/core'
+import { anyStringMatches, getLanguage, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { ListEntry } from '#contract/entries'
 import {
@@ -59,8 +59,8 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
   const rows$ = scope.ComputedObservableValue(
     [all$, order$, query$, showsDiary$, entries.keys$],
     (rows, order, query, showsDiary, { text, diaryDate }) => {
-      const wanted = query.trim().toLowerCase()
-      const says = (entry: ListEntry) => Boolean(entry[text]?.toLowerCase().includes(wanted))
+      const wanted = query.trim()
+      const says = (entry: ListEntry) => anyStringMatches([entry[text]], wanted)
       const shown = rows.filter(
         ({ listEntry, children }) =>
           (showsDiary || !listEntry[diaryDate]) && (!wanted || says(listEntry) || children.some(says)),
@@ -99,9 +99,9 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
     },
     /** Of a search the first block that has the words, else how the page begins. */
     previewOf({ children }: PageRow): string {
-      const wanted = peek(query$).trim().toLowerCase()
+      const wanted = peek(query$).trim()
       const { text } = peek(entries.keys$)
-      const match = wanted ? children.find(entry => entry[text]?.toLowerCase().includes(wanted)) : undefined
+      const match = wanted ? children.find(entry => anyStringMatches([entry[text]], wanted)) : undefined
       return previewOf(match ? [match] : children, entries.plainTextOf)
     },
     canDrag: () => peek(rights.canEdit$) && isInOwnOrder(),

@@ -1,4 +1,4 @@
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { anyStringMatches, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   DialogContent,
@@ -69,11 +69,11 @@ export const AddCalendarSourceDialog = defineDialog<AddCalendarSourceInput, { li
 
     const isSource = ({ id }: List) => peek(sources$).some(({ listId }) => listId === id)
     return () => {
-      const query = query$.getValue().trim().toLowerCase()
+      const query = query$.getValue().trim()
       const offered = new Set(lists$.getValue().map(({ id }) => id))
       const found = workspaces$.getValue().flatMap(workspace => {
         const lists = (workspace.lists ?? []).filter(
-          ({ id, name }) => offered.has(id) && name.toLowerCase().includes(query),
+          ({ id, name }) => offered.has(id) && anyStringMatches([name], query),
         )
         return lists.length ? [{ workspace, lists }] : []
       })

@@ -1,4 +1,4 @@
-import { allIdOf, component, ignoreCancel, type Observable, text } from '#client/core'
+import { allIdOf, anyStringMatches, component, ignoreCancel, type Observable, text } from '#client/core'
 import { ListRow, ListSection, ResourceIcon, Skeleton } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { isListNotesList } from '#shared/lists/resource-types'
@@ -34,7 +34,7 @@ export const RecentEntries = component<RecentEntriesProps>(
           .goToEntryState({ listShortId: allIdOf(list), entryAllId: allIdOf(listEntry) })
     }
     return () => {
-      const query = query$.getValue().trim().toLowerCase()
+      const query = query$.getValue().trim()
       // Of a list that is gone nothing can be opened.
       const canBeOpened = (listId: number) => {
         const list = listsById$.getValue()[listId]
@@ -42,9 +42,7 @@ export const RecentEntries = component<RecentEntriesProps>(
       }
       const found = recentPlaces$
         .getValue()
-        .filter(
-          ({ listId, entry }) => canBeOpened(listId) && (entry?.displayString ?? '').toLowerCase().includes(query),
-        )
+        .filter(({ listId, entry }) => canBeOpened(listId) && anyStringMatches([entry?.displayString ?? ''], query))
       if (!found.length) return null
       return (
         <ListSection header={text('PERSONAL_VIEWS.RECENT')}>

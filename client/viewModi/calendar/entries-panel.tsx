@@ -152,7 +152,13 @@ function followPanelFilter(
     (filter, searched, mode, { id: elementId }) => {
       const query = searched.trim()
       const terms: FilterTerm[] = []
-      if (query) terms.push({ elementId: allElementsFilterId, modus: filterTermModi.CONTAINS, text: query })
+      if (query)
+        terms.push({
+          elementId: allElementsFilterId,
+          modus: filterTermModi.CONTAINS,
+          text: query,
+          ignoresAccents: true,
+        })
       if (mode === 'undated') terms.push({ elementId, dateType: dateTimeFilterModi.EMPTY })
       if (mode === 'dated') terms.push({ elementId, dateType: dateTimeFilterModi.FILLED })
       return combineFilterTrees(filter, terms.length ? { AND: { TERMS: terms } } : null)

@@ -1,5 +1,14 @@
 import type { TargetedKeyboardEvent } from 'preact'
-import { component, directive, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  anyStringMatches,
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import {
   Button,
   Count,
@@ -47,7 +56,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
       value: [],
     })
     const query$ = ObservableValue('')
-    const isNamed = (query: string) => (entry: ListEntry) => nameOf(entry).toLowerCase().includes(query)
+    const isNamed = (query: string) => (entry: ListEntry) => anyStringMatches([nameOf(entry)], query)
 
     function rowsIn(group: PageGroup, folded: ReadonlySet<string>, query: string): Row[] {
       const children = query ? group.children.filter(isNamed(query)) : group.children

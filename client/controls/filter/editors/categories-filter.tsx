@@ -1,4 +1,4 @@
-import { component, ObservableValue, text } from '#client/core'
+import { anyStringMatches, component, ObservableValue, text } from '#client/core'
 import { Button, classes, Dot, Icon, SearchField } from '#client/ui'
 import type { Category } from '#contract/lists'
 import { findOfferedCategories } from '../../categories/find-categories'
@@ -22,8 +22,8 @@ export const CategoriesFilter = component<TermEditorProps>('mobrinUiCategoriesFi
     const term = term$.getValue()
     const isChosen = ({ id }: Category) => Boolean(id && term.filterCategories?.includes(id))
     const offered = findOfferedCategories(term.element)
-    const query = query$.getValue().trim().toLowerCase()
-    const found = offered.filter(({ name }) => name.toLowerCase().includes(query))
+    const query = query$.getValue().trim()
+    const found = offered.filter(({ name }) => anyStringMatches([name], query))
     const showsAll = showsAll$.getValue()
     const shown = found.filter((category, index) => showsAll || index < defaultLimit || isChosen(category))
     const count = found.length - shown.length

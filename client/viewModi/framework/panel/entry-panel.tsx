@@ -1,7 +1,7 @@
 /** A panel beside a view, with entries to drag into it. */
 import './entry-panel.css'
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { anyStringMatches, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { EntryCard } from '#client/lists/card'
 import { Button, Count, type RowDrags, SearchField } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -29,8 +29,8 @@ export const EntryPanel = component<EntryPanelProps>('tavrikEntryPanel', (props,
   const { list$, entries$, renderTools, onClose } = props
   const query$ = ObservableValue('')
   const found$ = scope.ComputedObservableValue([entries$, query$], (entries, query) => {
-    const wanted = query.trim().toLocaleLowerCase()
-    return wanted ? entries.filter(entry => entry.displayString?.toLocaleLowerCase().includes(wanted)) : entries
+    const wanted = query.trim()
+    return wanted ? entries.filter(({ displayString }) => anyStringMatches([displayString], wanted)) : entries
   })
   const column = fixedColumn(scope, found$)
   return () => (
