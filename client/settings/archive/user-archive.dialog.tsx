@@ -35,38 +35,38 @@ export const UserArchiveDialog = defineDialog<UserArchiveInput>(
     /** Entries are searched; of the others it says which of them are shown. */
     const kinds: readonly {
       id: string
-      title: string
+      title: () => string
       isOffered: boolean
       isShown?: (place: ArchivedPlace) => boolean
     }[] = [
-      { id: 'entry-archive', title: text('USER_ARCHIVE.ENTRIES'), isOffered: !peek(props.hideEntriesTab$) },
+      { id: 'entry-archive', title: () => text('USER_ARCHIVE.ENTRIES'), isOffered: !peek(props.hideEntriesTab$) },
       {
         id: 'list-archive',
-        title: text('LISTS', { listType: 'none' }),
+        title: () => text('LISTS', { listType: 'none' }),
         isOffered: !peek(props.hideListsTab$),
         isShown: ({ kind }) => kind === 'list',
       },
       {
         id: 'workspace-archive',
-        title: workspaces('folder'),
+        title: () => workspaces('folder'),
         isOffered: !peek(props.hideWorkspacesTab$),
         isShown: ofWorkspace(isWorkspaceFolder),
       },
       {
         id: 'view-container-archive',
-        title: workspaces('viewContainer'),
+        title: () => workspaces('viewContainer'),
         isOffered: !peek(props.hideDashboardsTab$) && get('supportsViewContainers'),
         isShown: ofWorkspace(isWorkspaceViewContainer),
       },
       {
         id: 'document-archive',
-        title: workspaces('document'),
+        title: () => workspaces('document'),
         isOffered: !peek(props.hideDocumentsTab$) && get('supportsDocuments'),
         isShown: ofWorkspace(isWorkspaceDocument),
       },
       {
         id: 'group-chats',
-        title: text('USER_ARCHIVE.GROUP_CHATS'),
+        title: () => text('USER_ARCHIVE.GROUP_CHATS'),
         isOffered: !peek(props.hideGroupChatTabs$) && get('supportsChats'),
         isShown: ofWorkspace(isWorkspaceGroupChat),
       },
@@ -81,7 +81,7 @@ export const UserArchiveDialog = defineDialog<UserArchiveInput>(
           <Tabs label={text('GLOBAL_SEARCH.ARCHIVE')} value$={tab$}>
             {tabs.map(({ id, title }) => (
               <Tab key={id} of={id}>
-                {title}
+                {title()}
               </Tab>
             ))}
           </Tabs>
