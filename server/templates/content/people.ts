@@ -105,7 +105,7 @@ const firstWeek = template({
       is: { who: 'mentor' },
     },
     {
-      title: 'SAMPLES.TALK_ON_FRIDAY_WHAT_WAS_STRANGE',
+      title: 'SAMPLES.TALK_AT_THE_END_OF_THE',
       stage: 'todo',
       due: 7,
       is: { who: 'mentor' },
