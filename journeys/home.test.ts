@@ -298,7 +298,7 @@ test('among 300 lists one is found by its name, and what others add is marked un
   ).toBeGreaterThan(0)
 
   await main.getByRole('searchbox').fill('plan 49.5 x')
-  await main.getByRole('button', { name: 'Clear filter' }).click()
+  await main.getByRole('button', { name: 'Clear search' }).click()
   await main.getByRole('searchbox').fill('PLAN 49.5')
   await soon(() => cards.count()).toBe(1)
 

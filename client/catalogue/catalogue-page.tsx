@@ -48,7 +48,7 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
         <Loaded of={samples}>
           {loaded => {
             const found = samplesMatching(loaded, query$.getValue())
-            if (!found.length) return <NothingFound onClear={() => query$.setValue('')} />
+            if (!found.length) return <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />
             return found.map(sample => (
               <Piece
                 key={sample.title}

@@ -1,11 +1,18 @@
 /** The search field of a list: one term on all fields, joined by AND to whatever else the filter asks. */
 import { filterOperators } from '#shared/constants/data-model/filters'
-import { type FilterNode, type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
+import { type FilterNode, type FilterTree, getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
 import { ListFilter, ListFilterTermTreeNode } from './list-filter'
 import { anyElement, type FilterElement, type ListFilterTerm } from './list-filter-term'
 
 /** What the search field shows. */
 export const getSearchText = (filter: ListFilter | null): string => findSearchTerm(filter)?.text ?? ''
+
+/** What is searched for where nothing else hides entries. */
+export function getLoneSearch(tree: FilterTree | null): string | undefined {
+  const terms = getAllFilterTerms(tree)
+  const search = terms.find(({ elementId, negated }) => elementId === anyElement.id && !negated)
+  return terms.length === 1 ? search?.text : undefined
+}
 
 /** Only a term that every entry has to meet is a search. */
 function findSearchTerm(filter: ListFilter | null): ListFilterTerm | undefined {

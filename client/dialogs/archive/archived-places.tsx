@@ -108,7 +108,7 @@ export const ArchivedPlaces = component<ArchivedPlacesProps>(
         {all => {
           const wanted = (query$.getValue() ?? '').trim()
           const found = all.filter(place => anyStringMatches([nameOf(place)], wanted))
-          if (!found.length) return <NothingFound onClear={() => onClearQuery()} />
+          if (!found.length) return <NothingFound search={wanted} onClear={() => onClearQuery()} />
           return <ListSection>{found.map(drawRow)}</ListSection>
         }}
       </Loaded>

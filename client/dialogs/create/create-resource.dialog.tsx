@@ -61,7 +61,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
           <DialogContent>
             <div class="tavrik-create-resource" ref={choosesByEnter}>
               <SearchField value$={query$} autofocus />
-              {!options.length && <NothingFound onClear={() => query$.setValue('')} />}
+              {!options.length && <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />}
               <div>
                 {options.map(option => (
                   <button

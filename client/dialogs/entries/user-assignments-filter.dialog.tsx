@@ -62,7 +62,7 @@ export const UserAssignmentsFilterDialog = defineDialog<UserAssignmentsFilterInp
           <DialogHeader title={text('SELECT_USER')} />
           <DialogContent>
             <SearchField value$={query$} autofocus />
-            {isNobodyFound && <NothingFound onClear={() => query$.setValue('')} />}
+            {isNobodyFound && <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />}
             <ListSection>{current && matches(current) && draw(current)}</ListSection>
             <ListSection header={recent.some(matches) && text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED')}>
               {recent.filter(matches).map(draw)}

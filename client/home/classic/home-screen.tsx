@@ -194,6 +194,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
               : hasFolders && (
                   <NothingFound
                     text={text('HOME.NOTHING_FOUND', { query })}
+                    search={searchQuery$.getValue()}
                     onClear={() => searchQuery$.setValue('')}
                   />
                 )

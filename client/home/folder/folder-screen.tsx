@@ -114,7 +114,11 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
             </Empty>
           )}
           {query && isEmpty(shown) && (
-            <NothingFound text={text('HOME.NOTHING_FOUND', { query })} onClear={() => searchQuery$.setValue('')} />
+            <NothingFound
+              text={text('HOME.NOTHING_FOUND', { query })}
+              search={searchQuery$.getValue()}
+              onClear={() => searchQuery$.setValue('')}
+            />
           )}
           {drawGroups(shown, Boolean(query))}
           {canSee && (

@@ -155,6 +155,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
               hasNotebooks && (
                 <NothingFound
                   text={text('NOTEBOOKS.NOTHING_FOUND', { query: query$.getValue().trim() })}
+                  search={query$.getValue()}
                   onClear={() => query$.setValue('')}
                 />
               )

@@ -51,7 +51,11 @@ export const ShortcutsDialog = defineDialog(
           </div>
           <DialogContent>
             {!sections.length && (
-              <NothingFound text={text('UI.SHORTCUTS.NOTHING_FOUND')} onClear={() => search$.setValue('')} />
+              <NothingFound
+                text={text('UI.SHORTCUTS.NOTHING_FOUND')}
+                search={search$.getValue()}
+                onClear={() => search$.setValue('')}
+              />
             )}
             <List>
               {sections.map(({ descriptionTranslationId, shortcuts, isOpen$ }) => (

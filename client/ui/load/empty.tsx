@@ -29,12 +29,25 @@ export const Empty = ({ icon, image, title, text, children, role }: EmptyProps) 
 interface NothingFoundProps {
   /** What hides the entries: "6 invoices are hidden by the filter Unpaid". */
   text?: string
+  /** What was typed, where only a search hides them. */
+  search?: string
   onClear: () => void
 }
 
 /** There is something, but a search or filter hides it. */
-export const NothingFound = component<NothingFoundProps>('tavrikUiNothingFound', ({ text$, onClear }) => () => (
-  <Empty icon="filter-off" title={text('UI.NOTHING_FOUND.TITLE')} text={text$.getValue()}>
-    <Button onPress={onClear}>{text('UI.NOTHING_FOUND.CLEAR')}</Button>
-  </Empty>
-))
+export const NothingFound = component<NothingFoundProps>(
+  'tavrikUiNothingFound',
+  ({ text$, search$, onClear }) =>
+    () => {
+      const search = search$.getValue()?.trim()
+      return (
+        <Empty
+          icon={search ? 'search-off' : 'filter-off'}
+          title={text('UI.NOTHING_FOUND.TITLE')}
+          text={text$.getValue() ?? (search && text('UI.NOTHING_FOUND.SEARCH', { query: search }))}
+        >
+          <Button onPress={onClear}>{text(search ? 'UI.NOTHING_FOUND.CLEAR_SEARCH' : 'UI.NOTHING_FOUND.CLEAR')}</Button>
+        </Empty>
+      )
+    },
+)

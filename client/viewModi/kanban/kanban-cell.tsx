@@ -1,5 +1,6 @@
 /** One column of a board, or the part of it that lies in one section: its head, its cards, and the line that adds some. */
 import { component, directive, joinSentences, peek, text } from '#client/core'
+import { getLoneSearch } from '#client/filters'
 import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { type MenuItems, Skeleton, VirtualScroller } from '#client/ui'
@@ -27,7 +28,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   const column = peek(props.column$)
   const section = peek(props.section$)
   const { board, context, settings$, names } = kanban
-  const { list$, listElements$, rights } = context
+  const { list$, listElements$, filterTree$, rights } = context
   const cell = board.cellAt(column, section)
   const state = kanban.stateOf(cell)
   const { scroller, text$, addsAt$, isAwaited$ } = state
@@ -112,10 +113,13 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   const renderEmpty = () => {
     const { total } = board.figuresOf(column, section)
     const name = nameInSentence(list$.getValue(), total || 2)
+    const search = getLoneSearch(filterTree$.getValue())
+    const hidden = () =>
+      search ? text('UI.NOTHING_FOUND.SEARCH', { query: search }) : text('KANBAN_VIEW.HIDDEN', { count: total, name })
     return (
       <p class="tavrik-kanban-view__empty">
         {joinSentences([
-          total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name }),
+          total > 0 ? hidden() : text('KANBAN_VIEW.EMPTY', { name }),
           total === 0 &&
             rights.canEdit$.getValue() &&
             !kanban.isWorkedOut$.getValue() &&

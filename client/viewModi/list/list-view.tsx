@@ -1,7 +1,7 @@
 /** The entries of a list as one column of cards, open tasks first. */
 import './list-view.css'
 import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
-import { withoutSearch } from '#client/filters'
+import { getLoneSearch, withoutSearch } from '#client/filters'
 import {
   elementConfigOf,
   type ListViewProps,
@@ -232,8 +232,13 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   const renderNothing = () => {
     const count = entries.total$.getValue()
     const name = nameInSentence(list$.getValue(), count || 2)
+    const search = getLoneSearch(filterTree$.getValue())
     return count ? (
-      <NothingFound text={text('LIST_VIEW.HIDDEN', { count, name })} onClear={commands.clearFilter} />
+      <NothingFound
+        search={search}
+        text={search ? undefined : text('LIST_VIEW.HIDDEN', { count, name })}
+        onClear={commands.clearFilter}
+      />
     ) : (
       <Empty
         icon="list"

@@ -1,6 +1,7 @@
 import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
 import { component, directive, ignoreCancel, peek, text } from '#client/core'
+import { getLoneSearch } from '#client/filters'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
@@ -37,7 +38,7 @@ interface TableProps {
 
 export const Table = component<TableProps>('tavrikTable', ({ context$, entries$, beside$ }, scope) => {
   const beside = peek(beside$)
-  const { list$, commands } = peek(context$)
+  const { list$, filterTree$, commands } = peek(context$)
   const table = makeTableController(scope, peek(context$), peek(entries$), beside)
   const { scroller, rows$, cells, selection, entries } = table
   const { canCreate$, canEdit$, canArchive$ } = table.rights
@@ -207,10 +208,12 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   /** Below the header, where the first row would be. */
   const renderNothing = () => {
     const hidden = entries.total$.getValue()
+    const search = getLoneSearch(filterTree$.getValue())
     if (hidden)
       return (
         <NothingFound
-          text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })}
+          search={search}
+          text={search ? undefined : text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })}
           onClear={commands.clearFilter}
         />
       )

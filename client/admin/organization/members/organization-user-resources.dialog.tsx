@@ -50,7 +50,7 @@ export const OrganizationUserResourcesDialog = defineDialog<AdministeredOrganiza
             )}
             {isEmpty &&
               (wanted ? (
-                <NothingFound onClear={() => query$.setValue('')} />
+                <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />
               ) : (
                 <Empty icon="folders" title={text('ADMINISTRATION.REACHES_NOTHING')} />
               ))}

@@ -145,7 +145,7 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
             </Button>
           </DialogToggle>
         </form>
-        {!found.length && <NothingFound onClear={() => query$.setValue('')} />}
+        {!found.length && <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />}
         {members.length > 0 && (
           <ListSection>
             <Rows rows={members.map(drawMember)} step={50} />
@@ -195,7 +195,7 @@ const OrganizationGroups = component<InDialog>('tavrikOrganizationGroups', (prop
         </div>
         {!groups.length &&
           (wanted ? (
-            <NothingFound onClear={() => query$.setValue('')} />
+            <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />
           ) : (
             <Empty icon="users" title={text('ADMINISTRATION.NO_GROUPS')} text={text('ADMINISTRATION.GROUPS_TEXT')} />
           ))}

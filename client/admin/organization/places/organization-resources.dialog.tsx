@@ -36,7 +36,7 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
               }
               if (!found.workspaces.length && !found.lists.length)
                 return wanted ? (
-                  <NothingFound onClear={() => query$.setValue('')} />
+                  <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />
                 ) : (
                   <Empty icon="folders" title={text('ADMINISTRATION.NO_PLACES')} />
                 )

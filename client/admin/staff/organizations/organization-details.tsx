@@ -223,7 +223,7 @@ export const AdminOrganizationUsersDialog = defineDialog<Shared>(
               Show more of {members.length}
             </Button>
           )}
-          {!members.length && <NothingFound onClear={() => query$.setValue('')} />}
+          {!members.length && <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />}
           <ListSection>
             <DialogToggle
               opens={() =>

@@ -171,7 +171,9 @@ export const AdminRegistrationsDialog = defineDialog(
             </div>
           )}
           {users$.getValue()?.length === 0 && <Empty icon="user-plus" title="Nobody registered" />}
-          {Boolean(users$.getValue()?.length) && !found.length && <NothingFound onClear={() => query$.setValue('')} />}
+          {Boolean(users$.getValue()?.length) && !found.length && (
+            <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />
+          )}
           {!users$.getValue() &&
             (loading$.getValue() ? <Waiting /> : <Refused name="FAILED" onTryAgain={loadRegistrations} />)}
         </DialogContent>
