@@ -12,6 +12,7 @@ import { findAccesses, findWorkspaceAccess, type Holder, takeAccesses } from '..
 import { askForAccesses } from '../transport/accesses'
 import { noteAccessLoad } from './access-loads'
 import { awaitFirstCopy } from './first-copy'
+import { isLoss, makeLostLoads, type NoteFailure } from './lost-loads'
 
 type Params = { includeParentAccesses?: boolean }
 
@@ -20,7 +21,9 @@ function found<T>(record: T | null | undefined): T {
   return record
 }
 
-export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, SocketService, command }) => {
+export default defineLoaders(collaborators => {
+  const { inMemoryDb, optimisticState, tavrikFetch, SocketService, command } = collaborators
+  const { followLosses } = makeLostLoads(collaborators)
   /** Public lists that the server was asked to tell of. */
   const followed = new Set<number>()
 
@@ -54,7 +57,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
   }
 
   /** From the device where the place is kept there, else from the server. Each stands in for the other. */
-  async function loadDirect(holder: Holder): Promise<readonly Access[]> {
+  async function loadDirect(holder: Holder, noteFailure: NoteFailure): Promise<readonly Access[]> {
     await optimisticState.initialLoad
     if ('listId' in holder) await inMemoryDb.ensureListStateIsLoaded(holder)
     if ('workspaceId' in holder) await inMemoryDb.ensureWorkspaceStateIsLoaded(holder)
@@ -68,7 +71,11 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
       const asking = ask(holder)
       noteAccessLoad(inMemoryDb, holder, asking)
       // Where it fails, what is held has to do.
-      await asking.catch(() => {})
+      await asking.catch(error => {
+        noteFailure(error)
+        // Said to be absent, it would not be asked for again.
+        if (!held() && isLoss(error)) throw error
+      })
     }
     return found(held())
   }
@@ -83,6 +90,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     holder: Holder,
     outerId: number | null | false | undefined,
     failure: string,
+    noteFailure: NoteFailure,
     passed: readonly number[],
   ): Promise<readonly Access[]> {
     async function loadOuter(workspaceId: number): Promise<readonly Access[]> {
@@ -90,14 +98,15 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
         await loadOwn()
         // Whoever has a part in the inner place alone is told of nobody around it.
         if (!findWorkspaceAccess(inMemoryDb.getData(), workspaceId)) return []
-        return await loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, passed)
+        return await loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, noteFailure, passed)
       } catch (error) {
+        noteFailure(error)
         console.warn(failure, { error, workspaceId })
         return []
       }
     }
     const [own, outer] = await Promise.all([
-      loadDirect(holder),
+      loadDirect(holder, noteFailure),
       outerId && !passed.includes(outerId) ? loadOuter(outerId) : [],
     ])
     // A list may have several passwords.
@@ -107,18 +116,24 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
   async function loadOfWorkspace(
     { workspaceId }: { workspaceId: number },
     params: Params,
+    noteFailure: NoteFailure,
     passed: readonly number[] = [],
   ): Promise<readonly Access[]> {
     await optimisticState.initialLoad
     const { parentWorkspaceId, visibility } = found(optimisticState.getData().get('WORKSPACE', { id: workspaceId }))
     const isInheriting = params?.includeParentAccesses && visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
-    return join({ workspaceId }, isInheriting && parentWorkspaceId, 'Parent workspace accesses could not be loaded.', [
+    const outerId = isInheriting && parentWorkspaceId
+    return join({ workspaceId }, outerId, 'Parent workspace accesses could not be loaded.', noteFailure, [
       ...passed,
       workspaceId,
     ])
   }
 
-  async function loadOfList({ listId }: { listId: number }, params: Params): Promise<readonly Access[]> {
+  async function loadOfList(
+    { listId }: { listId: number },
+    params: Params,
+    noteFailure: NoteFailure,
+  ): Promise<readonly Access[]> {
     await optimisticState.initialLoad
     const list = params?.includeParentAccesses
       ? found(optimisticState.getData().get('LIST', { id: listId }))
@@ -128,21 +143,29 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
       console.warn(
         'accessesPerListLoader.resolveUsers: includeParentAccesses was set but the list is not visible within the workspace.',
       )
-    return join({ listId }, isInheriting && list.workspaceId, 'Workspace accesses could not be loaded.', [])
+    const outerId = isInheriting && list.workspaceId
+    return join({ listId }, outerId, 'Workspace accesses could not be loaded.', noteFailure, [])
   }
 
-  const withUsers = <Identifiers>(load: (identifiers: Identifiers, params: Params) => Promise<readonly Access[]>) => ({
-    load: (identifiers: Identifiers, params: Params) => load(identifiers, params),
-    async resolveUsers(identifiers: Identifiers, params: Params) {
-      const accesses = await load(identifiers, params)
-      const data = optimisticState.getData()
-      return resolveUsersForAccesses({
-        accesses,
-        availableUsers: data.get('USERS', {}) ?? [],
-        availableGroups: data.get('GROUPS', {}),
-      })
-    },
-  })
+  function withUsers<Identifiers extends object>(
+    resource: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE',
+    loadFrom: (identifiers: Identifiers, params: Params, noteFailure: NoteFailure) => Promise<readonly Access[]>,
+  ) {
+    const load = (identifiers: Identifiers, params: Params) =>
+      followLosses({ resource, identifiers }, params, noteFailure => loadFrom(identifiers, params, noteFailure))
+    return {
+      load,
+      async resolveUsers(identifiers: Identifiers, params: Params) {
+        const accesses = await load(identifiers, params)
+        const data = optimisticState.getData()
+        return resolveUsersForAccesses({
+          accesses,
+          availableUsers: data.get('USERS', {}) ?? [],
+          availableGroups: data.get('GROUPS', {}),
+        })
+      },
+    }
+  }
 
   return {
     ACCESSES: { load: loadOwn },
@@ -161,8 +184,13 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
         )
       },
     },
-    ACCESSES_PER_LIST: withUsers(loadOfList),
-    ACCESSES_PER_WORKSPACE: withUsers(loadOfWorkspace),
-    ACCESSES_PER_ORGANIZATION: { load: ({ organizationId }) => loadDirect({ organizationId }) },
+    ACCESSES_PER_LIST: withUsers('ACCESSES_PER_LIST', loadOfList),
+    ACCESSES_PER_WORKSPACE: withUsers('ACCESSES_PER_WORKSPACE', loadOfWorkspace),
+    ACCESSES_PER_ORGANIZATION: {
+      load: identifiers =>
+        followLosses({ resource: 'ACCESSES_PER_ORGANIZATION', identifiers }, undefined, noteFailure =>
+          loadDirect(identifiers, noteFailure),
+        ),
+    },
   }
 })

@@ -114,6 +114,33 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(names(await store.load('GROUP', 'resolveUsers', { id: design.id }, undefined))).toEqual(['jonas'])
 })
 
+test.each([
+  ['those around the list', 'GET workspaces/:workspaceAllId/accesses', ['Mara Lindqvist']],
+  ['all of them', 'GET lists/:listAllId/accesses', 'NOT_AVAILABLE_OFFLINE'],
+] as const)('members whose answer got lost are told of once it arrives: %s', async (_, request, atFirst) => {
+  const { ask, url, listId, workspaceId, design, signInSample, faults } = await openOrganization()
+  const access = { uuid: createUUID(), groupUUID: design.uuid, roleId: 'workspaceUser' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId: workspaceId })
+  const store = await openAs(url, signInSample())
+  const members = () =>
+    store.load('ACCESSES_PER_LIST', 'resolveUsers', { listId }, { includeParentAccesses: true }).then(
+      users => users.map(({ fullname }) => fullname),
+      error => error.key,
+    )
+  faults.loseEach(name => name === request)
+  expect(await members()).toEqual(atFirst)
+  await store.connectionChecker.checkConnection()
+  const news = expect.objectContaining({ resource: 'ACCESSES_PER_LIST', identifiers: { listId } })
+  expect(store.events).not.toContainEqual(news)
+
+  faults.loseEach(() => false)
+  await soon(async () => {
+    await store.connectionChecker.checkConnection()
+    expect(store.events).toContainEqual(news)
+  })
+  expect(await members()).toEqual(['Mara Lindqvist', 'Jonas Weber'])
+})
+
 test('a device that has opened no list yet knows its own user, and colleagues once it has asked for them', async () => {
   const { url, jonas } = await openOrganization()
   const store = await openAs(url, jonas.token)

@@ -2,7 +2,7 @@
 import { sortBy, uniqBy } from 'es-toolkit'
 import { readValue } from '#client/controls'
 import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
-import { faceOf, retryWhenConnected } from '#client/ui'
+import { Button, faceOf, hasAnswer, load } from '#client/ui'
 import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
 import type { UserWithAccess } from '#contract/accesses'
 import type { PublicUser } from '#contract/accounts'
@@ -26,22 +26,17 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   const store = scope.service('TavrikStore')
 
   // ---- People: everybody who could have something to do here
-  const people$ = ObservableValue<readonly UserWithAccess[]>([])
   const users = store.listUsers({ listId })
-  let failure: TavrikError | undefined
-  async function load(): Promise<void> {
-    const all = users.load({ includeParentAccesses: true })
-    failure = await all.then(
-      () => undefined,
-      error => TavrikError.from(error),
-    )
-    // Without them the work that nobody has is still there.
-    const found = await (failure ? users.load().catch(() => undefined) : all)
-    if (found && !scope.isEnded) people$.setValue(sortBy(found, [byRole]))
-  }
-  retryWhenConnected(scope, () => (failure ? [failure] : []), load)
-  void load()
-  scope.own(users.subscribe(() => void load()))
+  const people = load(scope, () =>
+    users.load({ includeParentAccesses: true }).catch(error => {
+      if (!hasAnswer(TavrikError.from(error))) throw error
+      return users.load()
+    }),
+  )
+  scope.own(users.subscribe(people.reload))
+  /** Without them the work that nobody has is still there. While they are asked for again, they stay. */
+  const people$ = ObservableValue<readonly UserWithAccess[]>([])
+  scope.own(people.state$.stream(state => state.at === 'loaded' && people$.setValue(sortBy(state.value, [byRole]))))
 
   // ---- Tasks, with those that somebody is moving where they would land
   const days$ = scope.ComputedObservableValue(() => drag$.getValue()?.days ?? 0)
@@ -91,15 +86,39 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   )
   const statistics$ = followWorkload(scope, { entries$, readTask$, daysOff$: rules$ })
 
+  /** Not everybody may know them: the tasks name all who have work. */
+  const isPartial$ = scope.ComputedObservableValue(() => {
+    const state = people.state$.getValue()
+    return state.at === 'failed' && !hasAnswer(state.error)
+  })
+  const renderTitle = () => (
+    <>
+      {text('WORKLOAD.TITLE')}
+      {isPartial$.getValue() && (
+        <span class="ui-push" title={text('COLUMN.FAILED')}>
+          <Button kind="quiet" size="s" icon="refresh-alert" onPress={people.reload}>
+            {text('UI.LOADED.TRY_AGAIN')}
+          </Button>
+        </span>
+      )}
+    </>
+  )
+
   return () => (
-    <section class="tavrik-gantt-view__workload" style={{ height: `${height}px` }} aria-label={text('WORKLOAD.TITLE')}>
+    <section
+      class="tavrik-gantt-view__workload"
+      style={{ height: `${height}px` }}
+      aria-label={text('WORKLOAD.TITLE')}
+      // Until then some may be missing, and the others stand in the order of their tasks.
+      aria-busy={people.state$.getValue().at === 'loading'}
+    >
       <Workload
         axis={axis}
         people$={rows$}
         statistics$={statistics$}
         rules$={rules$}
         look="lines"
-        title={text('WORKLOAD.TITLE')}
+        title={renderTitle()}
         nameValues={getTranslateValues({ list: list$.getValue() })}
       />
     </section>
