@@ -152,6 +152,25 @@ test('people are found by a part of their names only where one works with them',
   })
 })
 
+test('a guest who has one list of a workspace is not told who else works there', async () => {
+  const { ask, share, workspaceId } = await openList()
+  const kenji = await share('kenji')
+  const access = { uuid: createUUID(), userUUID: kenji.uuid, roleId: 'workspaceUser' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId: workspaceId })
+  const amira = await share('amira', 'listUser')
+  const shownTo = async (asking: typeof ask) => [
+    (await asking('GET users', {})).users.map(({ username }) => username),
+    (await asking('GET users/me/views/user-assignments/suggested-users', { limit: 10 })).map(
+      ({ username }) => username,
+    ),
+  ]
+  expect(await shownTo(amira.ask)).toEqual([['amira', 'mara'], ['mara']])
+  expect(await shownTo(kenji.ask), 'members know the guests of their lists').toEqual([
+    ['amira', 'kenji', 'mara'],
+    ['amira', 'mara'],
+  ])
+})
+
 test('nobody takes over an invitation by sending it to an address of his own', async () => {
   const { ask, list, share } = await openList()
   const { id: userAllId } = await ask(

@@ -7,7 +7,7 @@ import { findByAddress, findByName } from '../accounts/people'
 import { findOpenPlaces, findPlacesOf, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import type { Database } from '../runtime'
-import { findCollaboratorIds } from './collaborators'
+import { findShownIds } from './collaborators'
 import { getAccount, readPerson, readPersons } from './persons'
 import { idsOf } from './records'
 import { readRenamed } from './renames'
@@ -23,7 +23,7 @@ const keepLive = (database: Database, table: 'lists' | 'workspaces' | 'users', i
 
 /** By their names. */
 const readCollaborators = (from: ReadContext): Person[] =>
-  sortBy(readPersons(from.database, keepLive(from.database, 'users', findCollaboratorIds(from))), [
+  sortBy(readPersons(from.database, keepLive(from.database, 'users', findShownIds(from))), [
     ({ fullname }) => fullname.toLowerCase(),
     'id',
   ])
