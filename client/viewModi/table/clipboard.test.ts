@@ -5,7 +5,7 @@ import type { Services } from '#client/core'
 import { aField, anEntry } from '#shared/entries/testing'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
-import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import { findNewLabels } from './pasted-labels'
 import { loadPeopleFinder } from './pasted-people'
 
@@ -42,6 +42,7 @@ test.each([
   expect(splitPastedCells(written)).toEqual(cells)
 })
 
+const nobody: PastedNames = { findPeople: () => undefined, entryFinders: new Map() }
 const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0, language: 'de' } as const
 const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, language: 'en' } as const
 const day = (date: string) => ({ date, endDate: null, duration: null, hasTime: false })
@@ -73,7 +74,7 @@ test.each([
     settings: getUserSettingsWithDefaults(settings),
     timezone: 'Europe/Berlin',
   } as unknown as CellContext
-  const read = readPastedCell(pasted, { entry: anEntry('a'), element: aField('Date', 'due'), context }, () => undefined)
+  const read = readPastedCell(pasted, { entry: anEntry('a'), element: aField('Date', 'due'), context }, nobody)
   const values = expected && Object.fromEntries(Object.entries(expected).map(([key, value]) => [`due_${key}`, value]))
   expect(read).toEqual(values)
 })
@@ -85,7 +86,7 @@ test.each([
   const element = aField('Textfield', 'notes', { businessData: { text: '', textType: 'html' } })
   const entry = anEntry('a', { notes_textType: 'html', ...values })
   const cell = { entry, element, context: {} as CellContext }
-  expect(readPastedCell('<b>Two</b> lamps', cell, () => undefined)).toEqual(expected)
+  expect(readPastedCell('<b>Two</b> lamps', cell, nobody)).toEqual(expected)
 })
 
 test('pasted people are found in their list, by names and by addresses', async () => {
@@ -104,7 +105,11 @@ test('pasted people are found in their list, by names and by addresses', async (
   const read = async (pasted: string, multiple = true) => {
     const findPeople = await loadPeopleFinder(store, 1, [pasted])
     const element = aField('Persons', 'who', { elementData: { multiple } })
-    return readPastedCell(pasted, { entry: anEntry('a'), element, context: {} as CellContext }, findPeople)
+    return readPastedCell(
+      pasted,
+      { entry: anEntry('a'), element, context: {} as CellContext },
+      { ...nobody, findPeople },
+    )
   }
   expect(await read('Mara Lind')).toEqual({ who_persons: [1] })
   expect(await read('mara; ben@example.org')).toEqual({ who_persons: [1, 2] })

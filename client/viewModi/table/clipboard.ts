@@ -11,10 +11,10 @@ import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
-import type { FindPeople } from '#shared/exchange/people'
-import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
-import { offerNewLabels } from './pasted-labels'
+import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { offerNewLabels, type PastedColumn } from './pasted-labels'
 import { loadPeopleFinder } from './pasted-people'
+import { type FindEntries, loadEntryFinder, takesNamesOfEntries } from './pasted-references'
 import type { TableController } from './table-controller'
 
 const valuesType = 'application/x-tavrik-values+json'
@@ -132,12 +132,12 @@ export const withClipboard =
       columnKey: string,
       field: HTMLInputElement | undefined,
     ): Promise<void> {
-      const findPeople = await findPeopleIn(pasted, columnKey)
+      const names = await findNamedIn(pasted, columnKey)
       // A dialog offers to add what is typed there.
       const fields = field ? noFields : await offerLabelsIn(pasted.slice(0, targets.length), columnKey)
       const left: string[] = []
       const changes = targets.map((entry, index) => {
-        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, { findPeople, fields })
+        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, { names, fields })
         left.push(...rest)
         return { entry, values }
       })
@@ -153,33 +153,43 @@ export const withClipboard =
       const key = columnKeys[columnKeys.indexOf(columnKey) + index]
       return key === undefined ? undefined : cells.findElement(key)
     }
-    /** Nobody is looked for where no cell meets a field of people. */
-    async function findPeopleIn(pasted: readonly string[][], columnKey: string): Promise<FindPeople> {
-      const isForPeople = (element: ListElement | undefined) => element && fieldViewOf(element).dialog === 'persons'
-      const texts = pasted.flatMap(row => row.filter((_, index) => isForPeople(fieldAt(columnKey, index))))
-      const nobody: FindPeople = () => undefined
-      if (!texts.some(each => each.trim())) return nobody
-      return loadPeopleFinder(store, peek(list$).id, texts).catch(error => {
-        console.error('The people of the list were not loaded for what was pasted', error)
-        return nobody
-      })
-    }
-
-    function offerLabelsIn(pasted: readonly string[][], columnKey: string): Promise<ChangedFields> {
+    function columnsOf(pasted: readonly string[][], columnKey: string): PastedColumn[] {
       const width = Math.max(...pasted.map(({ length }) => length))
-      const columns = Array.from({ length: width }, (_, index) => {
+      return Array.from({ length: width }, (_, index) => {
         const element = fieldAt(columnKey, index)
         return element ? [{ element, texts: pasted.flatMap(row => row[index] ?? []) }] : []
-      })
-      return offerNewLabels(scope, peek(list$).id, columns.flat())
+      }).flat()
     }
+    /** People and entries are looked for only where a cell meets a field of them. */
+    async function findNamedIn(pasted: readonly string[][], columnKey: string): Promise<PastedNames> {
+      const columns = columnsOf(pasted, columnKey).filter(({ texts }) => texts.some(each => each.trim()))
+      const ofPeople = columns.filter(({ element }) => fieldViewOf(element).dialog === 'persons')
+      const findNothing = (error: unknown) => {
+        console.error('What pasted cells name was not loaded', error)
+        return () => undefined
+      }
+      const people = ofPeople.flatMap(({ texts }) => texts)
+      const [findPeople, ...finders] = await Promise.all([
+        people.length ? loadPeopleFinder(store, peek(list$).id, people).catch(findNothing) : () => undefined,
+        ...columns
+          .filter(({ element }) => takesNamesOfEntries(element))
+          .map(async ({ element, texts }) => {
+            const find: FindEntries = await loadEntryFinder(scope, element, texts).catch(findNothing)
+            return [element.uuid, find] as const
+          }),
+      ])
+      return { findPeople, entryFinders: new Map(finders) }
+    }
+
+    const offerLabelsIn = (pasted: readonly string[][], columnKey: string): Promise<ChangedFields> =>
+      offerNewLabels(scope, peek(list$).id, columnsOf(pasted, columnKey))
 
     /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
     function readRow(
       texts: readonly string[],
       columnKey: string,
       entry: ListEntry,
-      { findPeople, fields }: { findPeople: FindPeople; fields: ChangedFields },
+      { names, fields }: { names: PastedNames; fields: ChangedFields },
     ) {
       const context = peek(cellContext$)
       const values: NewEntry = {}
@@ -189,7 +199,7 @@ export const withClipboard =
         const present = fieldAt(columnKey, index)
         const element = present && (fields.get(present.uuid) ?? present)
         if (element && isEntryValueReadOnlyForElement(element)) return
-        const read = element && readPastedCell(pasted, { entry, element, context }, findPeople)
+        const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
         else rest.push(pasted)
       })
@@ -220,10 +230,10 @@ export const withClipboard =
           cancelButtonText: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT'),
         }))
       if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
-      const findPeople = await findPeopleIn(rows, columnKey)
+      const names = await findNamedIn(rows, columnKey)
       const fields = await offerLabelsIn(rows, columnKey)
       const entry = newEntries.nextIn(groupKey)
-      const read = rows.map(texts => readRow(texts, columnKey, entry, { findPeople, fields }))
+      const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields }))
       await newEntries.createAll(
         groupKey,
         read.map(({ values }) => values),

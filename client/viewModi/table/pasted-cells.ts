@@ -6,6 +6,7 @@ import type { FindPeople } from '#shared/exchange/people'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
 import { readPastedDate } from './pasted-dates'
+import type { FindEntries } from './pasted-references'
 
 /** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
 export function splitPastedCells(pasted: string): string[][] {
@@ -27,8 +28,19 @@ export const writeCopiedCell = (shown: string): string =>
 /** A ticked cell that was copied here, or from a sheet without ticks. */
 const tick = /^[✓✔x]$/i
 
+/** What was loaded of those whom pasted cells name. */
+export interface PastedNames {
+  findPeople: FindPeople
+  /** By the uuids of the fields that refer to them. */
+  entryFinders: ReadonlyMap<string, FindEntries>
+}
+
 /** As if it was typed or chosen there: nothing new is an empty answer, and undefined what this field can't take. */
-export function readPastedCell(pasted: string, cell: CellProps, findPeople: FindPeople): NewEntry | undefined {
+export function readPastedCell(
+  pasted: string,
+  cell: CellProps,
+  { findPeople, entryFinders }: PastedNames,
+): NewEntry | undefined {
   const { element, context } = cell
   const { line, dialog, isNumber, toggle } = fieldViewOf(element)
   const typed = pasted.trim()
@@ -46,6 +58,11 @@ export function readPastedCell(pasted: string, cell: CellProps, findPeople: Find
     const persons = findPeople(typed)
     const hasRoom = persons?.length === 1 || element.elementData?.multiple !== false
     return persons && hasRoom ? valuesFor(element, { persons }) : undefined
+  }
+  const findEntries = entryFinders.get(element.uuid)
+  if (findEntries) {
+    const references = findEntries(typed)
+    return references && valuesFor(element, { references })
   }
   if (dialog === 'categories') {
     const categories = findByName(typed, element)

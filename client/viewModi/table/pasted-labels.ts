@@ -7,7 +7,7 @@ import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
 
 /** What is pasted into one column. */
-interface PastedColumn {
+export interface PastedColumn {
   element: ListElement
   texts: readonly string[]
 }

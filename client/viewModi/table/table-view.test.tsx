@@ -24,7 +24,13 @@ async function open(
   given: Partial<ListViewContext> = {},
 ) {
   const entries = names.map((name, index) =>
-    anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: index + 1, ...more } as EntryValues),
+    anEntry(name, {
+      sortOrder: index + 1,
+      displayString: name,
+      title_text: name,
+      hours_number: index + 1,
+      ...more,
+    } as EntryValues),
   )
   const opened = await openTestPage({ elements: fields, entries })
   const { application, store, show } = opened
@@ -344,6 +350,27 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(() => place.textContent).toContain('Lid')
   await store.undo()
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+})
+
+test('pasted names link the entries that are called so, and those of nobody or of several are named', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { store, edit, stored, where } = await open(
+    ['Logo', 'Label', 'Twin', 'twin', 'Berg, Anna'],
+    [...elements.slice(0, 1), tenant],
+  )
+  const linked = () => Promise.all(['Logo', 'Label', 'Twin'].map(async name => (await stored(name)).tenant_references))
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo tenant')
+  paste('berg, anna\nlogo, Label\nTwin\nLogo, Nobody')
+  await expect.poll(linked).toEqual([['Berg, Anna'], ['Logo', 'Label'], undefined])
+  await expect.poll(() => document.body.textContent).toContain('Twin · Logo, Nobody')
+  await store.undo()
+  await expect.poll(async () => (await linked()).map(uuids => uuids ?? [])).toEqual([[], [], []])
+  // A single one, too, instead of opening the picker with it.
+  paste('Label')
+  await expect.poll(async () => (await linked())[0]).toEqual(['Label'])
+  expect(page.getByRole('dialog').elements()).toEqual([])
 })
 
 test('more than a thousand lines are new entries at once, in their order, which one undo takes back', async () => {

@@ -1,0 +1,61 @@
+import { chunk, uniq } from 'es-toolkit'
+import { findChildList } from '#client/controls'
+import type { Scope } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { betweenValues } from '#shared/exchange/cells'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+
+/** Each is compared with every entry of the list. */
+const maxNames = 2000
+const namesPerRequest = 200
+
+/** The uuids of the entries that a cell names. None when it names anything else, or a name that several have. */
+export type FindEntries = (cell: string) => string[] | undefined
+
+/** Where existing entries can be chosen: in some fields they are only made. */
+export const takesNamesOfEntries = ({ elementcategory, elementData }: ListElement): boolean =>
+  elementcategory === elementcategoriesByName.References.id && elementData?.allowSearch !== false
+
+const keyOf = (name: string) => name.trim().toLowerCase()
+const splitNames = (cell: string) => cell.split(betweenValues.trim())
+
+/** A name may hold a comma itself. */
+export function makeEntryFinder(entries: readonly { uuid: string; displayString?: string | null }[]): FindEntries {
+  const uuids = new Map<string, string | null>()
+  for (const { uuid, displayString } of entries) {
+    const key = keyOf(displayString ?? '')
+    if (key) uuids.set(key, uuids.has(key) ? null : uuid)
+  }
+  return cell => {
+    const whole = uuids.get(keyOf(cell))
+    if (whole !== undefined) return whole === null ? undefined : [whole]
+    const found = splitNames(cell).map(name => uuids.get(keyOf(name)))
+    return found.every(uuid => typeof uuid === 'string') ? uniq(found) : undefined
+  }
+}
+
+/** Finds the entries, of those that the user sees in the list of the field, whose names stand in pasted cells. */
+export async function loadEntryFinder(
+  scope: Scope,
+  element: ListElement,
+  pasted: readonly string[],
+): Promise<FindEntries> {
+  const names = uniq(pasted.flatMap(cell => [cell, ...splitNames(cell)]).map(keyOf))
+  const wanted = names.filter(Boolean).slice(0, maxNames)
+  const store = scope.service('TavrikStore')
+  const { id: listId } = await findChildList(scope, element)
+  const listElements = await store.elements({ listId }).load()
+  const title = listElements.find(({ isPrimary }) => isPrimary)
+  if (title?.id === undefined) return () => undefined
+  const { id: elementId } = title
+  const { term, filterTree } = makeFilterTreeBuilder({ listElements })
+  const isCalled = (name: string) => term({ elementId, modus: filterTermModi.EQUALS, value: name })
+  const found = await Promise.all(
+    chunk(wanted, namesPerRequest).map(some =>
+      store.entries({ listId }).loadAll({ filter: filterTree({ operator: 'OR', terms: some.map(isCalled) }) }),
+    ),
+  )
+  return makeEntryFinder(found.flat())
+}
