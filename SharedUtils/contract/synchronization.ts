@@ -81,6 +81,8 @@ export interface WorkspaceTimes {
 /** Of what belongs to a person. Another text than before says that something of that kind has changed. */
 export type UserResourceTimes = Record<
   | 'accesses'
+  /** The lists, workspaces and organizations that were shared with the person. */
+  | 'places'
   | 'workspaces'
   | 'lists'
   | 'automations'

@@ -114,6 +114,30 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(names(await store.load('GROUP', 'resolveUsers', { id: design.id }, undefined))).toEqual(['jonas'])
 })
 
+test('whoever is taken out, and let back into one list as a guest, knows the people of that list alone', async () => {
+  const { ask, url, list, workspaceId, organization, jonas, share } = await openOrganization()
+  const kenji = await share('kenji')
+  const workspace = { workspaceAllId: workspaceId }
+  const add = (userUUID: string) =>
+    ask(
+      'POST workspaces/:workspaceAllId/accesses',
+      { uuid: createUUID(), userUUID, roleId: 'workspaceUser' },
+      workspace,
+    )
+  await add(kenji.uuid)
+  const { access } = await add(jonas.uuid)
+  const store = await openAs(url, jonas.token)
+  await store.load('USERS', 'loadAllCollaborators', {}, undefined)
+  const known = async () => (await store.load('USERS', 'load', {}, undefined)).map(({ fullname }) => fullname).sort()
+  await soon(async () => expect(await known()).toEqual(['Jonas Weber', 'Kenji Sato', 'Mara Lindqvist']))
+
+  const asGuest = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', asGuest, list)
+  await ask('DELETE workspaces/:workspaceAllId/accesses/:accessAllId', { ...workspace, accessAllId: access.uuid })
+  await ask('DELETE organizations/:organizationId/members/:userId', { ...organization, userId: jonas.userId })
+  await soon(async () => expect(await known()).toEqual(['Jonas Weber', 'Mara Lindqvist']))
+})
+
 test.each([
   ['those around the list', 'GET workspaces/:workspaceAllId/accesses', ['Mara Lindqvist']],
   ['all of them', 'GET lists/:listAllId/accesses', 'NOT_AVAILABLE_OFFLINE'],

@@ -23,6 +23,12 @@ export function takeUsers(step: DataStep, users: readonly User[]): void {
   for (const user of areMany ? changed : news) step.set('USER', { id: user.id }, user)
 }
 
+export function keepUsers(step: DataStep, isKept: (id: number) => boolean): void {
+  const held = step.get('USERS', {}) ?? []
+  const kept = held.filter(({ id }) => isKept(id))
+  if (kept.length < held.length) step.set('USERS', {}, kept)
+}
+
 export function takeGroup(step: DataStep, group: Group): void {
   const identifiers = { id: group.id }
   const held = step.get('GROUP', identifiers)

@@ -10,9 +10,10 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { nameUploader } from '#shared/entries/files'
 import { byId } from '#shared/people/groups'
 import { activitiesOf, putActivity } from '../activities/take'
-import type { DataStep, InMemoryDb } from '../interfaces'
+import type { Ask, DataStep, InMemoryDb } from '../interfaces'
 import { EditedBuckets, type EntryBuckets } from '../storage/entry-buckets'
-import { takeUsers } from '../storage/people'
+import { askUntilCurrent } from '../storage/overtaken'
+import { keepUsers, takeUsers } from '../storage/people'
 import { defineReplicas } from './replicas'
 import { isList, type ListSubject, type Subject } from './subjects'
 
@@ -82,8 +83,29 @@ async function renameEverywhere(inMemoryDb: InMemoryDb, people: People): Promise
     if (!keptIds.has(listId)) await inMemoryDb.update(step => renameIn(step, { listId }, people))
 }
 
+const pageLength = 500
+
+async function askForCollaboratorIds(ask: Ask): Promise<ReadonlySet<number>> {
+  const ids = new Set<number>()
+  for (let skip = 0; ; skip += pageLength) {
+    const page = await ask('GET users/me/views/user-assignments/suggested-users', { limit: pageLength, skip })
+    for (const { id } of page) ids.add(id)
+    if (page.length < pageLength) return ids
+  }
+}
+
 export default defineReplicas({
   person: {
+    /** Whoever has left a place has nothing to do with its people any more, and is not to read their names. */
+    collaborators: {
+      times: ['places'],
+      async update({ inMemoryDb, tavrikFetch }, write) {
+        // A new device has nothing of before.
+        if (!inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})) return
+        const ids = await askUntilCurrent(inMemoryDb, ['USERS'], () => askForCollaboratorIds(tavrikFetch))
+        await write(step => keepUsers(step, id => ids.has(id) || id === step.get('CURRENT_USER', {})?.id))
+      },
+    },
     people: {
       times: ['people'],
       async update({ inMemoryDb, tavrikFetch }, write) {
@@ -92,7 +114,14 @@ export default defineReplicas({
         if (!known) return
         const people = await tavrikFetch('GET users/me/renamed-people', { since: Number(known.people ?? 0) })
         if (!people.length) return
-        await write(step => takeUsers(step, people))
+        // Others share a place with this person, who need not know of them.
+        await write(step => {
+          const held = byId(step.get('USERS', {}) ?? [])
+          takeUsers(
+            step,
+            people.filter(({ id }) => held.has(id)),
+          )
+        })
         await renameEverywhere(inMemoryDb, byId(people))
       },
     },

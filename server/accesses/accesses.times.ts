@@ -19,5 +19,11 @@ export default defineTimes({
     listAccesses: permits(right, 'getListAccesses') ? findTime(database, 'List', id) : null,
   }),
   workspace: ({ database, id }) => ({ accesses: findTime(database, 'Workspace', id) }),
-  person: call => ({ accesses: stampOf([readOwnAccesses(call), readOrganizations(call)]) }),
+  person(call) {
+    const accesses = readOwnAccesses(call)
+    return {
+      accesses: stampOf([accesses, readOrganizations(call)]),
+      places: stampOf(accesses.map(({ resourceType, resourceId }) => [resourceType, resourceId])),
+    }
+  },
 })
