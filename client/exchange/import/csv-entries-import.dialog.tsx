@@ -1,5 +1,5 @@
 import './import.css'
-import { fieldViewOf, writeElement } from '#client/controls'
+import { fieldViewOf, loadPeopleFinder, writeElement } from '#client/controls'
 import { ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
@@ -21,7 +21,7 @@ import type { ListElement } from '#contract/lists'
 import { TavrikElementcategories as elementcategories } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
-import { makePeopleFinder } from '#shared/exchange/people'
+import type { FindPeople } from '#shared/exchange/people'
 import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
 import { decimalFormats } from '#shared/formats/numbers'
@@ -30,7 +30,6 @@ import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
 import { csvTypes, readCsvFile } from './read-csv-file'
 
 const shownRows = 50
-const maxPeople = 1000
 
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
@@ -52,7 +51,6 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const problem$ = ObservableValue<string | undefined>(undefined)
     const isReading$ = ObservableValue(false)
     const elements$ = ObservableValue<readonly ListElement[]>([])
-    const findPeople$ = ObservableValue(makePeopleFinder([]))
     const chosen$ = ObservableValue<Matching>({})
 
     const elements = store.elements({ listId })
@@ -61,13 +59,6 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       () => {},
     )
     scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
-    store
-      .listUsers({ listId })
-      .search({ query: '', limit: maxPeople })
-      .then(
-        ({ users }) => findPeople$.setValue(makePeopleFinder(users)),
-        () => {},
-      )
 
     const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
     const columns$ = scope.ComputedObservableValue(() =>
@@ -88,6 +79,22 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       }
     })
     const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
+    const nobody: FindPeople = () => undefined
+    const cellsOfPeople$ = scope.ComputedObservableValue(
+      () => {
+        const places = fields$.getValue().flatMap(field => {
+          const place = typeNameOf(field) === 'Persons' ? matching$.getValue()[field.uuid] : undefined
+          return place ?? []
+        })
+        return cells$.getValue().flatMap(row => places.map(place => row[place] ?? ''))
+      },
+      { distinctUntilChanged: true },
+    )
+    const findPeople$ = scope.AsyncComputedObservableValue(
+      [cellsOfPeople$],
+      cells => (cells.some(Boolean) ? loadPeopleFinder(store, listId, cells).catch(() => nobody) : nobody),
+      nobody,
+    )
 
     /** Each column is read once for a field, however often others are chosen. */
     let read = new Map<string, { element: ListElement; column: FieldColumn }>()

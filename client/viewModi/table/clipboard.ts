@@ -3,7 +3,7 @@
  * that person. Other texts are read as if somebody typed them.
  */
 import { chunk, mapValues } from 'es-toolkit'
-import { type FieldView, fieldViewOf, getValueText } from '#client/controls'
+import { type FieldView, fieldViewOf, getValueText, loadPeopleFinder } from '#client/controls'
 import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type CellAddress, pickValues } from '#client/viewModi/framework'
@@ -13,7 +13,6 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import { offerNewLabels, type PastedColumn } from './pasted-labels'
-import { loadPeopleFinder } from './pasted-people'
 import { type FindEntries, loadEntryFinder, takesNamesOfEntries } from './pasted-references'
 import type { TableController } from './table-controller'
 

@@ -9,16 +9,16 @@ const maxPeople = 1000
 const maxAddresses = 50
 
 /** Mail programs put semicolons between people, and spreadsheets line ends. */
-const splitPeople = (pasted: string): string[] => pasted.trim().split(/\s*[,;\n]\s*/)
+const splitPeople = (cell: string): string[] => cell.trim().split(/\s*[,;\n]\s*/)
 
 /**
- * Finds those people of the list whom pasted cells name, by their names or mail addresses. Addresses are known to the
+ * Finds those people of the list whom cells from elsewhere name, by their names or mail addresses. Addresses are known to the
  * server only, so it needs the cells beforehand.
  */
 export async function loadPeopleFinder(
   { listUsers, users }: Services['TavrikStore'],
   listId: number,
-  pasted: readonly string[],
+  cells: readonly string[],
 ): Promise<FindPeople> {
   const { users: members } = await listUsers({ listId }).search({ query: '', limit: maxPeople })
   const findMember = async (address: string) => {
@@ -26,7 +26,7 @@ export async function loadPeopleFinder(
     const isMember = !others.length && members.some(({ id }) => id === person?.id)
     return person && isMember ? [{ id: person.id, fullname: address }] : []
   }
-  const addresses = uniq(pasted.flatMap(splitPeople).filter(isEmailAddress)).slice(0, maxAddresses)
+  const addresses = uniq(cells.flatMap(splitPeople).filter(isEmailAddress)).slice(0, maxAddresses)
   const found = await Promise.all(addresses.map(address => findMember(address).catch(() => [])))
   const find = makePeopleFinder([...members, ...found.flat()])
   return cell => find(splitPeople(cell).filter(Boolean).join(betweenValues))
