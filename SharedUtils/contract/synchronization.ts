@@ -23,6 +23,8 @@ export interface ListSynchronization {
   deactivated_at?: string
   error?: object | null
   nextWatermark?: Watermark
+  /** By the device's clock: all that had changed by then is here. The watermark stands still where nothing has. */
+  entries_read_at?: string
   nextDeletedEntriesWatermark?: Watermark
   nextActivitiesWatermark?: Watermark
   nextElementWatermark?: string

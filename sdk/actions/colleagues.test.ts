@@ -430,3 +430,44 @@ test('a paste of 1,500 rows arrives in parts, without the one that a colleague h
   expect(await readTitles()).toEqual({ 'Row ': 1499 })
   mara.end()
 })
+
+test('another list does not stay as a device has guessed it, although nothing comes for it any more', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, workspaceId, addField } = opened
+  const garden = { workspaceAllId: workspaceId }
+  const { uuid: childListUUID, id } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Garden', resourceType: 'database' },
+    garden,
+  )
+  const ofGarden = { listId: id as number }
+  const grows = await addField('References', { childListUUID, multiple: true })
+  const [fern, planting, watering] = [createUUID(), createUUID(), createUUID()] as const
+  const planted = toValue(`${grows.uuid}_references`, [fern])
+  await ask('POST lists/:listAllId/entries-bulk', [{ uuid: fern }], { listAllId: id })
+  await ask('POST lists/:listAllId/entries-bulk', [{ uuid: planting, ...planted }, { uuid: watering }], list)
+  const mara = await openPerson(opened, opened.signInSample())
+  const { inMemoryDb, optimisticState } = mara
+  await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline(ofGarden)).toBe(true), 60_000)
+  await inMemoryDb.ensureListStateIsLoaded(ofGarden)
+
+  mara.setOnline(false)
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [planting] }, list)
+  const stored = await ask('GET lists/:listAllId/entries/:entryAllId', { listAllId: id, entryAllId: fern })
+  // The garden was brought up to date, and the tasks were not yet.
+  await inMemoryDb.update(step => {
+    const { id = 0, updated_at = '' } = stored
+    const copy = step.get('LIST_SYNCHRONIZATION', ofGarden) ?? ofGarden
+    step.set('LIST_ENTRY', { ...ofGarden, uuid: fern }, stored)
+    step.set('LIST_SYNCHRONIZATION', ofGarden, { ...copy, nextWatermark: { id, updated_at } })
+  })
+  const payload = { listEntryUuids: [planting, watering], shouldDeleteAll: false, removeEntriesFromReferences: false }
+  const archive: AnyAction = { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload }
+  await optimisticState.dispatch({ ...archive, uuid: createUUID() } as never)
+  mara.setOnline(true)
+  await mara.catchUp()
+  const find = () => optimisticState.getData().get('LIST_ENTRY', { ...ofGarden, uuid: fern })
+  await vi.waitFor(() => expect(findDifferences(find(), stored)).toEqual([]), 60_000)
+  mara.end()
+})

@@ -2,7 +2,7 @@
  * An answer does not name every entry that changed with it. The others are written as the change makes them, since the
  * server follows the same rules. But it knew more of the list, and may have left some alone: nothing would ever correct
  * these. So each is put back as soon as the copy has all that the server had by then, and the entry did not come with
- * that.
+ * that. In another list than the one that changed, nothing may come at all.
  */
 import type { ListEntry } from '#contract/entries'
 import type { Data, InMemoryDb, RecordChange } from '../interfaces'
@@ -11,6 +11,8 @@ interface Guess {
   before: ListEntry
   after: ListEntry
   until: string
+  /** By the device's clock. */
+  notedAt: string
 }
 
 type Made = Pick<RecordChange, 'resource' | 'identifiers'> & { before: unknown; after: unknown }
@@ -32,8 +34,10 @@ export function makeGuesses(inMemoryDb: InMemoryDb): Guesses {
 
   async function putBack(listId: number): Promise<void> {
     const guesses = lists.get(listId) ?? new Map<string, Guess>()
-    const watermark = findWatermark(inMemoryDb.getData(), listId)
-    const over = [...guesses.values()].filter(({ until }) => until <= watermark)
+    const data = inMemoryDb.getData()
+    const watermark = findWatermark(data, listId)
+    const readAt = data.get('LIST_SYNCHRONIZATION', { listId })?.entries_read_at ?? ''
+    const over = [...guesses.values()].filter(({ until, notedAt }) => until <= watermark || notedAt <= readAt)
     for (const { after } of over) guesses.delete(after.uuid)
     if (!guesses.size) lists.delete(listId)
     const isStillSo = (data: Data, { after }: Guess) => data.get('LIST_ENTRY', { listId, uuid: after.uuid }) === after
@@ -55,6 +59,7 @@ export function makeGuesses(inMemoryDb: InMemoryDb): Guesses {
 
   return {
     note(made, until) {
+      const notedAt = new Date().toISOString()
       return made.filter(change => {
         const [before, after] = [change.before, change.after] as (ListEntry | undefined)[]
         // Of a list that is not kept here, pages load anew what they show.
@@ -64,7 +69,7 @@ export function makeGuesses(inMemoryDb: InMemoryDb): Guesses {
         const former = guesses.get(after.uuid)
         lists.set(
           after.listId,
-          guesses.set(after.uuid, { before: former?.after === before ? former.before : before, after, until }),
+          guesses.set(after.uuid, { before: former?.after === before ? former.before : before, after, until, notedAt }),
         )
         return true
       })

@@ -84,9 +84,11 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
   let isKept = Promise.resolve()
   let arePagesKept = left.length > 0
   let limit = Math.min(pageLength, firstPage)
+  let lastAskedAt = ''
 
   for (let page = pages.length; ; page++) {
     const body = { watermark, limit, excludeDeprecatedBefore: created_at }
+    lastAskedAt = new Date().toISOString()
     const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
     await isKept
     watermark = nextWatermark ?? watermark
@@ -114,7 +116,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
     )
   // An empty list has no last entry, and is not to be asked for again and again.
   const mark = watermark ?? (times?.listEntries ? { id: 0, updated_at: times.listEntries } : undefined)
-  if (mark && !isEqual(mark, before)) await note({ nextWatermark: mark })
+  if (mark) await note({ nextWatermark: mark, entries_read_at: lastAskedAt })
   if (arePagesKept) await arrivedPages.clear(subject)
 }
 
