@@ -74,8 +74,8 @@ test('a task that somebody has open closes when they may no longer see it', asyn
   await details.waitFor({ state: 'detached' })
 })
 
-test('somebody who sees only their own tasks hands one over: first themselves off, then the other one on', async () => {
-  const app = await openApp()
+/** Jonas sees only what is assigned to him. */
+async function shareOwnTasks(app: Awaited<ReturnType<typeof openApp>>) {
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const place = { name: 'Tasks', resourceType: 'taskList' } as const
@@ -83,14 +83,27 @@ test('somebody who sees only their own tasks hands one over: first themselves of
   const list = { listAllId: id }
   const elements = await ask('GET lists/:listAllId/elements', list)
   const people = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
+  const title = elements.find(({ isPrimary }) => isPrimary)
   const user = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
   const mine = { elementId: people?.id, modus: 'contains', negated: false, filterPersons: [user.id] }
   const entryRestrictions = { filter: { AND: { TERMS: [mine] } } }
   const access = { uuid: createUUID(), userUUID: user.uuid, roleId: 'listUser', entryRestrictions }
   await ask('POST lists/:listAllId/accesses', access, list)
-  const uuid = createUUID()
   const key = `${people?.uuid ?? ''}_persons` as const
-  await ask('POST lists/:listAllId/entries', { uuid, ...toValue(key, [user.id]) }, list)
+  async function addTask(name: string): Promise<string> {
+    const uuid = createUUID()
+    const values = { ...toValue(`${title?.uuid ?? ''}_text`, name), ...toValue(key, [user.id]) }
+    await ask('POST lists/:listAllId/entries', { uuid, ...values }, list)
+    return uuid
+  }
+  const { id: maraId } = await ask('GET auth/currentuser')
+  return { ask, list, shortId, access, key, addTask, maraId }
+}
+
+test('somebody who sees only their own tasks hands one over: first themselves off, then the other one on', async () => {
+  const app = await openApp()
+  const { ask, list, shortId, key, addTask, maraId } = await shareOwnTasks(app)
+  const uuid = await addTask('Logo')
 
   const jonas = await app.visitAs('jonas', `/c/${shortId}`)
   await jonas.getByRole('gridcell', { name: 'Jonas Weber' }).click()
@@ -99,6 +112,43 @@ test('somebody who sees only their own tasks hands one over: first themselves of
   await option('Mara Lindqvist').click()
   await jonas.keyboard.press('Escape')
   const read = () => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
-  const { id: maraId } = await ask('GET auth/currentuser')
   await expect.poll(async () => (await read())[key]).toEqual([maraId])
+})
+
+test('what is open closes with one notice when it is taken from somebody, and gives back what they were writing', async () => {
+  const app = await openApp()
+  const { ask, list, shortId, access, key, addTask, maraId } = await shareOwnTasks(app)
+  const jonas = await app.visitAs('jonas', `/c/${shortId}`)
+  const notices = jonas.locator('.ui-toast')
+  async function writeIn(name: string) {
+    const uuid = await addTask(name)
+    await jonas.goto(`${app.url}/c/${shortId}/tasks/i/${uuid}`)
+    const details = jonas.getByRole('region', { name })
+    const line = details.getByRole('textbox', { name: 'Write a comment' })
+    await line.fill(`About ${name}`)
+    return { uuid, details, line }
+  }
+
+  const logo = await writeIn('Logo')
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(key, [maraId]), { ...list, entryAllId: logo.uuid })
+  await logo.details.waitFor({ state: 'detached' })
+  await expect
+    .poll(() => notices.allTextContents())
+    .toEqual([expect.stringMatching(/“Logo”.*no longer shared.*“About Logo”/)])
+
+  // Whoever hands a task over knows why it goes.
+  const flyer = await writeIn('Flyer')
+  await flyer.line.fill('')
+  await flyer.details.getByRole('button', { name: 'Remove Jonas Weber' }).click()
+  await flyer.details.waitFor({ state: 'detached' })
+  await jonas.getByText('No tasks yet').waitFor()
+  expect(await notices.allTextContents()).toEqual([])
+
+  // With the list goes its open task.
+  const poster = await writeIn('Poster')
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: access.uuid })
+  await poster.details.waitFor({ state: 'detached' })
+  await expect
+    .poll(() => notices.allTextContents())
+    .toEqual([expect.stringMatching(/“Tasks”.*no longer shared.*“About Poster”/)])
 })

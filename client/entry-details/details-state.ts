@@ -18,6 +18,7 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import { closeWhenGone } from './close-when-gone'
 import type { EntryDetailsInput } from './details-input'
 
 export interface DetailsState {
@@ -58,9 +59,10 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
     console.error('An open entry could not be refreshed', error),
   )
 
+  const close = closeWhenGone(scope, { listEntry$, list$, $dialog })
   // Somebody may have restricted what the user sees of the list.
   const leaveWhenHidden = (error: unknown) => {
-    if (TavrikError.from(error).key === 'NOT_FOUND') void $dialog.cancel('entry hidden')
+    if (TavrikError.from(error).key === 'NOT_FOUND') close()
   }
   scope.own(store.entries({ listId }).onReloadNeeded(() => void reloadListEntry().catch(leaveWhenHidden)))
 
@@ -104,7 +106,7 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
   scope.own(
     bus.on('tavrik-collection-listentries-deleted', deleted => {
       const isThis = (entry: ListEntry) => entry.uuid === uuid && entry.listId === listId
-      if (deleted.some(isThis)) void $dialog.cancel('entry deleted')
+      if (deleted.some(isThis)) close()
     }),
   )
   $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {

@@ -33,6 +33,7 @@ import {
 import { broadcastTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { gatherAttachments } from './attachments'
 import type { ComposerState, PendingEnrichment } from './composer-state'
+import { giveBackWhenGone } from './give-back'
 import { keyOfDraft, MessageField, type MessageFieldHandle } from './message-field'
 import { PendingAttachment } from './pending-attachment'
 import { makeRecording } from './recording'
@@ -54,6 +55,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
   ({ chatInputLogic$, autofocus$, placeholder$ }, scope) => {
     const state = peek(chatInputLogic$)
     const { message$, enrichments$, replyTo$, audioRecorder$, disabled$ } = state
+    giveBackWhenGone(scope, state)
     const ChatService = scope.service('ChatService')
     const draftKey = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
     const held = heldAttachments.get(draftKey)

@@ -11,7 +11,7 @@ test('whoever archives what is open is not told that it is gone, however long th
     TavrikStore: { getQueue: () => queue, syncAllUserResources: async () => {} },
     AuthenticationService: { isAuthenticated: () => true, isInterrupted: () => false },
     TavrikUrlService: { goToState: async () => {} },
-    ToastService: { create },
+    ToastService: { create, toasts$: ObservableValue([]) },
   }
   const held$ = ObservableValue<{ name: string } | undefined>({ name: 'Prices' })
   const stop = leaveWhenGone({ service: name => services[name] } as StateContext, () => held$.getValue())

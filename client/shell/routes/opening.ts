@@ -1,9 +1,10 @@
 /** What the states of lists and workspaces have in common. */
-import { type Observable, ObservableValue, Scope, type Stop, text } from '#client/core'
+import { type Needs, type Observable, ObservableValue, Scope, type Stop } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { StateContext } from './states'
+import { tellGone } from './tell-gone'
 
 declare module '#client/core' {
   interface ApplicationEvents {
@@ -42,15 +43,14 @@ const grace = 500
 /** In milliseconds. So long the next screen may take on a slow device. */
 const timeToLeave = 4000
 const archivesPlace = /^(DEPRECATE|DELETE)_(LIST|WORKSPACE)$/
+export const isArchivingPlace = ({ TavrikStore }: Needs<'TavrikStore'>): boolean =>
+  TavrikStore.getQueue().some(({ action }) => archivesPlace.test(action))
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
   const scope = new Scope('leaveWhenGone')
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
-  const isArchiving = () =>
-    service('TavrikStore')
-      .getQueue()
-      .some(({ action }) => archivesPlace.test(action))
+  const isArchiving = () => isArchivingPlace({ TavrikStore: service('TavrikStore') })
   let isOwnDoing = false
   const leave = async (name: string) => {
     if (findHeld()) return
@@ -79,7 +79,7 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
       name: 'index',
       options: { location: 'replace', custom: { isForced: true } },
     })
-    service('ToastService').create({ title: text('ROUTES.GONE', { name }), timeout: 6000 })
+    tellGone({ ToastService: service('ToastService') }, { name })
   }
   scope.own(
     name$.onChange((name, before) => {

@@ -1,0 +1,44 @@
+import { isEqual } from 'es-toolkit'
+import { getEntryDisplayString, type Observable, peek, type Scope } from '#client/core'
+import { isArchivingPlace, tellGone } from '#client/shell'
+import type { DialogHandle } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+
+interface OpenEntry {
+  listEntry$: Observable<ListEntry>
+  list$: Observable<List>
+  $dialog: DialogHandle<null>
+}
+
+/** In milliseconds. So long after somebody handed an entry over the server may take to say that it left their sight. */
+const timeToLeave = 10_000
+/** What is chosen decides who sees an entry. Whoever only writes in it doesn't give it away. */
+const isChosen = (key: string) => /_(persons|categories|date|checked|references)$/.test(key)
+
+/**
+ * Ends the details of an entry that was deleted, or that somebody took from this user's sight, and says so. Whoever handed
+ * it over themselves knows.
+ */
+export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: OpenEntry): () => void {
+  const store = scope.service('TavrikStore')
+  const ToastService = scope.service('ToastService')
+  const { getCurrentUserId, isAuthenticated } = scope.service('AuthenticationService')
+  let handedOverAt = Number.NEGATIVE_INFINITY
+  scope.own(
+    listEntry$.onChange((entry, before) => {
+      const keys = Object.keys(entry).filter(isChosen) as (keyof ListEntry)[]
+      const isChoice = keys.some(key => !isEqual(entry[key], before?.[key]))
+      if (isChoice)
+        handedOverAt = entry.updated_by === getCurrentUserId() ? performance.now() : Number.NEGATIVE_INFINITY
+    }),
+  )
+  return () => {
+    void $dialog.cancel('entry gone')
+    const entry = peek(listEntry$)
+    const isOwnDoing = performance.now() - handedOverAt < timeToLeave || isArchivingPlace({ TavrikStore: store })
+    // An archived one said so in its details, and one without a number never reached anybody.
+    if (isOwnDoing || entry.deprecated_at || !entry.id || !isAuthenticated()) return
+    tellGone({ ToastService }, { name: getEntryDisplayString(entry, peek(list$)) })
+  }
+}

@@ -1,0 +1,39 @@
+import { copyToClipboardWithToast, type Needs, peek, text } from '#client/core'
+import { shorten } from '#shared/text/shorten'
+
+interface Gone {
+  /** What was open. Absent where its user knows that it goes. */
+  name?: string
+  /** What they were writing there: nobody can open its line any more. */
+  words?: string
+}
+
+const uniqueKey = 'tavrik-gone'
+/** In milliseconds. */
+const readingTime = 6000
+
+/**
+ * Says that what was open is archived, or no longer shared with this user. With a list go its open task and what was being
+ * written there: one notice tells of all, and names what came last.
+ */
+export function tellGone({ ToastService }: Needs<'ToastService'>, { name, words }: Gone): void {
+  const title = name === undefined ? undefined : text('ROUTES.GONE', { name })
+  const present = peek(ToastService.toasts$).find(toast => toast.uniqueKey === uniqueKey)
+  if (!words) {
+    if (present) present.update({ title })
+    else ToastService.create({ title, uniqueKey, timeout: readingTime })
+    return
+  }
+  present?.dismiss()
+  ToastService.create({
+    title: title ?? present?.title,
+    message: text('ROUTES.NOT_SENT', { words: shorten(words) }),
+    uniqueKey,
+    showCustomButton: true,
+    customButtonText: text('CONTROLS.COPY_TEXT'),
+    onCustomButtonClicked: () => void copyToClipboardWithToast(words, ToastService),
+    showDismissButton: true,
+    // It holds the only way to these words.
+    onClick: false,
+  })
+}
