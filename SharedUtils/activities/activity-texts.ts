@@ -74,7 +74,7 @@ type Row = Partial<Activity>
 type SentenceEnd = [tail: string, values?: Record<string, unknown>]
 type ChangedThings = Record<
   string,
-  { name?: string; text?: string; fullname?: string; isAllUsers?: boolean } | undefined
+  { id?: number; name?: string; text?: string; fullname?: string; isAllUsers?: boolean } | undefined
 >
 
 /** Whoever acted where no user did: a guest by the name of their access, or a part of the system. */
@@ -142,7 +142,16 @@ function nameGroup(
 const nameUser = ({ user }: ChangedThings, { unknownNames = englishUnknown }: SentenceOptions) =>
   user?.fullname || unknownNames.user
 
+/** Whoever leaves is not removed by anybody. */
+const removedTypeOf = (removedId: unknown, { userId }: Row) => (userId && removedId === userId ? 'self' : 'other')
+
 type Tell = (changed: ChangedThings, activity: Row, options: SentenceOptions) => SentenceEnd
+const removedUser =
+  (tail: string): Tell =>
+  (changed, activity, options) => [
+    tail,
+    { removed: nameUser(changed, options), removedType: removedTypeOf(changed.user?.id, activity) },
+  ]
 const member =
   (tail: string, key: 'added' | 'removed', name: typeof nameGroup): Tell =>
   (changed, _, options) => [tail, { [key]: name(changed, options) }]
@@ -174,9 +183,9 @@ const tellByType: { readonly [Type in ActivityType]?: Tell } = {
   [TYPE.ADDED_GROUP_TO_WORKSPACE]: member('ADDED_GROUP_TO_WORKSPACE', 'added', nameGroup),
   [TYPE.ADDED_USER_TO_LIST]: member('ADDED_USER_TO_LIST', 'added', nameUser),
   [TYPE.ADDED_GROUP_TO_LIST]: member('ADDED_GROUP_TO_LIST', 'added', nameGroup),
-  [TYPE.REMOVED_USER_FROM_WORKSPACE]: member('REMOVED_USER_FROM_WORKSPACE', 'removed', nameUser),
+  [TYPE.REMOVED_USER_FROM_WORKSPACE]: removedUser('REMOVED_USER_FROM_WORKSPACE'),
   [TYPE.REMOVED_GROUP_FROM_WORKSPACE]: member('REMOVED_GROUP_FROM_WORKSPACE', 'removed', nameGroup),
-  [TYPE.REMOVED_USER_FROM_LIST]: member('REMOVED_USER_FROM_LIST', 'removed', nameUser),
+  [TYPE.REMOVED_USER_FROM_LIST]: removedUser('REMOVED_USER_FROM_LIST'),
   [TYPE.REMOVED_GROUP_FROM_LIST]: member('REMOVED_GROUP_FROM_LIST', 'removed', nameGroup),
   [TYPE.ADDED_CHECKLIST]: ({ checklist }) => ['UPDATE_ENTRY.CREATE_CHECKLIST', { added: checklist?.name }],
   [TYPE.REMOVED_CHECKLIST]: ({ checklist }) => ['UPDATE_ENTRY.DELETE_CHECKLIST', { removed: checklist?.name }],
@@ -270,6 +279,11 @@ function nameUntitled(change: Value, { defaultValues }: SentenceOptions): Value 
   }
 }
 
+function whoWent(key: string, { valueFrom, valueTo }: Value, activity: Row): string {
+  const gone = key === 'persons' && Array.isArray(valueFrom) ? difference(valueFrom, (valueTo as unknown[]) ?? []) : []
+  return removedTypeOf(gone.length === 1 ? gone[0] : undefined, activity)
+}
+
 function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): SentenceEnd {
   if (options.withoutValues) return ['UPDATE_ENTRY.ELEMENT_ONLY']
   const changes = Object.entries((activity.changedData ?? {}) as Record<string, Value>)
@@ -302,7 +316,11 @@ function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): 
     const joined = joinNames(texts, options.userSettings.language)
     return options.shortenStrings === false ? joined : shorten(joined, maxValueLength)
   }
-  return [bulkTailOf(change, added, removed) ?? plainTail, { ...values, added: join(added), removed: join(removed) }]
+  const names = { added: join(added), removed: join(removed) }
+  return [
+    bulkTailOf(change, added, removed) ?? plainTail,
+    { ...values, ...names, removedType: whoWent(key, change, activity) },
+  ]
 }
 
 /** What an organization's administrators read, with the values of the change that it names. */

@@ -93,7 +93,7 @@ test('a comment is edited where it stands and stays when the server refuses it; 
     // The next menu would stand beside the one that still closes.
     await expect.poll(() => document.querySelector('[role=menuitem]')).toBeNull()
   }
-  await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
+  await expect.element(screen.getByText('Mara set “Title” to <i>Logo</i>')).toBeVisible()
   expect(document.querySelector('[data-activity=said] time')?.getAttribute('datetime')).toBe('2031-03-03T10:00:00.000Z')
   await expect.poll(() => document.querySelector('.ui-text-diff')?.textContent).toMatch(/^[^*]*new[^*]*word$/)
   // An answer that is begun quotes what it says by now.
@@ -110,7 +110,7 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   await userEvent.keyboard('Not lost{Enter}')
   await expect.element(screen.getByText('Not lost')).toBeVisible()
   await screen.getByRole('button', { name: 'Try again' }).click()
-  await choose('set Title', 'Undo this change')
+  await choose('set “Title”', 'Undo this change')
   await expect
     .poll(async () => (await store.entry({ listId: 1, uuid: 'Logo' }).load())?.[`${title?.uuid}_text`])
     .toBe('')
