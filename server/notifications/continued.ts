@@ -1,9 +1,10 @@
 /**
  * Whoever has not read of a change yet hears nothing of it once it was taken back. Files come one by one, however many
- * somebody chose: one notice tells of all.
+ * somebody chose: one notice tells of all. So does one of a title that is put right.
  */
 import { isEqual } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
+import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { continuesFiles, filesChangeOf } from '#shared/activities/added-files'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
@@ -13,6 +14,7 @@ import { isNotifiedBy } from '#shared/settings/settings'
 import type { ResourceChange } from '../action'
 import { findActivity } from '../activities/records'
 import type { Consequence } from '../consequences'
+import type { Database } from '../runtime'
 import { timeToRead } from './mails'
 import { changeNotification, findNotifications, leadNotification, removeNotifications } from './records'
 
@@ -57,6 +59,52 @@ export function dropTakenBack(
   return earlier && isTakenBack(earlier, activity) ? removeNotifications(database, 'id = ?', told.id) : undefined
 }
 
+/** What is typed, and then put right. A stage or a person is chosen: each of these says something of its own. */
+const typedKeys = ['text', 'number', 'link'] as const
+
+/** The notice that a change of the same field by the same person would continue, if there is one. */
+function findContinued(
+  database: Database,
+  receiver: User,
+  { listEntryId, elementId, userId }: Activity,
+): (Notification & { activityId: number }) | undefined {
+  if (!listEntryId || !elementId || !userId) return undefined
+  const [before] = findNotifications(
+    database,
+    'receiverId = ? AND listEntryId = ? AND elementId = ? AND notificationType = ? ORDER BY id DESC LIMIT 1',
+    ...[receiver.id, listEntryId, elementId, notificationTypes.SUBSCRIPTION],
+  )
+  const { activityId, deprecated_at, senderId } = before ?? {}
+  return before && activityId && !deprecated_at && senderId === userId ? { ...before, activityId } : undefined
+}
+
+/** Lets an unread notice of what was typed say what stands there now: a title that is put right at once is one news. */
+export function continueTyping(
+  { database, now }: Consequence,
+  receiver: User,
+  activity: Activity,
+): ResourceChange[] | undefined {
+  const changes = (activity.changedData ?? {}) as Record<string, ValueChange>
+  const key = typedKeys.find(typed => changes[typed])
+  if (!key || activity.type !== UPDATED_AT) return undefined
+  const before = findContinued(database, receiver, activity)
+  if (!before || before.isRead || Date.parse(before.created_at ?? '') < Date.parse(now) - timeToRead) return undefined
+  const told = before.activityChangedData ?? findActivity(database, before.activityId)?.changedData
+  const earlier = (told as Record<string, ValueChange> | undefined)?.[key]
+  if (!earlier || !isEqual(earlier.valueTo, changes[key]?.valueFrom)) return undefined
+  if (isEqual(earlier.valueFrom, changes[key]?.valueTo)) return removeNotifications(database, 'id = ?', before.id)
+  const { valueFrom, textTypeFrom } = earlier
+  return [
+    leadNotification(database, before, {
+      activityId: activity.id,
+      activityUUID: activity.uuid,
+      activityChangedData: { [key]: { ...changes[key], valueFrom, textTypeFrom } },
+      listEntryDisplayString: activity.listEntryDisplayString,
+      updated_at: now,
+    }),
+  ]
+}
+
 /**
  * Lets the notice of the files before tell of these too. It goes when they were taken out again. Nothing where there is
  * none, or somebody else has changed them since.
@@ -66,15 +114,9 @@ export function continueNotice(
   receiver: User,
   activity: Activity,
 ): ResourceChange[] | undefined {
-  const { listEntryId, elementId, userId } = activity
   const change = filesChangeOf(activity.changedData)
-  if (!change || !listEntryId || !elementId || !userId) return undefined
-  const [before] = findNotifications(
-    database,
-    'receiverId = ? AND listEntryId = ? AND elementId = ? AND notificationType = ? ORDER BY id DESC LIMIT 1',
-    ...[receiver.id, listEntryId, elementId, notificationTypes.SUBSCRIPTION],
-  )
-  if (!before?.activityId || before.deprecated_at || before.senderId !== userId) return undefined
+  const before = change && findContinued(database, receiver, activity)
+  if (!before) return undefined
   const isWithin = (time: string | undefined, most: number) => Date.parse(time ?? '') >= Date.parse(now) - most
   // Once its mail was due, one that was read would bring none any more.
   const isOpen = before.isRead

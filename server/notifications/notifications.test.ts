@@ -266,6 +266,17 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'once of an entry that is renamed and renamed again before he has read of it',
+      async ({ followList, act, one, titled, staged }) => {
+        await followList()
+        for (const values of [titled('Tee'), staged(1), titled('Tea')]) await act('UPDATE_LIST_ENTRY', one, values)
+      },
+      [
+        { listEntryDisplayString: 'Tea', activityChangedData: { text: { valueFrom: 'Milk', valueTo: 'Tea' } } },
+        { activityChangedData: { categories: {} } },
+      ],
+    ],
+    [
       'nothing of what is taken back before he has read of it, and what he has read of',
       async ({ followList, act, one, listId, entry, staged, titled, jonas }) => {
         await followList()
