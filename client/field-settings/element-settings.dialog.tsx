@@ -98,7 +98,8 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
 
     const type = describeElementType(before)
     function renderSide() {
-      const place = { scope, list, element: before, containerKey: $dialog.containerKey }
+      const readTyped = () => ({ name: peek(name$), description: peek(description$) })
+      const place = { scope, list, element: before, containerKey: $dialog.containerKey, readTyped }
       const offered = offerFieldCommands(place, commands)
       const isNoteShown = !users.isGuest() && !users.getUserSettings().listElementSettingsInfoDismissed
       return (

@@ -29,6 +29,23 @@ test('what was entered for a field that a colleague archives meanwhile is sent a
     .toContainEqual(expect.objectContaining({ description: 'What is left to say' }))
 })
 
+test('a name that is typed for a field goes along when somebody converts it instead', async () => {
+  const field = aField('Textfield', 'extra', { name: 'Extra' })
+  const { application, store } = await openTestPage({ elements: [...taskFields, field] })
+  const list = (await store.list({ id: 1 }).load()) as List
+  const dialogs = application.get('TavrikUiDialogService')
+  void dialogs.show(ElementSettingsDialog, { list, listElement: field }).catch(() => {})
+  const nameOf = () => document.querySelector<HTMLInputElement>('[role=dialog] form input')
+  await expect.poll(() => nameOf()?.value).toBe('Extra')
+  await userEvent.fill(nameOf() as HTMLInputElement, 'Rent')
+  const convert = [...document.querySelectorAll('button')].find(button => button.textContent?.startsWith('Convert to'))
+  await userEvent.click(convert as HTMLButtonElement)
+  await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain('Convert “Extra”')
+  // The settings wait behind.
+  const forms = () => [...document.querySelectorAll('[role=dialog] form')]
+  await expect.poll(() => forms().map(form => form.querySelector('input')?.value)).toEqual(['Rent', 'Rent'])
+})
+
 test.each([
   ['DD.MM.YYYY', 'day'],
   ['MM/DD/YYYY', 'month'],

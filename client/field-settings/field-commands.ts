@@ -15,12 +15,16 @@ import { viewTypes } from '#shared/views/view-types'
 import { confirmArchiving } from './confirm-archiving'
 import { findConversionTargets } from './element-types'
 
+export type TypedWords = Pick<ListElement, 'name' | 'description'>
+
 export interface FieldPlace {
   scope: Scope
   list: List
   element: ListElement
   /** Further dialogs become pages of the one with this key. */
   containerKey?: string
+  /** What somebody has just called the field, and not saved yet. */
+  readTyped?(): TypedWords
 }
 
 interface FieldCommand {
@@ -129,10 +133,10 @@ export const fieldCommands = {
     title: 'FIELD_COMMANDS.CONVERT',
     needs: 'createListElements',
     fits: ({ element }) => findConversionTargets(element).length > 0,
-    run: ({ scope, list, element, containerKey }) =>
+    run: ({ scope, list, element, containerKey, readTyped }) =>
       scope
         .service('TavrikUiDialogService')
-        .show('MigrateElementDialog', { list, element }, { containerKey, size: 'medium' }),
+        .show('MigrateElementDialog', { list, element, typed: readTyped?.() }, { containerKey, size: 'medium' }),
   },
 
   archive: {

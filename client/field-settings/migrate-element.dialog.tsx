@@ -20,9 +20,17 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { DateMigrationSettings } from './date-migration-settings'
 import { findConversionTargets, settingsOfNewField } from './element-types'
+import type { TypedWords } from './field-commands'
+
+interface MigrateElementInput {
+  list: List
+  element: ListElement
+  /** What the new field is called to begin with, instead of the words of the old one. */
+  typed?: TypedWords
+}
 
 /** A field of another type with the same values, as far as they can be read. The old one stays, or is archived. */
-export const MigrateElementDialog = defineDialog<{ list: List; element: ListElement }>(
+export const MigrateElementDialog = defineDialog<MigrateElementInput>(
   'MigrateElementDialog',
   { size: 'medium', isForm: true },
   (props, scope, $dialog) => {
@@ -35,8 +43,9 @@ export const MigrateElementDialog = defineDialog<{ list: List; element: ListElem
       ...old,
       ...(type && settingsOfNewField(type, openList)),
     })
-    const name$ = ObservableValue(old.name)
-    const description$ = ObservableValue(old.description ?? '')
+    const typed = peek(props.typed$)
+    const name$ = ObservableValue(typed?.name.trim() || old.name)
+    const description$ = ObservableValue(typed?.description ?? old.description ?? '')
     const element$ = ObservableValue(startWith(targets[0]))
     const parameters$ = ObservableValue<MigrationParameters>({})
     const archivesOld$ = ObservableValue(false)
