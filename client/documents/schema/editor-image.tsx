@@ -79,7 +79,8 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
         {isPictureAddress(String(src)) && <img src={String(src)} alt="" draggable={false} />}
         {isEditable() && !tavrikIsOnMobile && (
           <>
-            <div class="tavrik-document__image-tools">
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys stay with the text when a tool is pressed */}
+            <div class="tavrik-document__image-tools" onMouseDown={event => event.preventDefault()}>
               {(['left', 'center', 'right'] as const).map(each => (
                 <Button
                   key={each}
