@@ -33,14 +33,16 @@ export const ChartWidgetSettings = component<WidgetSettingsProps>('tavrikChartWi
             describe={({ translateId, icon }) => ({ title: text(translateId), icon })}
             onChoose={type => change({ chartTypeKey: type?.key })}
           />
-          <ChoiceRow
-            title={text('WIDGETS.CHART.GROUP_BY')}
-            options={axes}
-            value={settings.first}
-            describe={describe}
-            onChoose={axis => change({ [first]: axis?.key })}
-          />
-          {settings.type === 'bar' && (
+          {axes.length > 0 && (
+            <ChoiceRow
+              title={text('WIDGETS.CHART.GROUP_BY')}
+              options={axes}
+              value={settings.first}
+              describe={describe}
+              onChoose={axis => change({ [first]: axis?.key })}
+            />
+          )}
+          {settings.type === 'bar' && axes.length > 1 && (
             <ChoiceRow
               title={text('WIDGETS.CHART.THEN_BY')}
               options={axes.filter(axis => axis !== settings.first)}

@@ -77,8 +77,11 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
   })
   return () => {
     const { first, type, hasLegend } = settings$.getValue()
-    if (kind.axes$.getValue() && !first)
-      return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={text('WIDGETS.CHART.CHOOSE_FIELD')} />
+    const axes = kind.axes$.getValue()
+    if (axes && !first) {
+      const reason = text(axes.length ? 'WIDGETS.CHART.CHOOSE_FIELD' : 'WIDGETS.CHART.NO_AXES')
+      return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={reason} />
+    }
     const savePicture = savePicture$.getValue()
     const data = data$.getValue()
     return (
