@@ -1,6 +1,6 @@
 /**
  * On phones and tablets a swipe moves a board of columns and rows by whole ones. A swipe up or down that begins on a
- * card scrolls its column instead. Columns carry the attribute `tavrik-ui-scroll-snapping-column`, rows `…-row`.
+ * card scrolls its column instead, until that is at its end and the board has more rows there. Columns carry the attribute `tavrik-ui-scroll-snapping-column`, rows `…-row`.
  */
 import { device, findService, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
 
@@ -72,7 +72,13 @@ export const scrollSnapping =
       moving?.end()
       const touch = life.child('touch')
       const from = { top: board.scrollTop, left: board.scrollLeft, cell: cellOf(column) ?? present() }
-      const isOnCard = pressed.closest('.tavrik-badge') !== null
+      const cards = pressed.closest('.tavrik-badge')?.closest<HTMLElement>('.ui-scroll')
+      const roomOfColumn = cards && cards !== board ? roomIn(cards) : undefined
+      const roomOfBoard = roomIn(board)
+      const scrollsColumn = (distance: number) => {
+        const side = distance > 0 ? 'below' : 'above'
+        return roomOfColumn !== undefined && (roomOfColumn[side] || !roomOfBoard[side])
+      }
       let [x, y] = [0, 0]
       let isSwipe = false
 
@@ -81,7 +87,7 @@ export const scrollSnapping =
         if (isDragging || !moved) return
         x = finger.clientX - moved.clientX
         y = finger.clientY - moved.clientY
-        if (!isSwipe && isOnCard && Math.abs(y) > distances.cardY) return touch.end()
+        if (!isSwipe && Math.abs(y) > distances.cardY && scrollsColumn(y)) return touch.end()
         if (!isSwipe && Math.abs(x) < distances.swipeX && Math.abs(y) < distances.swipeY) return
         if (!isSwipe) {
           isSwipe = true
@@ -107,6 +113,12 @@ export const scrollSnapping =
     })
     return () => life.end()
   }
+
+/** Whether there is more to see above and below. A pixel is left out, since sizes may be fractions. */
+const roomIn = ({ scrollTop, clientHeight, scrollHeight }: HTMLElement) => ({
+  above: scrollTop > 1,
+  below: scrollTop + clientHeight < scrollHeight - 1,
+})
 
 /** In milliseconds: a turned device has its new size after it. */
 const settlingTime = 50
