@@ -145,7 +145,10 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       const rest = field?.value ?? ''
       write('')
-      void replayInto(target, mine, rest)
+      void replayInto(target, mine, rest).then(left => {
+        kept?.push(...left.keys)
+        if (kept) write(left.rest)
+      })
     }
     /** The dialog may begin with a button, and open its search from there. */
     const takeLetter = (event: KeyboardEvent) => {
@@ -162,17 +165,30 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     opening.listen(document, 'focusin', handOver)
     opening.listen(document, 'keydown', takeLetter, { capture: true })
+    /** What is typed behind the text that Tab has left, until its dialog is closed. */
+    let behind: KeptKey[] | undefined
+    const onTab = () => {
+      behind = []
+      kept = behind
+      focus()
+      return true
+    }
     /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what they typed. */
     const followDialog = ({ isOpen }: { isOpen: boolean }) => {
       isDialogOpen = isOpen
       if (isOpen || opening.isEnded) return
       opening.end()
-      if (kept === mine) kept = undefined
+      if (kept === mine || kept === behind) kept = undefined
+      const rest = behind && (field?.value ?? '')
       write('')
       if (!tavrikIsOnMobilePhone) focus()
+      if (!behind) return
+      end('Tab')
+      const next = peek(cell$)
+      if (next !== null && (behind.length || rest)) replay(next, behind, rest ?? '')
     }
     const isTyped = field.value !== ''
-    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog })
+    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog, onTab })
       .catch(ignoreCancel)
       .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
   }
@@ -294,12 +310,12 @@ const keyCodes: Readonly<Record<string, number>> = {
   Tab: EventKeyCodes.Tabulator,
 }
 
-/** It takes the place of what stands there, as a key would in the cell. */
+/** It takes the place of what stands there, as a key would in the cell. Answers what comes behind a Tab that leaves. */
 async function replayInto(
   field: HTMLInputElement | HTMLTextAreaElement,
   keys: readonly KeptKey[],
   rest: string,
-): Promise<void> {
+): Promise<{ keys: readonly KeptKey[]; rest: string }> {
   if (keys.length || rest) field.select()
   const type = (typed: string) => {
     if (!typed) return
@@ -307,7 +323,7 @@ async function replayInto(
     field.dispatchEvent(new InputEvent('input', { bubbles: true, data: typed, inputType: 'insertText' }))
   }
   let hasText = false
-  for (const { typed, key, shiftKey } of keys) {
+  for (const [index, { typed, key, shiftKey }] of keys.entries()) {
     hasText ||= typed !== ''
     // Pressed once more to open it. In there it would take back the choice that stands first.
     if (key === 'Enter' && !hasText) continue
@@ -315,7 +331,9 @@ async function replayInto(
     // What the text finds is drawn before a key chooses among it, as if it had been typed.
     await undefined
     const keyCode = keyCodes[key]
-    field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, shiftKey, bubbles: true, cancelable: true }))
+    const event = new KeyboardEvent('keydown', { key, keyCode, shiftKey, bubbles: true, cancelable: true })
+    if (!field.dispatchEvent(event) && key === 'Tab') return { keys: keys.slice(index + 1), rest }
   }
   type(rest)
+  return { keys: [], rest: '' }
 }

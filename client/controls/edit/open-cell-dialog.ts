@@ -15,6 +15,8 @@ export interface CellDialogParameters {
   isTyped?: boolean
   /** Told before what the user chose is saved. */
   onToggle?: (change: { isOpen: boolean }) => void
+  /** Answers whether Tab leads on to the next cell, behind a text that is saved then. */
+  onTab?: () => boolean
 }
 
 /**
@@ -23,7 +25,7 @@ export interface CellDialogParameters {
  */
 export async function openCellDialog(
   scope: Scope,
-  { list, cell, toggleElement, isTyped, onToggle }: CellDialogParameters,
+  { list, cell, toggleElement, isTyped, onToggle, onTab }: CellDialogParameters,
 ): Promise<unknown> {
   const dialogs = scope.service('TavrikUiDialogService')
   const { element, entry, context } = cell
@@ -45,7 +47,7 @@ export async function openCellDialog(
     const text = readValue(entry, element, 'text') ?? ''
     const textType = readValue(entry, element, 'textType')
     const upload = { file: uploadIntoText(scope, () => entry) }
-    const input = { title: element.name, text, textType, upload, list, listEntry: entry }
+    const input = { title: element.name, text, textType, upload, list, listEntry: entry, onTab }
     const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle } : over
     const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
     if (!edited) return null

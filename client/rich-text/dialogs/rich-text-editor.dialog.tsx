@@ -17,11 +17,17 @@ export interface RichTextEditorInput {
   upload?: { file: UploadFile }
   list?: List
   listEntry?: ListEntry
+  /** Whether Tab leads on to the next field, as in a table: then it saves. */
+  onTab?(): boolean
 }
 export interface EditedText {
   text: string
   textType: TextType
 }
+
+const isInText = (target: EventTarget | null) =>
+  target instanceof HTMLElement &&
+  target.matches('.tavrik-rich-text-dialog__content :is(textarea, [contenteditable=true])')
 
 /** One text with the room that it needs. Leaving it saves, but for Cancel; Escape asks first. */
 export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText>(
@@ -64,6 +70,13 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
     })
     // Whoever opened it can still save when the page goes.
     scope.listen(window, 'beforeunload', () => void $dialog.submit(stateChange))
+    scope.listen<KeyboardEvent>(document, 'keydown', event => {
+      const isPlainTab = event.key === 'Tab' && !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey)
+      // Lists indent by it, and tables go to their next cell.
+      if (!isPlainTab || event.defaultPrevented || !isInText(event.target) || !input.onTab()) return
+      event.preventDefault()
+      void $dialog.submit()
+    })
     return () => (
       <>
         <DialogHeader title={input.title$.getValue()} submit={text('BUTTONS.SAVE')} />

@@ -299,6 +299,24 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+test.each([
+  ['before its dialog is there', false],
+  ['once its dialog stands', true],
+])('Tab leads from a formatted text to the next cell, %s', async (_when, isWaited) => {
+  const notes = aField('Textfield', 'notes', { businessData: { textType: 'html' } })
+  const fields = [...elements.slice(0, 1), notes, ...elements.slice(1, 2)]
+  const { edit, stored } = await open(undefined, fields, {
+    notes_text: '',
+    notes_textType: 'html',
+  } as Partial<ListEntry>)
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}Shelf')
+  if (isWaited) await expect.poll(() => document.activeElement?.textContent).toBe('Shelf')
+  await userEvent.keyboard('{Tab}7{Tab}')
+  await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
+  expect((await stored('Logo')).notes_text).toMatch(/^<p>Shelf<\/p>$|^Shelf$/)
+})
+
 const paste = (text: string) => {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
