@@ -60,7 +60,8 @@ function readPrototype(node: unknown, listId: number, data: FormulaData): EntryV
   const values = pairs.flatMap(({ elementUUID, value }) => {
     const uuid = String(constantOf(elementUUID))
     if (!data.fields(listId)?.[uuid]) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-    return Object.entries(evaluateValue(value, data)).map(([key, each]) => [`${uuid}_${key}`, each])
+    // What the entry lacks there, such as the duration of a day, is empty here as well.
+    return Object.entries(evaluateValue(value, data)).map(([key, each]) => [`${uuid}_${key}`, each ?? null])
   })
   return Object.fromEntries(values)
 }

@@ -132,6 +132,29 @@ test('who begins to meet a filter sets a rule off once, and its actions write va
   expect(await readRuns()).toMatchObject([{ context: { actions: {} } }])
 })
 
+test.each([
+  ['as it is', '2031-03-04', undefined],
+  ['a year later', '2032-03-04', { amount: 1, unit: 'year' }],
+])('a day is taken over %s, also where its entry is older than the field', async (_case, expected, offset) => {
+  const { ask, listId, list, field, addField, addRule, addEntry, readRuns } = await openRules()
+  const entryAllId = await addEntry('Rabies')
+  const last = await addField('Date')
+  const own = {
+    type: 'entry-element-value',
+    entryIdentifiers: { type: 'automation-trigger-entry' },
+    elementUUID: constant(last.uuid),
+  }
+  const value = offset ? { type: 'add-duration-to-date-element-value', value: own, duration: constant(offset) } : own
+  const next = { elementUUID: constant(field('dueDate').uuid), value }
+  await addRule('Next time', whenChangedIn(listId), [createIn(listId, [next])])
+  const day = toValue(`${last.uuid}_date`, '2031-03-04')
+  await ask('PUT lists/:listAllId/entries/:entryAllId', day, { ...list, entryAllId })
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  const made = entries.find(({ uuid }) => uuid !== entryAllId)
+  expect(made?.[`${field('dueDate').uuid}_date`]).toBe(expected)
+})
+
 test('with two filters it also counts to leave the first while the second holds all along', async () => {
   const { ask, listId, list, field, addRule, addEntry, readTitles, readRuns, titled } = await openRules()
   const saying = (text: string) =>
