@@ -56,6 +56,12 @@ test('quotation marks, empty lines and blanks are read as other programs write t
   expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
 })
 
+test('a column without a name and without a value is left out, and one that has either is not', async () => {
+  const file = { csvString: 'Pet,,Chip,,\nTom, ,,x,\nKim,,,,\n', shouldUseFirstRowAsHeader: true }
+  const { columns } = await readCsv(file, { timezone: 'UTC' } as User)
+  expect(columns.map(({ name }) => name)).toEqual(['Pet', 'Chip', 'Column 4'])
+})
+
 test.each([
   [',', { decimalFormat: 1, timeFormat: 'h:mm A', language: 'en' }],
   [';', { decimalFormat: 0, timeFormat: 'HH:mm', language: 'de' }],

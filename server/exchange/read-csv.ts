@@ -137,7 +137,10 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
     const cells = rows.map(row => row[place] ?? '')
-    const name = undoDisarm(names[place] ?? '').trim() || translate('EXCHANGE.COLUMN', { number: place + 1 })
+    const given = undoDisarm(names[place] ?? '').trim()
+    // Spreadsheets also write what lies beside a table.
+    if (!given && cells.every(cell => !cell.trim())) continue
+    const name = given || translate('EXCHANGE.COLUMN', { number: place + 1 })
     columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
