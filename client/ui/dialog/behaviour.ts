@@ -111,6 +111,19 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
   )
 }
 
+/** A right click is no click. The menu that it opens takes the place of the one that is open. */
+export function closeOnRightClickOutside(scope: Scope, getOpen: () => readonly DialogContainer[]): void {
+  const close = (event: Event): void => {
+    const path = event.composedPath()
+    const front = getOpen().findLast(({ isFloating }) => isFloating)
+    if (!front?.box || front.pages.isYoung || front.dialogConfig.options.mode !== 'dropdown') return
+    if (!path.includes(front.box) && !isOnToggle(front, path))
+      void front.pages.cancel(front.base, reasonsToCloseDialog.clickOutside)
+  }
+  // Before the pressed element hears of it, as with clicks.
+  scope.listen(document, 'contextmenu', close, { capture: true })
+}
+
 /** There the toggle closes its dropdown itself. */
 const isOnToggle = ({ dialogConfig: { options } }: DialogContainer, path: readonly EventTarget[]) =>
   options.mode === 'dropdown' && options.toggleElement instanceof Element && path.includes(options.toggleElement)

@@ -14,7 +14,7 @@ import {
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
-import { closeOnClickOutside, closeOnNavigation, followLeaving } from './behaviour'
+import { closeOnClickOutside, closeOnNavigation, closeOnRightClickOutside, followLeaving } from './behaviour'
 import type { AnyDialog, Dialog, DialogArguments, DialogName, DialogOptions, DialogResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
@@ -57,6 +57,7 @@ export function makeDialogService({
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
   closeOnClickOutside(scope, getContainers)
+  closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
   const watchLeaving = followLeaving(scope, Injector)
 

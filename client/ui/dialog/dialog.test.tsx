@@ -267,6 +267,26 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(boxes()).toHaveLength(0)
 })
 
+test('a right click beside a menu closes it before the next one opens, and leaves other dialogs alone', async () => {
+  const { dialogs } = start()
+  void dialogs.show(Rename, { name: 'Window' })
+  await settled()
+  const [behind] = boxes()
+  void dialogs.show(Rename, { name: 'Menu' }, { mode: 'dropdown', toggleElement: document.createElement('i') })
+  await expect.poll(() => boxes()).toHaveLength(2)
+  await new Promise(resolve => setTimeout(resolve, 500))
+  const pressRight = (element?: Element) =>
+    element?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, composed: true }))
+  pressRight(boxes()[1])
+  await settled()
+  expect(boxes()).toHaveLength(2)
+  for (const _ of [1, 2]) {
+    pressRight(document.body)
+    await settled()
+    expect(boxes()).toEqual([behind])
+  }
+})
+
 test('a later page of a dropdown is no wider than it asks to be, however long its texts are', async () => {
   const { dialogs } = start()
   const Choose = defineDialog('ChooseByText', { size: 'small', maxWidthInDropdownMode: 300 }, () => () => (
