@@ -19,7 +19,17 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
     scope.own(forgetTyped)
     scope.service('BasePreAppSetupService').updateTitle()
     track({ name: 'pre-app-started' })
-    $dialog.setCloseHandler(() => {})
+    // Whoever was told of this address by colleagues registers before their invitation comes. Nothing is to be made then.
+    const isShared = 'shared'
+    $dialog.setCloseHandler(({ reasonToClose, reject }) => {
+      if (reasonToClose === isShared) reject()
+    })
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    scope.own(
+      allListsById$.onChange(lists => {
+        if (!debugMode && Object.keys(lists).length && !peek(projectName$).trim()) void $dialog.cancel(isShared)
+      }),
+    )
 
     // Nothing is stored before the last step.
     let isLeaving = false

@@ -2,7 +2,7 @@
  * `BasePreAppSetupService`: what happens before somebody sees the app for the first time. A newcomer is led to a project of
  * their own; whoever was invited, or uses another app of the suite, has something to look at already.
  */
-import { joinNames, type Needs, peek, text } from '#client/core'
+import { ignoreCancel, joinNames, type Needs, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
 import { describeError } from '#client/shell'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
@@ -163,7 +163,9 @@ export function makePreAppSetupService({
     async startPreAppSetup() {
       await users.whenInitialUserResourceSyncDone
       // Somebody may have shared a list meanwhile: it is not the one that was just made.
-      if (await isNewcomer()) return (await dialogs.createDialog('BasePreAppSetupDialog', {}).open()) as List
+      const made =
+        (await isNewcomer()) && (await dialogs.createDialog('BasePreAppSetupDialog', {}).open().catch(ignoreCancel))
+      if (made) return made as List
       if (users.currentUser?.appInstances?.length) await dialogs.createDialog('InstallAppDialog', { appType }).open()
       else await install()
       return (await cache.getLists())[0]
