@@ -22,8 +22,8 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     const options$ = scope.ComputedObservableValue(() => {
       const query = query$.getValue().trim().toLowerCase()
       const options = getCreationOptions(scope, workspace$.getValue() ?? null)
-      const found = options.filter(({ title, description }) =>
-        [title, description].some(words => words.toLowerCase().includes(query)),
+      const found = options.filter(({ title, description, otherNames = '' }) =>
+        [title, description, otherNames].some(words => words.toLowerCase().includes(query)),
       )
       // Enter chooses the first: that is what was named, not what only mentions it.
       return sortBy(found, [

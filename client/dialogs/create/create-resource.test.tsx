@@ -22,6 +22,11 @@ test('Enter chooses the first that a search finds, and nothing before anybody se
   await expect.poll(findMarked).toEqual(['File'])
   await userEvent.keyboard('{Control>}a{/Control}folder')
   await expect.poll(findMarked).toEqual(['Folder'])
+  // Newcomers have no word for it, only what they bring.
+  await userEvent.keyboard('{Control>}a{/Control}excel')
+  await expect.poll(findMarked).toEqual(['Import'])
+  await userEvent.keyboard('{Control>}a{/Control}folder')
+  await expect.poll(findMarked).toEqual(['Folder'])
   // Whoever knows what comes types its name at once.
   await userEvent.keyboard('{Enter}Plans')
   await expect.poll(findTitle).toBe('New folder')

@@ -8,6 +8,8 @@ import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource
 export interface CreationOption {
   title: string
   description: string
+  /** Other words by which a search finds it. */
+  otherNames?: string
   image: ComponentProps<typeof PlaceholderImage>
   /** Opens the dialog that makes it, and then what was made. */
   onSelect(how: DialogOptions): Promise<void>
@@ -125,6 +127,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const ofImport: CreationOption = {
     title: text('IMPORT'),
     description: joinNames(importers.map(({ name }) => name)),
+    otherNames: text('CREATE.IMPORT_OTHER_NAMES'),
     image: { resourceType: 'list', listType: 'database' },
     async onSelect(how) {
       await importDialog?.({ workspace: parent }, how).open().catch(ignoreCancel)

@@ -2,8 +2,17 @@ import { text } from '#client/core'
 import { readFileAsText } from '#client/files'
 import { TavrikError } from '#shared/errors/errors'
 
-/** What spreadsheet programs call a CSV file differs from one computer to the next. */
-export const csvTypes = 'text/*,application/csv,application/vnd.ms-excel'
+/**
+ * What spreadsheet programs call a CSV file differs from one computer to the next. Workbooks are taken, too: their
+ * reading tells people to save them as CSV, where a refusal would name these types.
+ */
+export const csvTypes = [
+  'text/*',
+  'application/csv',
+  'application/vnd.ms-excel',
+  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  'application/vnd.oasis.opendocument.spreadsheet',
+].join()
 
 /** Whatever is larger is refused by the server, too. */
 const maxBytes = 15 * 1024 * 1024
