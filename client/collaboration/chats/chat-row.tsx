@@ -27,6 +27,7 @@ import type { Activity } from '#contract/activities'
 import { writtenAt } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
+import { offerPeople } from '../composer'
 import { makeActivityActions } from '../feed/activity-actions'
 import { CommentText } from '../feed/comment-text'
 import type { ChatContext } from './chat-context'
@@ -91,6 +92,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     on: 'none',
     multiline: true,
     confirmResetOnEscape: true,
+    assist: offerPeople(scope, activity$),
     onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
     onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
   })

@@ -16,6 +16,7 @@ import type { Activity } from '#contract/activities'
 import { isComment, writtenAt } from '#shared/activities/feed'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
+import { offerPeople } from '../composer'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
 import { findCause } from './find-cause'
@@ -47,6 +48,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
       on: 'none',
       multiline: true,
       confirmResetOnEscape: true,
+      assist: offerPeople(scope, activity$),
       onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
       onEditEnd: ({ newValue, oldValue }) =>
         newValue === oldValue ? undefined : close(async () => void (await actions.save(newValue))),

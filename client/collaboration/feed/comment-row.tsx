@@ -4,6 +4,7 @@ import type { Activity } from '#contract/activities'
 import { writtenAt } from '#shared/activities/feed'
 import { activityModes } from '#shared/constants/data-model/activities'
 import { ChatEnrichment } from '../chats/chat-enrichment'
+import { offerPeople } from '../composer'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
 import type { FeedRowProps } from './feed-row'
@@ -23,6 +24,7 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
     on: 'none',
     multiline: true,
     confirmResetOnEscape: true,
+    assist: offerPeople(scope, activity$),
     onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
     onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
   })

@@ -99,8 +99,10 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   // An answer that is begun quotes what it says by now.
   await choose('Look', 'Reply')
   await choose('Look', 'Edit')
-  await userEvent.keyboard(' here{Enter}')
-  await expect.element(screen.getByRole('listitem').getByText('Look here')).toBeVisible()
+  await userEvent.keyboard(' here @al')
+  await expect.element(screen.getByRole('option', { name: '@all' })).toBeVisible()
+  await userEvent.keyboard('{Enter}{Enter}')
+  await expect.element(screen.getByRole('listitem').getByText('Look here @all')).toBeVisible()
   await expect.poll(() => document.querySelector('.ui-composer__reply')?.textContent).toContain('Look here')
   await screen.getByRole('button', { name: 'Don’t reply to this' }).click()
   server.refuseNext('CREATE_LIST_ENTRY_COMMENT', 'MISSING_PERMISSIONS')

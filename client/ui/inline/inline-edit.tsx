@@ -76,6 +76,8 @@ export interface InlineEditOptions {
   onEditEnd?: (end: InlineEditEnd) => unknown
   /** In place of inserting the text. */
   customPaste?: (event: ClipboardEvent) => void
+  /** What helps in writing, such as people behind an "@": it comes and goes with the editor. */
+  assist?: (editor: HTMLElement) => Stop
 }
 
 interface InlineEditStart {
@@ -207,6 +209,7 @@ class Edit implements InlineEdit {
     scope.listen<KeyboardEvent>(editor, 'keydown', event => this.#press(event))
     scope.listen<ClipboardEvent>(editor, 'paste', event => this.#paste(event))
     scope.listen(editor, 'input', () => this.#options.onEdit?.(this.getValue() ?? ''))
+    if (this.#options.assist) scope.own(this.#options.assist(editor))
     // People who go to another window come back to the same caret.
     scope.listen(editor, 'blur', () => (tavrikIsOnMobile || document.activeElement !== editor) && this.end())
     return editor
