@@ -96,10 +96,13 @@ function makeFollowing(consequence: Consequence) {
     const list = findRecord(database, 'lists', listId)
     return list && getTaskData({ list, listElements: heldLists(database).open(listId).elements })
   })
-  /** Its notifications say whether it is done. */
-  const renewNotices = (reminderId: number): ResourceChange[] =>
+  /** Its notifications say whether it is done. Whoever has ticked it off has nothing more to read there. */
+  const renewNotices = (reminderId: number, isDone: boolean): ResourceChange[] =>
     findNotifications(database, 'reminderId = ?', reminderId).map(each =>
-      changeNotification(database, each, { updated_at: consequence.now }),
+      changeNotification(database, each, {
+        updated_at: consequence.now,
+        ...(isDone && { isRead: true, isNew: false }),
+      }),
     )
 
   /** Whoever was called to a task by its date is not called on once it is done. */
@@ -110,7 +113,10 @@ function makeFollowing(consequence: Consequence) {
       'entryId = ? AND elementId IS NOT NULL AND activated_at IS NOT NULL AND checked_at IS NULL AND deprecated_at IS NULL'
     return reminders
       .findAll(database, overdue, after.id as number)
-      .flatMap(row => [changeReminder(consequence, row, { checked_at: consequence.now }), ...renewNotices(row.id)])
+      .flatMap(row => [
+        changeReminder(consequence, row, { checked_at: consequence.now }),
+        ...renewNotices(row.id, true),
+      ])
   }
 
   return (change: ResourceChange): ResourceChange[] => {
@@ -134,7 +140,7 @@ function makeFollowing(consequence: Consequence) {
       change.before.checked_at === change.after.checked_at
     )
       return []
-    return renewNotices(change.after.id)
+    return renewNotices(change.after.id, Boolean(change.after.checked_at))
   }
 }
 

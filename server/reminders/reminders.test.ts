@@ -107,6 +107,7 @@ test('it falls due once, again after it was put off, and is overdue until it is 
     reminderTitle: 'Milk',
     reminderDate: '2020-01-10T12:00:00.000Z',
     reminderChecked_at: expect.any(String),
+    isRead: true,
   }
   expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told])
 })
