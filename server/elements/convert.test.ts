@@ -63,6 +63,7 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   ],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
+  ['Textfield', 'text', ['06/03/2016', '18/8/15'], 'Date', 'date', ['2016-03-06', '2015-08-18']],
   [
     'Textfield',
     'text',

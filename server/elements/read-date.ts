@@ -40,6 +40,25 @@ function findDay(text: string, first: MigrationParameters['dateFormat']): Day | 
   return Number(a) > 12 || (first === 'day' && Number(b) <= 12) ? [c, b, a] : [c, a, b]
 }
 
+/**
+ * People write a column in one order. Where some of its days fit only the order that was not chosen, and none only the
+ * chosen one, all are read so: else 6 March would become 3 June beside 18 August.
+ */
+export function findDateOrder(
+  texts: Iterable<string>,
+  chosen: MigrationParameters['dateFormat'] = 'month',
+): MigrationParameters['dateFormat'] {
+  let isDayFirst = false
+  let isMonthFirst = false
+  for (const text of texts) {
+    const [, first, second] = /^(\d\d?)[./-](\d\d?)[./-]\d/.exec(text) ?? []
+    isDayFirst ||= Number(first) > 12
+    isMonthFirst ||= Number(second) > 12
+  }
+  if (chosen === 'year' || isDayFirst === isMonthFirst) return chosen
+  return isDayFirst ? 'day' : 'month'
+}
+
 /** Nothing for a day that no month has. */
 export function readDate(
   text: string,

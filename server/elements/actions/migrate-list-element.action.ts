@@ -1,7 +1,7 @@
 import { pick, uniqBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { PayloadOf } from '#contract/define'
-import { elementActions, elementKeys, type NewElementPrototype } from '#contract/elements'
+import { elementActions, elementKeys, type MigrationParameters, type NewElementPrototype } from '#contract/elements'
 import type { EntryValues } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
@@ -18,6 +18,7 @@ import { type ConversionTarget, convert, makeSay } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { addMirror } from '../mirrors'
+import { findDateOrder } from '../read-date'
 
 type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 
@@ -110,10 +111,12 @@ function migrate(call: Call) {
     type === 'References'
       ? findReferenced(call, element, names)
       : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
+  const parameters: MigrationParameters = payload.migrationParameters ?? {}
+  const texts = type === 'Date' ? [...said.values()].flatMap(each => each.texts) : []
   const target: ConversionTarget = {
     element,
     reader: user,
-    parameters: payload.migrationParameters ?? {},
+    parameters: { ...parameters, dateFormat: findDateOrder(texts, parameters.dateFormat) },
     findNamed: name => named.get(keyOf(name)),
   }
   const filled = fillEntries(
