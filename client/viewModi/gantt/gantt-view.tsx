@@ -2,7 +2,7 @@ import './gantt-view.css'
 import { carryOut, component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, type ListViewProps } from '#client/lists'
 import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
-import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
+import { AddItemControl, type ColumnRow, EntryPanel, roomForPanel } from '#client/viewModi/framework'
 import { type BesideColumns, Table } from '#client/viewModi/table'
 import { TimeHeader, type TimeUnit, timeUnits } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
@@ -18,16 +18,20 @@ const row = { role: 'row' } as const
 export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$ }, scope) => {
   const context = peek(context$)
   const gantt = makeGanttController(scope, context)
-  const isPanelOpen$ = ObservableValue(false)
   // Whoever opens the timeline of a list for the first time finds its entries there.
-  let isOffered = tavrikIsOnMobilePhone
+  const isOffered$ = ObservableValue<boolean | undefined>(undefined)
   scope.own(
     gantt.entries.loading.state$.stream(({ at }) => {
-      if (at !== 'loaded' || isOffered) return
-      isOffered = true
-      isPanelOpen$.setValue(!peek(gantt.connected$).length && peek(gantt.unconnected$).length > 0)
+      if (at !== 'loaded' || peek(isOffered$) !== undefined) return
+      isOffered$.setValue(!peek(gantt.connected$).length && peek(gantt.unconnected$).length > 0)
     }),
   )
+  const { hasRoom$, measures } = roomForPanel(scope)
+  const isAskedFor$ = ObservableValue<boolean | undefined>(undefined)
+  const isPanelOpen$ = scope.ComputedObservableValue(
+    () => isAskedFor$.getValue() ?? (isOffered$.getValue() === true && hasRoom$.getValue()),
+  )
+  const openPanel = (isOpen: boolean) => isAskedFor$.setValue(isOpen)
   // With the table, below which it stands.
   const isWorkloadShown$ = scope.ComputedObservableValue(
     () => gantt.settings$.getValue().showResourcePlanning && gantt.entries.loading.state$.getValue().at === 'loaded',
@@ -43,9 +47,7 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
         title={text('GANTT.WAITING.TITLE')}
         text={text('GANTT.WAITING.TEXT', { entries: countEntries(context.list$.getValue(), count) })}
       >
-        {!isPanelOpen$.getValue() && (
-          <Button onPress={() => isPanelOpen$.setValue(true)}>{text('GANTT.WAITING.SHOW')}</Button>
-        )}
+        {!isPanelOpen$.getValue() && <Button onPress={() => openPanel(true)}>{text('GANTT.WAITING.SHOW')}</Button>}
       </Empty>
     )
   }
@@ -65,10 +67,10 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
   const renderTable = () => <Table context={tableContext} entries={gantt.entries} beside={beside} />
 
   return () => (
-    <div class="tavrik-gantt-view">
-      <Bar gantt={gantt} isPanelOpen$={isPanelOpen$} />
+    <div class="tavrik-gantt-view" ref={measures}>
+      <Bar gantt={gantt} isPanelOpen={isPanelOpen$.getValue()} openPanel={openPanel} />
       <div class="tavrik-gantt-view__main">
-        {isPanelOpen$.getValue() && <UnconnectedEntries gantt={gantt} onClose={() => isPanelOpen$.setValue(false)} />}
+        {isPanelOpen$.getValue() && <UnconnectedEntries gantt={gantt} onClose={() => openPanel(false)} />}
         <div class="tavrik-gantt-view__plan">
           <Loaded of={gantt.entries.loading}>{renderTable}</Loaded>
           {isWorkloadShown$.getValue() && <GanttWorkload gantt={gantt} />}
@@ -100,9 +102,14 @@ const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) 
 
 const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
 
-const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('tavrikGanttViewBar', props => {
+interface BarProps extends GanttProps {
+  isPanelOpen: boolean
+  openPanel: (isOpen: boolean) => void
+}
+
+const Bar = component<BarProps>('tavrikGanttViewBar', props => {
   const gantt = peek(props.gantt$)
-  const isPanelOpen$ = props.isPanelOpen$ as ObservableValue<boolean>
+  const { isPanelOpen$, openPanel } = props
   const { axis, settings$, saveSettings, canEdit$, unconnected$, secondaryDateElement$ } = gantt
   /** Then some of its buttons stand in the menu. */
   const isNarrow$ = ObservableValue(tavrikIsOnMobilePhone)
@@ -116,7 +123,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
     observer.observe(bar)
     return () => observer.disconnect()
   })
-  const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
+  const togglePanel = () => openPanel(!peek(isPanelOpen$))
   const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
     saveSettings({ [name]: !peek(settings$)[name] })
   const adjust = () => carryOut(gantt.adjustDates())

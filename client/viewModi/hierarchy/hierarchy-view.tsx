@@ -35,6 +35,7 @@ import {
   lineLook,
   listenForCardShortcuts,
   openPanelAsLinkSays,
+  roomForPanel,
   SubentriesToggle,
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -81,8 +82,11 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   scope.own(scroller.logic.viewportWidth$.onChange(width => hierarchy.availableWidth$.setValue(width)))
   // Whoever opens the hierarchy of a list for the first time finds its entries there.
   const isNothingConnected = peek(unconnected$).length === peek(all.entries$).length
-  const isPanelOpen$ = ObservableValue(!tavrikIsOnMobilePhone && isNothingConnected && peek(all.entries$).length > 0)
-  openPanelAsLinkSays(scope, 'hierarchyUnconnectedEntries', isPanelOpen$)
+  const isOffered = isNothingConnected && peek(all.entries$).length > 0
+  const { hasRoom$, measures } = roomForPanel(scope)
+  const isAskedFor$ = ObservableValue<boolean | undefined>(undefined)
+  const isPanelOpen$ = scope.ComputedObservableValue(() => isAskedFor$.getValue() ?? (isOffered && hasRoom$.getValue()))
+  openPanelAsLinkSays(scope, 'hierarchyUnconnectedEntries', isAskedFor$)
 
   const text$ = ObservableValue('')
   function focusAddLine(): void {
@@ -135,7 +139,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
       additionalHoverButtonsRight={renderTools(entry$.getValue())}
     />
   )
-  const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
+  const togglePanel = () => isAskedFor$.setValue(!peek(isPanelOpen$))
   /** A phone has room for the line only. But an empty tree says where the entries are. */
   const isPanelInMenu = () => tavrikIsOnMobilePhone && hierarchy.rows$.getValue().length > 0
   const moreItems = (): MenuItems => [
@@ -215,7 +219,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     )
 
   return () => (
-    <div class="tavrik-hierarchy-view">
+    <div class="tavrik-hierarchy-view" ref={measures}>
       {isPanelOpen$.getValue() && (
         <EntryPanel
           title={text('HIERARCHY.UNCONNECTED')}
@@ -223,7 +227,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
           entries$={unconnected$}
           drags={hierarchy.drags}
           of="panel"
-          onClose={() => isPanelOpen$.setValue(false)}
+          onClose={() => isAskedFor$.setValue(false)}
           renderTools={entry =>
             rights.canEdit$.getValue() && (
               <Button size="s" onPress={() => hierarchy.connect(entry)}>

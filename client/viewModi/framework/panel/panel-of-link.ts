@@ -7,12 +7,14 @@ import { type ObservableValue, peek, type Scope, tavrikIsOnMobilePhone } from '#
 export function openPanelAsLinkSays(
   scope: Scope,
   key: 'calendarUndatedEntries' | 'hierarchyUnconnectedEntries',
-  isOpen$: ObservableValue<boolean>,
+  isOpen$: ObservableValue<boolean | undefined>,
 ): void {
   const docks = scope.service('TavrikUiDialogService')
   const { isSetByLink, isOpen } = peek(docks.dockSettings$)[key] ?? {}
   // On a phone it would cover the view.
   if (!isSetByLink || tavrikIsOnMobilePhone) return
   isOpen$.setValue(isOpen === true)
-  scope.own(isOpen$.onChange(isOpen => docks.updateDockSettings({ key, dockMode: 'innerLeft', isOpen })))
+  scope.own(
+    isOpen$.onChange(isOpen => docks.updateDockSettings({ key, dockMode: 'innerLeft', isOpen: isOpen === true })),
+  )
 }

@@ -75,7 +75,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
   host.renderRoot = () => <MindmapRoot context={context} mindmap={mindmap} />
 
   return () => (
-    <div class="tavrik-mindmap-view-v2 ui-split">
+    <div class="tavrik-mindmap-view-v2 ui-split" ref={panel.measures}>
       {panel.isOpen() && (
         <UnconnectedEntries
           {...{ context, host }}

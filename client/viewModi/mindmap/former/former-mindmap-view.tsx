@@ -178,7 +178,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   }
 
   return () => (
-    <div class="tavrik-mindmap-view tavrik-mindmap-view-v2 ui-split" inert={isLeaving$.getValue()}>
+    <div class="tavrik-mindmap-view tavrik-mindmap-view-v2 ui-split" ref={panel.measures} inert={isLeaving$.getValue()}>
       {panel.isOpen() && (
         <UnconnectedEntries
           {...{ context, host }}

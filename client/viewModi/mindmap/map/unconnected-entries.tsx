@@ -11,7 +11,7 @@ import {
 } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { Button, classes, rowDrags, scrollAtEdges } from '#client/ui'
-import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
+import { AddItemControl, type ColumnRow, EntryPanel, roomForPanel } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { MapHost } from './map-host'
@@ -113,8 +113,6 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
 })
 
 const dockKey = 'mindmapUnconnectedEntries'
-/** In pixels. In a narrower window little of the map would be left beside the panel. */
-const minWidthPx = 1000
 
 /**
  * At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. Where
@@ -126,7 +124,7 @@ export function followPanel(
   isLoadingMore$: Observable<boolean>,
 ) {
   const docks = scope.service('TavrikUiDialogService')
-  const { app$ } = scope.service('DimensionsService')
+  const { hasRoom$, measures } = roomForPanel(scope)
   const isAskedFor$ = ObservableValue(false)
   const isSheetOpen$ = ObservableValue(false)
   /** Decided once: an entry that is on its way to the map opens nothing. */
@@ -137,10 +135,11 @@ export function followPanel(
     }),
   )
   return {
+    measures,
     isOpen(): boolean {
       if (tavrikIsOnMobilePhone) return isSheetOpen$.getValue()
       const { dockMode, isOpen, isSetByLink } = docks.getDockSettingsForKey(dockKey)
-      const isOffered = hadEntries$.getValue() === true && app$.getValue().width >= minWidthPx
+      const isOffered = hadEntries$.getValue() === true && hasRoom$.getValue()
       const isWanted = isSetByLink || isAskedFor$.getValue() || isOffered
       return dockMode !== 'none' && isOpen === true && isWanted
     },
