@@ -141,18 +141,29 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
     place(column - before, Math.max(before * peek(columnWidth$) - peek(fixedWidth$), 0))
   }
 
-  /** What lies in the middle stays there. */
+  /** Where today begins, from the start of what is in sight; nothing while it lies outside. */
+  function findToday(): number | undefined {
+    const place = getX(peek(today$)) - peek(scrollLeft$) - peek(fixedWidth$)
+    return place >= 0 && place < peek(viewportWidth$) - peek(fixedWidth$) ? place : undefined
+  }
+  function bringTo(x: number, day: number): void {
+    const column = columnNow(Math.floor(day))
+    const { firstDay, lastDay } = daysNow(column)
+    const before = spareColumns()
+    const share = (day - firstDay) / (lastDay + 1 - firstDay)
+    place(column - before, (before + share) * peek(columnWidth$) - peek(fixedWidth$) - x)
+  }
+
+  /** What lies in the middle stays there, unless whoever looks closer would lose today by it. Then today stays. */
   function setUnit(unit: TimeUnit): void {
     if (unit === peek(unit$)) return
-    const centre = peek(fixedWidth$) + (peek(viewportWidth$) - peek(fixedWidth$)) / 2
-    const day = getDay(peek(scrollLeft$) + centre)
+    const middle = (peek(viewportWidth$) - peek(fixedWidth$)) / 2
+    const day = getDay(peek(scrollLeft$) + peek(fixedWidth$) + middle)
+    const placeOfToday = findToday()
     batch(() => {
       unit$.setValue(unit)
-      const column = columnNow(Math.floor(day))
-      const { firstDay, lastDay } = daysNow(column)
-      const before = spareColumns()
-      const share = (day - firstDay) / (lastDay + 1 - firstDay)
-      place(column - before, (before + share) * peek(columnWidth$) - centre)
+      bringTo(middle, day)
+      if (placeOfToday !== undefined && findToday() === undefined) bringTo(placeOfToday, peek(today$))
     })
   }
 
