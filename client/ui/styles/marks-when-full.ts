@@ -5,8 +5,11 @@ const minNamePx = 70
 const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
 const hasCutTab = (line: Element): boolean =>
   [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < minNamePx)
-/** Of a dialog; it may take two lines. */
+/** A screen's title that is cut below this. Longer ones are cut in any bar, and still say what is open. */
+const minTitlePx = 200
 const hasCutTitle = (line: Element): boolean =>
+  [...line.querySelectorAll('h1')].some(title => isCut(title) && title.clientWidth < minTitlePx) ||
+  // Of a dialog; it may take two lines.
   [...line.querySelectorAll('h2')].some(title => isCut(title) || title.scrollHeight > title.clientHeight + 1)
 
 /**

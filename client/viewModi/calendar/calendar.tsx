@@ -3,7 +3,16 @@
  * lists, rights and settings as a `CalendarHost`.
  */
 import './calendar.css'
-import { component, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  directive,
+  ObservableValue,
+  observeSize,
+  peek,
+  type Scope,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { Button, classes, DialogToggle, type MenuItems, MenuToggle, marksWhenFull, Tab, Tabs } from '#client/ui'
 import { CalendarBody } from './calendar-body'
 import type { CalendarHost } from './calendar-host'
@@ -28,20 +37,27 @@ interface CalendarProps {
 
 /** A working day begins there. In minutes, so in pixels, too. */
 const firstHourInSight = 470
+/** In pixels. In less, as beside an open entry on a tablet, the modes stand in the menu: they took two lines or three. */
+const minHeaderPx = 400
 
 export const Calendar = component<CalendarProps>('tavrikCalendar', ({ host$ }, scope) => {
   const host = peek(host$)
   const { data, mode$ } = host
   const context = makeGridContext(scope, host)
   const scrollTop$ = ObservableValue(firstHourInSight)
+  const width$ = ObservableValue(Number.POSITIVE_INFINITY)
+  const measures = directive(observeSize({ width$ }))
+  const hasMenu$ = scope.ComputedObservableValue(() => tavrikIsOnMobilePhone || width$.getValue() < minHeaderPx, {
+    distinctUntilChanged: true,
+  })
   const renderGrid = (mode: ViewModeId) => {
     if (mode === 'month') return <CalendarMonth context={context} />
     if (mode === 'weekPlanner') return <CalendarWeekPlanner context={context} />
     return <CalendarTimeGrid key="hours" context={context} mode$={mode$ as never} scrollTop$={scrollTop$} />
   }
   return () => (
-    <div class="tavrik-calendar">
-      {tavrikIsOnMobilePhone ? <CalendarPhoneHeader context={context} /> : <CalendarHeader context={context} />}
+    <div class="tavrik-calendar" ref={measures}>
+      {hasMenu$.getValue() ? <CalendarNarrowHeader context={context} /> : <CalendarHeader context={context} />}
       <CalendarBody data={data}>
         {host.renderPanel?.(context.drags)}
         {renderGrid(mode$.getValue())}
@@ -113,7 +129,7 @@ function makeDatePicker(scope: Scope, { host: { selectedDay$, data } }: GridCont
   }
 }
 
-const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhoneHeader', ({ context$ }, scope) => {
+const CalendarNarrowHeader = component<HeaderProps>('tavrikCalendarViewMobilePhoneHeader', ({ context$ }, scope) => {
   const context = peek(context$)
   const { host, startOfTheWeek$, today$ } = context
   const { selectedDay$, mode$ } = host
@@ -155,15 +171,16 @@ const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhon
     const day = selectedDay$.getValue()
     const mode = mode$.getValue()
     return (
-      <header class="tavrik-calendar__phone">
+      <header class="tavrik-calendar__narrow">
         <div class="ui-bar">
           <DialogToggle opens={opensPicker}>
             <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
               {getDateText(day, mode, true)}
             </Button>
           </DialogToggle>
-          <span class="ui-muted ui-truncate">{getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}</span>
-          <span class="ui-push" />
+          <span class="ui-whole ui-muted">
+            <span>{getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}</span>
+          </span>
           <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
           <Button kind="quiet" icon="calendar-event" label={text('DATE_AND_TIME.TODAY')} onPress={goToday} />
           <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => step(1)} />
@@ -171,7 +188,7 @@ const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhon
             <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
           </MenuToggle>
         </div>
-        {mode === 'day' && renderDays(day)}
+        {tavrikIsOnMobilePhone && mode === 'day' && renderDays(day)}
       </header>
     )
   }

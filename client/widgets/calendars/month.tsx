@@ -144,8 +144,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
               {title}
             </Button>
           </DialogToggle>
-          <span class="ui-meta ui-truncate" title={weeks}>
-            {weeks}
+          <span class="ui-whole ui-meta">
+            <span>{weeks}</span>
           </span>
           <span class="tavrik-month__steps">
             <Button
