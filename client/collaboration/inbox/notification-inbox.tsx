@@ -21,6 +21,7 @@ import {
   Loaded,
   type MenuItems,
   MenuToggle,
+  marksWhenFull,
   moveByArrows,
   SkeletonRows,
   Tab,
@@ -80,6 +81,7 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
     const where = whereAll()
     if (peek(newestId$) && (await confirm('RESTORE_ALL'))) carryOut(service.restore(where))
   }
+  const bar = directive(marksWhenFull)
   const isEmpty = () => !newestId$.getValue()
   const isArchive = () => tab$.getValue().id === 'archived'
   const allItems = (): MenuItems => [
@@ -138,7 +140,7 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
     return (
       <main class="ui-sheet">
         <NavigationBar>{drawTools()}</NavigationBar>
-        <div class="ui-bar ui-bar--line tavrik-inbox__bar">
+        <div class="ui-bar ui-bar--line tavrik-inbox__bar" ref={bar}>
           <Tabs label={text('NOTIFICATIONS.POPUP.HEADER')} value$={tabId$}>
             {inboxTabs.map(({ id, translateId, icon }) => (
               <Tab key={id} of={id} icon={icon}>
@@ -152,9 +154,11 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
               <Button kind="quiet" icon="user" label={text('NOTIFICATIONS.FROM_ANYBODY')} />
             ) : (
               <Button kind="quiet" icon="user">
-                {sender
-                  ? text('NOTIFICATIONS.FROM', { name: faceOf(sender).name })
-                  : text('NOTIFICATIONS.FROM_ANYBODY')}
+                {sender ? (
+                  text('NOTIFICATIONS.FROM', { name: faceOf(sender).name })
+                ) : (
+                  <span class="ui-word">{text('NOTIFICATIONS.FROM_ANYBODY')}</span>
+                )}
               </Button>
             )}
           </DialogToggle>
