@@ -1,22 +1,18 @@
 import './drawing.css'
+import { Fragment } from 'preact'
 import { component, type Observable, peek, text } from '#client/core'
 import { Button, type MenuItems, MenuToggle, NumberInput, Slider } from '#client/ui'
 import type { DrawingLogic } from './drawing-logic'
 
-const drawingTools = [
-  'modes',
-  'size',
-  'clear',
-  'undoRedo',
-  'insertText',
-  'insertImage',
-  'removeActiveObject',
-  'brushPicker',
-  'lineColorPicker',
-  'textColorPicker',
-  'lineWidthSlider',
+/** A group goes to the next line as a whole. */
+const groups = [
+  ['modes'],
+  ['size', 'clear'],
+  ['undoRedo'],
+  ['insertText', 'insertImage', 'removeActiveObject'],
+  ['brushPicker', 'lineColorPicker', 'textColorPicker', 'lineWidthSlider'],
 ] as const
-export type DrawingTool = (typeof drawingTools)[number]
+export type DrawingTool = (typeof groups)[number][number]
 
 interface DrawingToolbarProps {
   drawingLogic: DrawingLogic
@@ -164,13 +160,15 @@ export const DrawingToolbar = component<DrawingToolbarProps>(
       ),
     }
     return () => {
-      const shown = drawingTools.filter(isShown)
+      const shown = groups.map(group => group.filter(isShown)).filter(group => group.length)
       if (!shown.length) return null
       return (
         <div class="tavrik-drawing__toolbar ui-toolbar" role="toolbar" aria-label={text('FILES.DRAWING')}>
-          {shown.map(tool => (
-            <div key={tool} class="ui-toolbar__group">
-              {draw[tool]() as never}
+          {shown.map(group => (
+            <div key={group[0]} class="ui-toolbar__group">
+              {group.map(tool => (
+                <Fragment key={tool}>{draw[tool]() as never}</Fragment>
+              ))}
             </div>
           ))}
         </div>
