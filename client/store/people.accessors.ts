@@ -1,6 +1,6 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { Group } from '#contract/groups'
-import type { Blocks, RecordChanges } from './building-blocks'
+import { type Blocks, type RecordChanges, unconcerned } from './building-blocks'
 import { findRecord } from './find-record'
 
 const among =
@@ -25,6 +25,12 @@ const makePeopleAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActio
       count: makeLoader('count', 'USERS', {}, 'short'),
       search: makeLoader('search', 'USERS', {}, 'short'),
       ...makeLoaders('USERS', {}, ['loadSuggestionsForAssignmentsView', 'loadAllCollaborators']),
+      /** Told once those can be had whose answer got lost: until then only the known ones are loaded. */
+      onReloadNeeded: makeSubscribe({
+        resource: 'USERS',
+        identifiers: {},
+        transform: ({ changes }) => (changes.reloadNeeded ? undefined : unconcerned),
+      }),
     }
   },
   currentUser: () => ({ loadMatchingAccesses: makeLoader('loadMatchingAccesses', 'CURRENT_USER', {}) }),

@@ -165,12 +165,18 @@ test.each([
   expect(await members()).toEqual(['Mara Lindqvist', 'Jonas Weber'])
 })
 
-test('a device that has opened no list yet knows its own user, and colleagues once it has asked for them', async () => {
-  const { url, jonas } = await openOrganization()
+test('a device that has opened no list yet knows its own user, and colleagues once it has their answer', async () => {
+  const { url, jonas, faults } = await openOrganization()
   const store = await openAs(url, jonas.token)
   const everybody = { userFilter: { mode: 'denyList' } }
   const ids = async () => (await store.load('USERS', 'filter', {}, everybody)).map(({ id }) => id)
   expect(await ids()).toEqual([jonas.userId])
-  await store.load('USERS', 'loadAllCollaborators', {}, undefined)
+  faults.cutNext('GET users/me/views/user-assignments/suggested-users')
+  expect(await store.load('USERS', 'loadAllCollaborators', {}, undefined)).toEqual([])
+  const news = { resource: 'USERS', changes: { reloadNeeded: true } }
+  await soon(async () => {
+    await store.connectionChecker.checkConnection()
+    expect(store.events).toContainEqual(expect.objectContaining(news))
+  })
   expect((await ids()).length).toBeGreaterThan(1)
 })

@@ -9,10 +9,14 @@ import { byId, resolveUserIdsForGroups } from '#shared/people/groups'
 import { readSearchedText } from '#shared/search/searched-text'
 import { defineLoaders } from '../interfaces'
 import { findAccesses, takeUsers } from '../storage/people'
+import { OfflineError } from '../transport/tavrik-fetch'
+import { makeLostLoads, type NoteFailure } from './lost-loads'
 
 const pageLength = 500
 
-export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connectionChecker }) => {
+export default defineLoaders(collaborators => {
+  const { inMemoryDb, optimisticState, tavrikFetch, connectionChecker } = collaborators
+  const { followLosses } = makeLostLoads(collaborators)
   async function loadKnown() {
     await optimisticState.initialLoad
     const data = optimisticState.getData()
@@ -57,17 +61,27 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     return { users: users.filter(({ id }) => userIds.has(id)), groups: groups.filter(({ id }) => groupIds.has(id)) }
   }
 
-  async function loadSuggestions({ limit, skip = 0 }: { limit: number; skip?: number }): Promise<readonly User[]> {
-    const asked =
-      connectionChecker.isOnline() &&
-      (await tavrikFetch('GET users/me/views/user-assignments/suggested-users', { limit, skip }).catch(
-        () => false as const,
-      ))
-    if (asked) return remember(asked)
+  type Page = { limit: number; skip?: number }
+  async function loadPage({ limit, skip = 0 }: Page, noteFailure: NoteFailure): Promise<readonly User[]> {
+    const request = 'GET users/me/views/user-assignments/suggested-users'
+    const asking = connectionChecker.isOnline()
+      ? tavrikFetch(request, { limit, skip })
+      : Promise.reject(new OfflineError())
+    const answer = await asking.catch(noteFailure)
+    if (answer) return remember(answer)
     const { users, ownId } = await loadKnown()
     const others = users.filter(({ id }) => id !== ownId)
     return sortBy(others, [({ fullname }) => fullname.toLowerCase(), 'id']).slice(skip, skip + limit)
   }
+  async function loadAllPages(noteFailure: NoteFailure): Promise<readonly User[]> {
+    const users: User[] = []
+    for (let skip = 0; users.length === skip; skip += pageLength)
+      users.push(...(await loadPage({ limit: pageLength, skip }, noteFailure)))
+    return uniqBy(users, ({ id }) => id)
+  }
+  /** Without an answer those do who are known here. On a new device that is nobody. */
+  const loadWithKnown = (page: Page | undefined, load: (noteFailure: NoteFailure) => Promise<readonly User[]>) =>
+    followLosses({ resource: 'USERS', identifiers: {} }, page, load)
 
   return {
     USER: {
@@ -92,13 +106,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
             (params.includeSelf !== false || id !== ownId) && readSearchedText(fullname)(wanted).includes(wanted),
         )
       },
-      loadSuggestionsForAssignmentsView: (_, params) => loadSuggestions(params),
-      async loadAllCollaborators() {
-        const users: User[] = []
-        for (let skip = 0; users.length === skip; skip += pageLength)
-          users.push(...(await loadSuggestions({ limit: pageLength, skip })))
-        return uniqBy(users, ({ id }) => id)
-      },
+      loadSuggestionsForAssignmentsView: (_, page) => loadWithKnown(page, noteFailure => loadPage(page, noteFailure)),
+      loadAllCollaborators: () => loadWithKnown(undefined, loadAllPages),
     },
     CURRENT_USER: {
       loadMatchingAccesses: (_, { userId }) =>

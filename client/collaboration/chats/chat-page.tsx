@@ -3,7 +3,7 @@ import './chat-page.css'
 
 import { component, ObservableValue, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Button, DialogToggle, faceOf, People } from '#client/ui'
+import { Button, DialogToggle, faceOf, load, People } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -39,15 +39,13 @@ export const ChatPage = component<{ initialWorkspace: Workspace }>('tavrikChatPa
   // It stands here in full, so its window goes.
   docked.undockChatForResource(place)
 
-  const people$ = ObservableValue<readonly User[]>([])
-  scope
-    .service('TavrikStore')
-    .workspaceUsers({ workspaceId })
-    .load()
-    .then(
-      users => people$.setValue(users as readonly User[]),
-      () => {},
-    )
+  const members = scope.service('TavrikStore').workspaceUsers({ workspaceId })
+  const people = load(scope, () => members.load())
+  scope.own(members.subscribe(people.reload))
+  const people$ = scope.ComputedObservableValue((): readonly User[] => {
+    const state = people.state$.getValue()
+    return state.at === 'loaded' ? state.value : []
+  })
 
   const drawTools = () => {
     return (

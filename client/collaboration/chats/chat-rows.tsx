@@ -5,7 +5,6 @@ import {
   component,
   findService,
   type Observable,
-  ObservableValue,
   peek,
   TavRepeat,
   tavrikIsOnMobilePhone,
@@ -17,6 +16,7 @@ import {
   Count,
   classes,
   DialogToggle,
+  followCollaborators,
   Icon,
   isConfirmed,
   MenuDialog,
@@ -214,15 +214,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
 
 export const ChatRows = component<ChatRowsProps>('tavrikChatRows', (props, scope) => {
   const { chats$, highlight$, selected$, onChatClicked } = props
-  const users$ = ObservableValue<readonly User[]>([])
-  scope
-    .service('TavrikStore')
-    .users()
-    .loadAllCollaborators()
-    .then(
-      users => users$.setValue(users as readonly User[]),
-      () => {},
-    )
+  const users$ = followCollaborators(scope)
   return () => (
     <div class="tavrik-chat-list__rows">
       <TavRepeat each$={chats$} by="uuid">

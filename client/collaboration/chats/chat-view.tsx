@@ -15,11 +15,10 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
-import { Button, classes, Loaded, multiSelectDialog } from '#client/ui'
+import { Button, classes, followCollaborators, Loaded, multiSelectDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
-import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { isListTaskListOfChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { shorten } from '#shared/text/shorten'
@@ -288,14 +287,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
 
   // Who is typing
 
-  const users$ = ObservableValue<readonly User[]>([])
-  store
-    .users()
-    .loadAllCollaborators()
-    .then(
-      users => !scope.isEnded && users$.setValue(users as readonly User[]),
-      () => {},
-    )
+  const users$ = followCollaborators(scope)
   const key = getChatLiveActionKey(place) ?? ''
   const typing$ = scope.ComputedObservableValue(() =>
     ChatService.getLiveActionStringForChat({

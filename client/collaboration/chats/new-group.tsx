@@ -56,6 +56,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
       [({ fullname }) => fullname.toLowerCase()],
     )
   })
+  scope.own(store.users().onReloadNeeded(people.reload))
   const options = { waitForServerResponse: true, manualErrorHandling: true, addToUndoStack: false }
   /** Guests of an organization have their groups in their own. */
   function findOrganizationId() {

@@ -55,6 +55,7 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       ])
       return { query, users: (users as readonly User[]).filter(({ id }) => id !== ownId), entries }
     })
+    scope.own(store.users().onReloadNeeded(found.reload))
 
     /** The chat opens as soon as it is there; what goes wrong is told then. */
     function begin(opening: Promise<unknown>): void {

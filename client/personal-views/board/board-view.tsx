@@ -87,6 +87,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     return me ? [me as PublicUser, ...others.filter(({ id }) => id !== me.id)] : others
   }
   const people = load(scope, loadUsers)
+  scope.own(store.users().onReloadNeeded(people.reload))
   const users$ = scope.ComputedObservableValue((): readonly PublicUser[] => {
     const state = people.state$.getValue()
     return state.at === 'loaded' ? state.value : []

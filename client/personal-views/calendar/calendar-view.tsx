@@ -6,6 +6,7 @@ import {
   carryOut,
   component,
   ignoreCancel,
+  type Observable,
   ObservableValue,
   peek,
   tavrikIsOnMobile,
@@ -13,7 +14,7 @@ import {
   text,
 } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Button, Notice, openUnderNotice, selectDialog } from '#client/ui'
+import { Button, followCollaborators, Notice, openUnderNotice, selectDialog } from '#client/ui'
 import {
   Calendar,
   CalendarDataLogic,
@@ -41,7 +42,6 @@ const look = { imagePosition: 'top', maxListElements: 2 } as const
 export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendarView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
   const { view, settings$, saveSettings, selectableLists$, virtualElements$, filter } = frame
-  const store = scope.service('TavrikStore')
   const virtual = scope.service('VirtualElementsService')
   const appConfig = scope.service('appConfig')
   const dialogs = scope.service('TavrikUiDialogService')
@@ -170,10 +170,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       />
     )
   }
-  const users$ = ObservableValue.fromPromise<readonly PublicUser[]>(
-    store.users().loadSuggestionsForAssignmentsView({ limit: 500 }) as never,
-    [],
-  )
+  const users$ = followCollaborators(scope, { limit: 500 }) as Observable<readonly PublicUser[]>
   function nameUser(): string {
     const id = getUserId()
     const me = currentUser$.getValue()

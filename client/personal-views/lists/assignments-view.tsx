@@ -1,8 +1,8 @@
 /** What somebody has to do, in all lists: oneself, unless another person is chosen. */
 import { uniq } from 'es-toolkit'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { AssignedToMeFilter, tavrikAssignedToUserId$ } from '#client/lists/tags'
-import { Button, Empty, NothingFound, Notice } from '#client/ui'
+import { Button, Empty, followCollaborators, NothingFound, Notice } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { Workspace } from '#contract/lists'
 import type { MatchingAccesses } from '#contract/people'
@@ -34,7 +34,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
   )
   scope.own(() => tavrikAssignedToUserId$.setValue(undefined))
   const userId$ = scope.ComputedObservableValue(() => tavrikAssignedToUserId$.getValue() ?? currentUser$.getValue()?.id)
-  const users$ = ObservableValue.fromPromise<readonly PublicUser[]>(store.users().loadAllCollaborators() as never, [])
+  const users$ = followCollaborators(scope) as Observable<readonly PublicUser[]>
 
   function getFilterTree({ list, listElements }: FieldsOfList) {
     const people = frame.findElement('assignments', listElements)

@@ -12,7 +12,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { type Dialog, faceOf, Loaded, type MenuItems } from '#client/ui'
+import { type Dialog, faceOf, followCollaborators, Loaded, type MenuItems } from '#client/ui'
 import {
   followWorkload,
   isTimeUnit,
@@ -107,18 +107,12 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   // ---- People: who can reach the lists, and whoever has work in them
   const found$ = ObservableValue<{ available: readonly User[]; known: readonly User[] }>({ available: [], known: [] })
   // A device that has opened no list yet knows nobody: it asks, and then looks again.
-  const hasAsked$ = ObservableValue.fromPromise(
-    store
-      .users()
-      .loadAllCollaborators()
-      .then(() => true),
-    false,
-  )
+  const collaborators$ = followCollaborators(scope)
   const question$ = scope.ComputedObservableValue(
     () => ({
       userFilter: userFilter$.getValue(),
       sourceFilter: settings$.getValue().sourceFilter as SourceFilter,
-      hasAsked: hasAsked$.getValue(),
+      collaborators: collaborators$.getValue(),
     }),
     { distinctUntilChanged: true },
   )

@@ -1,7 +1,7 @@
 import '../styles/layers.css'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, directive, setTexts } from '#client/core'
+import { applicationScope, directive, ObservableValue, setTexts } from '#client/core'
 import { people, texts } from '../../catalogue/testing'
 import { hand } from '../../core/pointer/testing'
 import { drawn, pageServices, show } from '../../core/testing'
@@ -23,6 +23,8 @@ async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise
     listUsers: () => ({ load: () => arrival.then(() => [mara, jonas]) }),
     workspaceUsers: () => ({ load: async () => [jonas, priya] }),
     currentUser: () => ({ hasPermissions: async () => maySeeWorkspace }),
+    isOnline$: ObservableValue(true),
+    onConnectionChanged: () => () => {},
   }
   const scope = applicationScope(withDialogs(pageServices()).provide('TavrikStore', store as never))
   const page = show(

@@ -13,8 +13,10 @@ import {
   text,
 } from '#client/core'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
 import { usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { userDndTarget } from '../drag/user-dnd'
+import { retryWhenConnected } from '../load/retry-when-connected'
 import { faceOf } from '../marks/face-of'
 import { type AutocompleteOptions, makeAutocomplete } from './autocomplete'
 import type { Suggestion } from './suggestion-menu'
@@ -39,7 +41,10 @@ export function mentionAt(written: string, caret: number): { query: string; star
 }
 
 /** One part that fails leaves the other on offer: a name can still be typed. */
-async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<User[]> {
+async function loadPeople(
+  scope: Scope,
+  { list, workspace }: Mentions,
+): Promise<{ people: User[]; failures: TavrikError[] }> {
   const store = scope.service('TavrikStore')
   const listId = list?.id
   const workspaceId = workspace?.id ?? list?.workspaceId
@@ -53,10 +58,13 @@ async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<
   ])
   for (const part of parts)
     if (part.status === 'rejected') console.error('Users could not be loaded', { listId, workspaceId }, part.reason)
-  return uniqBy(
-    parts.flatMap(part => (part.status === 'fulfilled' ? part.value : [])),
-    ({ id }) => id,
-  )
+  return {
+    people: uniqBy(
+      parts.flatMap(part => (part.status === 'fulfilled' ? part.value : [])),
+      ({ id }) => id,
+    ),
+    failures: parts.flatMap(part => (part.status === 'rejected' ? TavrikError.from(part.reason) : [])),
+  }
 }
 
 /** Without them the names are of use, too. */
@@ -75,15 +83,19 @@ export const mentions =
     const life = scope.child('mentions')
     let people: readonly Mentionable[] = []
     let remarks: ReadonlyMap<number | undefined, string> = new Map()
-    const load = once(async () => {
+    let failures: readonly TavrikError[] = []
+    async function load(): Promise<void> {
       const found = await loadPeople(life, options)
-      remarks = await findRemarks(options, found)
-      people = found
+      failures = found.failures
+      remarks = await findRemarks(options, found.people)
+      people = found.people
       // Whoever types fast has written the name by now.
       if (people.length) autocomplete.refresh()
-    })
-    life.listen(element, 'focusin', load)
-    if (element.contains(document.activeElement)) void load()
+    }
+    retryWhenConnected(life, () => failures, load)
+    const loadOnce = once(load)
+    life.listen(element, 'focusin', loadOnce)
+    if (element.contains(document.activeElement)) void loadOnce()
 
     function getSuggestions({ text: written, caretPosition }: { text: string; caretPosition: number }): Suggestion[] {
       const mention = mentionAt(written, caretPosition)

@@ -1,4 +1,5 @@
 export { Empty, NothingFound } from './empty'
+export { followCollaborators } from './follow-collaborators'
 export { type Load, type Loading, load } from './load'
 export { Loaded, Refused } from './loaded'
 export { MissingLists } from './missing-lists'

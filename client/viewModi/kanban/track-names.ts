@@ -31,14 +31,16 @@ export function makeTrackNames(
     if (isAsked) return
     isAsked = true
     const users = store.listUsers({ listId })
-    const load = () => users.load({ includeParentAccesses: true })
-    load()
-      .catch(() => users.load())
-      .then(
-        found => scope.isEnded || take(found),
-        () => {},
-      )
-    scope.own(users.subscribe(take))
+    const load = () =>
+      users
+        .load({ includeParentAccesses: true })
+        .catch(() => users.load())
+        .then(
+          found => scope.isEnded || take(found),
+          () => {},
+        )
+    void load()
+    scope.own(users.subscribe(() => void load()))
   }
 
   function objectsOf({ uuid, elementcategory }: ListElement, { ids }: Track): readonly HeaderObject[] {

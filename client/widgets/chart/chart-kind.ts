@@ -5,11 +5,12 @@
 import { keyBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { type IconName, iconOf, openUnderNotice } from '#client/ui'
+import { type IconName, iconOf, load, openUnderNotice, retryWhenConnected } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 import type { Dashboard } from '../framework/widgets'
 import { axesOfList, axesOfManyLists, type ChartAxis, namesFor } from './axes'
 import { type ChartTypeKey, chartTypeOf } from './chart-types'
@@ -57,33 +58,48 @@ const maxStrangers = 50
 function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User | undefined {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
-  const users$ = ObservableValue<readonly User[]>([])
   const [list] = dashboard.scope === 'listView' ? peek(dashboard.lists$) : []
-  const load =
-    list?.id === undefined
-      ? store.users().loadSuggestionsForAssignmentsView({ limit: maxUsers })
-      : store.listUsers({ listId: list.id }).load({ includeParentAccesses: true })
-  const known = load.then(
-    users => users$.setValue(users as readonly User[]),
-    error => console.warn('The people of a chart could not be loaded', error),
+  const [users, members] = [store.users(), list?.id === undefined ? undefined : store.listUsers({ listId: list.id })]
+  const known = load(
+    scope,
+    (): Promise<readonly User[]> =>
+      members?.load({ includeParentAccesses: true }) ?? users.loadSuggestionsForAssignmentsView({ limit: maxUsers }),
   )
+  scope.own(members ? members.subscribe(known.reload) : users.onReloadNeeded(known.reload))
+  const isAnswered$ = scope.ComputedObservableValue(() => known.state$.getValue().at !== 'loading')
+  const strangers$ = ObservableValue<readonly User[]>([])
   const usersById$ = scope.ComputedObservableValue(() => {
     const user = currentUser$.getValue()
-    return keyBy([...(user ? [user as User] : []), ...users$.getValue()], ({ id }) => id)
+    const state = known.state$.getValue()
+    const found = state.at === 'loaded' ? state.value : []
+    return keyBy([...(user ? [user as User] : []), ...found, ...strangers$.getValue()], ({ id }) => id)
   })
   const asked = new Set<number>()
+  const failures = new Map<number, TavrikError>()
   async function askFor(id: number): Promise<void> {
-    await known
+    failures.delete(id)
     // Guests are told of nobody but the people of the list.
     if (scope.isEnded || peek(usersById$)[id] || !peek(currentUser$)) return
-    const user = await store.user({ id }).load()
-    users$.setValue([...peek(users$), user as User])
+    try {
+      const user = await store.user({ id }).load()
+      strangers$.setValue([...peek(strangers$), user])
+    } catch (error) {
+      failures.set(id, TavrikError.from(error))
+    }
   }
+  retryWhenConnected(
+    scope,
+    () => [...failures.values()],
+    () => {
+      for (const id of [...failures.keys()]) void askFor(id)
+    },
+  )
   return id => {
     const user = usersById$.getValue()[id]
     if (!user && !asked.has(id) && asked.size < maxStrangers) {
       asked.add(id)
-      askFor(id).catch(error => console.warn('A person of a chart could not be loaded', error))
+      // The page is being drawn.
+      queueMicrotask(() => scope.isEnded || scope.own(ObservableValue.when(isAnswered$, () => void askFor(id))))
     }
     return user
   }
