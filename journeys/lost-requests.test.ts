@@ -7,13 +7,16 @@ import { expect, onTestFinished, test } from 'vitest'
 import { makeRandom } from '#shared/utils/random'
 import { openApp } from './testing'
 
-/** Without the time of day, which goes on. The docked chats come last, with what stands beside the content of a list. */
+const shareButton = '[data-onboarding-anchor-id="tavrik-navigation-bar:list-users"]'
+
+/** Without the time of day, which goes on. The docked chats and the way to share a list come last. */
 async function readScreen(page: Page): Promise<{ text: string; isWaiting: boolean }> {
   const texts = await page.locator('main').allInnerTexts()
   const waiting = await page.locator('[aria-busy=true], .ui-skeleton, .ui-skeleton-row').count()
-  const isBesideThere = await page.locator('.tavrik-docked-chat').first().isVisible()
+  const beside = ['.tavrik-docked-chat', ...(new URL(page.url()).pathname.startsWith('/c/') ? [shareButton] : [])]
+  const areBesideThere = await Promise.all(beside.map(each => page.locator(each).first().isVisible()))
   const text = texts.join(' ').replace(/\d+:\d+/g, '')
-  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 || !isBesideThere }
+  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 || areBesideThere.includes(false) }
 }
 const tellsOfGaps = (text: string) => /could not be loaded|Not available offline|Try again/.test(text)
 
@@ -23,6 +26,8 @@ async function settle(page: Page): Promise<string> {
   await expect
     .poll(async () => {
       await page.waitForTimeout(700)
+      // On a busy machine that is no time at all.
+      await page.evaluate(() => new Promise(resolve => requestIdleCallback(resolve)))
       const { text, isWaiting } = await readScreen(page)
       const isSettled = text !== '' && text === last && !isWaiting
       last = text
