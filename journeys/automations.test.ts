@@ -20,6 +20,7 @@ async function open() {
   const uuidOf = (role: string) => fields.find(({ resourceRole }) => resourceRole === role)?.uuid as string
   return {
     ask,
+    workspaceAllId,
     list,
     uuidOf,
     organizationId,
@@ -40,7 +41,8 @@ async function choose(page: Page, button: string, option: string | RegExp): Prom
 }
 
 test('an automation is built by mouse and keys, asks before it is given up, and works on what an earlier action made', async () => {
-  const { page, addEntry, readEntries, uuidOf } = await open()
+  const { page, ask, workspaceAllId, addEntry, readEntries, uuidOf } = await open()
+  await ask('POST workspaces/:workspaceAllId/lists', { name: 'Bills', resourceType: 'taskList' }, { workspaceAllId })
   await press(page, 'Automations')
   await press(page, 'New automation')
   await press(page, /^An automation of your own/)
@@ -63,6 +65,9 @@ test('an automation is built by mouse and keys, asks before it is given up, and 
   await title.click()
   await page.keyboard.type('Pay for ')
   await choose(page, 'Insert data', 'Title')
+  // Its title goes along to another list.
+  await choose(page, 'List', 'Bills')
+  await choose(page, 'List', 'Goods')
   await choose(page, 'Add field', 'Due')
   await page.getByRole('group', { name: 'Due' }).getByRole('radio', { name: 'Dynamic' }).click()
   await page.getByLabel('Moved by').fill('5')

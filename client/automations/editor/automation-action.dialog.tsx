@@ -5,7 +5,13 @@ import { DialogContent, defineDialog, Field, isConfirmed, Notice } from '#client
 import type { AutomationAction, Expression } from '#contract/automations'
 import { buildEntryPrototypeElementValueForElement, type ExpressionContext } from '#shared/automations/build'
 import { getListIdFromStep, isValidAction } from '#shared/automations/steps'
-import { buildConstantExpression, buildEntryPrototypeExpression } from '#shared/expressions/build'
+import {
+  buildConstantExpression,
+  buildEntryPrototypeElementValue,
+  buildEntryPrototypeExpression,
+  type EntryPrototypeValue,
+} from '#shared/expressions/build'
+import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
 import { besideOf, type InPane } from '../panes/panes'
 import { keepChanges } from '../panes/unsaved'
 import { ElementValuesSettings } from '../values/element-values'
@@ -65,12 +71,18 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
     }
 
     // A new entry needs a title more than anything else, so its field stands ready.
+    let titleBefore: ExpressionNode | undefined
+    const titleOf = (listId: number | undefined) => words.fieldsOf(listId)?.find(({ isPrimary }) => isPrimary)
     const listId$ = scope.ComputedObservableValue(() => getListIdFromStep(action$.getValue(), context.automation))
     scope.createEffect(() => {
       const { type, inputs } = action$.getValue()
-      const title = words.fieldsOf(listId$.getValue())?.find(({ isPrimary }) => isPrimary)
+      const title = titleOf(listId$.getValue())
       if (type !== 'create-entry-action' || inputs.entryPrototype || !title) return
-      const entryPrototype = buildEntryPrototypeExpression([buildEntryPrototypeElementValueForElement(title)])
+      const entryPrototype = buildEntryPrototypeExpression([
+        titleBefore
+          ? buildEntryPrototypeElementValue({ element: title, value: titleBefore })
+          : buildEntryPrototypeElementValueForElement(title),
+      ])
       scope.after(0, () => {
         if (peek(action$).inputs.entryPrototype) return
         const isUntouched = peek(action$) === before
@@ -78,6 +90,16 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
         if (isUntouched) before = peek(action$)
       })
     })
+
+    /** The fields of another list are others, but for the title. */
+    function changeList(listId: number): void {
+      if (listId === peek(listId$)) return
+      const { entryPrototype } = peek(action$).inputs
+      const uuid = titleOf(peek(listId$))?.uuid
+      const values = (entryPrototype?.elementValues ?? []) as readonly EntryPrototypeValue[]
+      titleBefore = values.find(({ elementUUID }) => constantOf(elementUUID) === uuid)?.value ?? titleBefore
+      set({ listId: buildConstantExpression(listId), entryPrototype: null })
+    }
 
     return () => {
       const action = action$.getValue()
@@ -103,10 +125,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
               <ListChoice
                 organizationId={organizationId}
                 listId={listId$.getValue()}
-                onChange={({ id }) => {
-                  // The fields of another list are others.
-                  if (id !== peek(listId$)) set({ listId: buildConstantExpression(id), entryPrototype: null })
-                }}
+                onChange={({ id }) => changeList(id)}
               />
             ) : (
               <EntrySettings
