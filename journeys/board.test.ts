@@ -19,6 +19,7 @@ async function openBoard(size: Parameters<typeof makeBoard>[2]) {
   return { ...app, ...board, listId: board.list.id, act, visit }
 }
 
+type Position = { x: number; y: number }
 const cellOf = (page: Page, column: string, index = 0): Locator =>
   page.getByRole('region', { name: column, exact: true }).nth(index)
 /** Counts and sums of all that is in sight, by name. */
@@ -57,7 +58,7 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   // Until it stands still.
   await card.hover()
   const title = await card.locator('.tavrik-badge__title').innerText()
-  const box = (await card.boundingBox()) as { x: number; y: number }
+  const box = (await card.boundingBox()) as Position
   await page.mouse.move(box.x + 60, box.y + 12)
   await page.mouse.down()
   await page.mouse.move(box.x + 90, box.y + 20, { steps: 4 })
@@ -69,7 +70,7 @@ test('a card from far down is dragged to a cell out of sight, and is found there
     .poll(() => ground.evaluate(({ scrollLeft, clientWidth, scrollWidth }) => scrollWidth - clientWidth - scrollLeft))
     .toBeLessThan(2)
   const target = cellOf(page, 'Stage 8')
-  const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as { x: number; y: number }
+  const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as Position
   await page.mouse.move(place.x + 60, place.y + 150, { steps: 6 })
   await expect.poll(() => target.locator('[data-drag-slot]').count()).toBeGreaterThan(0)
   // People look where it would land before they let go.
@@ -154,7 +155,7 @@ test('a colleague sees columns moved and deleted, and no entry is gone', async (
         0,
       ),
     )
-  const head = (await mara.locator('[data-track]').nth(3).boundingBox()) as { x: number; y: number }
+  const head = (await mara.locator('[data-track]').nth(3).boundingBox()) as Position
   await mara.mouse.move(head.x + 120, head.y + 15)
   await mara.mouse.down()
   await mara.mouse.move(head.x, head.y + 15, { steps: 6 })
@@ -215,4 +216,18 @@ test('a search on a phone leads to the column of what it found', async () => {
   await page.getByRole('button', { name: 'Search in this list' }).tap()
   await page.getByPlaceholder('Search in this list').fill('Kiln')
   await expect.poll(isInSight).toBe(true)
+})
+
+test('on a phone a swipe over the last card of a column leads to the section below', async () => {
+  const { visit } = await openBoard({ columns: 2, sections: 2, count: 4 })
+  const page = await visit('mara', phone)
+  const ground = page.locator('.tavrik-board-layout__ground')
+  const { x, y } = (await cellOf(page, 'Stage 1').locator('.tavrik-badge:visible').last().boundingBox()) as Position
+  const touches = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Position[]) =>
+    touches.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', { x: x + 60, y: y + 15 })
+  for (const distance of [20, 40, 80, 120]) await touch('touchMove', { x: x + 60, y: y + 15 - distance })
+  await touch('touchEnd')
+  await expect.poll(() => ground.evaluate(({ scrollTop, clientHeight }) => scrollTop / clientHeight)).toBeCloseTo(1, 1)
 })
