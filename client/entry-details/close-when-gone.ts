@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit'
 import { getEntryDisplayString, type Observable, peek, type Scope } from '#client/core'
-import { isArchivingPlace, tellGone } from '#client/shell'
+import { followLeaving, isArchivingPlace, tellGone } from '#client/shell'
 import type { DialogHandle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -24,6 +24,7 @@ export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: Open
   const store = scope.service('TavrikStore')
   const ToastService = scope.service('ToastService')
   const { getCurrentUserId, isAuthenticated } = scope.service('AuthenticationService')
+  const hasLeft = followLeaving(scope, { TavrikStore: store })
   let handedOverAt = Number.NEGATIVE_INFINITY
   scope.own(
     listEntry$.onChange((entry, before) => {
@@ -36,7 +37,8 @@ export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: Open
   return () => {
     void $dialog.cancel('entry gone')
     const entry = peek(listEntry$)
-    const isOwnDoing = performance.now() - handedOverAt < timeToLeave || isArchivingPlace({ TavrikStore: store })
+    const isHandedOver = performance.now() - handedOverAt < timeToLeave
+    const isOwnDoing = isHandedOver || hasLeft() || isArchivingPlace({ TavrikStore: store })
     // An archived one said so in its details, and one without a number never reached anybody.
     if (isOwnDoing || entry.deprecated_at || !entry.id || !isAuthenticated()) return
     tellGone({ ToastService }, { name: getEntryDisplayString(entry, peek(list$)) })

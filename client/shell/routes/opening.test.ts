@@ -8,7 +8,7 @@ test('whoever archives what is open is not told that it is gone, however long th
   const create = vi.fn()
   const queue = [{ action: 'DEPRECATE_LIST' }]
   const services: Record<string, object> = {
-    TavrikStore: { getQueue: () => queue, syncAllUserResources: async () => {} },
+    TavrikStore: { getQueue: () => queue, onQueueChange: () => () => {}, syncAllUserResources: async () => {} },
     AuthenticationService: { isAuthenticated: () => true, isInterrupted: () => false },
     TavrikUrlService: { goToState: async () => {} },
     ToastService: { create, toasts$: ObservableValue([]) },

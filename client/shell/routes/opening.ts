@@ -45,13 +45,29 @@ const timeToLeave = 4000
 const archivesPlace = /^(DEPRECATE|DELETE)_(LIST|WORKSPACE)$/
 export const isArchivingPlace = ({ TavrikStore }: Needs<'TavrikStore'>): boolean =>
   TavrikStore.getQueue().some(({ action }) => archivesPlace.test(action))
+const leavesPlace = /^DELETE_(LIST|WORKSPACE)_ACCESS$/
+
+/** Answers whether this user has just left a place by themselves: it goes from here shortly after the server's answer. */
+export function followLeaving(scope: Scope, { TavrikStore }: Needs<'TavrikStore'>): () => boolean {
+  let leftAt = Number.NEGATIVE_INFINITY
+  const note = () => {
+    if (TavrikStore.getQueue().some(({ action }) => leavesPlace.test(action))) leftAt = performance.now()
+  }
+  scope.own(TavrikStore.onQueueChange(note))
+  return () => {
+    note()
+    return performance.now() - leftAt < timeToLeave
+  }
+}
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
   const scope = new Scope('leaveWhenGone')
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
   const isArchiving = () => isArchivingPlace({ TavrikStore: service('TavrikStore') })
+  const hasLeft = followLeaving(scope, { TavrikStore: service('TavrikStore') })
   let isOwnDoing = false
+  let isLeaving = false
   const leave = async (name: string) => {
     if (findHeld()) return
     // Whoever archives it leads on by themselves, once the server has answered.
@@ -79,12 +95,13 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
       name: 'index',
       options: { location: 'replace', custom: { isForced: true } },
     })
-    tellGone({ ToastService: service('ToastService') }, { name })
+    if (!isLeaving) tellGone({ ToastService: service('ToastService') }, { name })
   }
   scope.own(
     name$.onChange((name, before) => {
       if (name !== undefined || before === undefined) return
       isOwnDoing = isArchiving()
+      isLeaving = hasLeft()
       scope.after(grace, () => leave(before))
     }),
   )
