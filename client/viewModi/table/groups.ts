@@ -220,6 +220,10 @@ export function firstGroupKeyOf(entry: ListEntry, [element]: readonly ListElemen
   return element ? `${rootGroupKey}-${element.uuid}-${readGroupValues(entry, [element])}` : rootGroupKey
 }
 
+/** Of the innermost group that the entry belongs to. */
+export const groupKeyOf = (entry: ListEntry, elements: readonly ListElement[]): string =>
+  elements.reduce((key, element) => `${key}-${element.uuid}-${readGroupValues(entry, [element])}`, rootGroupKey)
+
 export const getAllGroupKeys = (groups: readonly TableViewGroup[]): string[] =>
   groups.flatMap(({ key, subGroups = [] }) => [key, ...getAllGroupKeys(subGroups)])
 

@@ -3,14 +3,15 @@
  * means. Renders nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
 import { makeCellContext } from '#client/controls'
-import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
+import { getEntryDefaultsForElement } from '#shared/entries/defaults'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
 import { buildColumns, columnsThatFit, countFrozenColumns, minColumnWidthPx, orderWithMoved } from './columns'
-import { buildFilterForGroup, getAllGroupKeys, pathTo, rootGroupKey } from './groups'
+import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
 import { addRowKeyOf, type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
@@ -151,6 +152,28 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     void view.save()
   }
 
+  // ---- New entries, wherever they belong
+  function groupOfNewEntries(): string {
+    const elements = peek(groupByElements$)
+    const now = new Date().toISOString()
+    const values = elements.map(element => getEntryDefaultsForElement(element, { now, user: null }))
+    return groupKeyOf(Object.assign({}, ...values), elements)
+  }
+  /** Nobody can type in a group that is not there yet. */
+  async function nameInNewGroup(): Promise<void> {
+    const uuid = await newEntries.createNow(rootGroupKey)
+    const column = peek(columns$).find(({ element }) => element)
+    if (!column || scope.isEnded) return
+    const stop = rows$.stream(rows => {
+      if (rows.placeOf(uuid) < 0) return
+      scope.after(0, () => {
+        stop()
+        cells.press({ rowKey: uuid, columnKey: column.key }, false)
+      })
+    })
+    scope.own(stop)
+  }
+
   return {
     ...data,
     beside,
@@ -194,10 +217,18 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     },
     countEntries: (count: number) => countEntries(list$.getValue(), count),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
-    /** In this group, or where the keyboard is. Entries are typed into innermost groups: what hides them opens. */
+    /**
+     * In this group, or where the keyboard is, or else where new entries belong. Entries are typed into innermost groups:
+     * what hides them opens.
+     */
     createEntry(groupKey?: string): void {
       if (!peek(rights.canCreate$)) return
-      const wanted = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey ?? rootGroupKey
+      const wanted = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey ?? groupOfNewEntries()
+      // Typed into another one, it would get what those entries have, such as the person that they are assigned to.
+      if (wanted !== rootGroupKey && !findGroup(wanted, peek(groups$))) {
+        carryOut(nameInNewGroup())
+        return
+      }
       const path = pathTo(wanted, peek(groups$))
       let below = path.length ? path.at(-1)?.subGroups : peek(groups$)
       const keys = [wanted, ...getAllGroupKeys(below ?? [])]

@@ -160,21 +160,26 @@ test('the menu of a group closes all groups, and opens them again', async () => 
 })
 
 test.each([
-  ['open', []],
-  ['folded', ['root-group-hours-2']],
-])('a new entry is typed into the first of groups within groups, also when they are %s', async (_state, folded) => {
+  ['of their own, which comes with them', [], undefined],
+  ['that is there', [], 2],
+  ['that is folded', ['root-group-hours-2'], 2],
+])('new entries are typed into the group %s', async (_state, folded, usual) => {
   const create = vi.fn<(create: () => void) => () => void>(() => () => {})
   const { store } = await openTestPage({})
   const { commands } = makeTestContext({} as Pick<ListViewContext, 'view'>, store)
   const given = { commands: { ...commands, onCreateEntry: create } }
-  const { view, place, editor, store: held } = await open(['Logo', 'Label'], elements, { hours_number: 2 }, given)
-  view.extendSettings({ groupBy: ['hours', 'title'], collapsedGroupKeys: folded })
-  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(folded.length ? 1 : 3)
+  const hours = aField('Number', 'hours', usual ? { businessData: { number: usual } } : {})
+  const fields = [...elements.slice(0, 1), hours]
+  const { view, place, editor, store: held } = await open(['Logo', 'Label'], fields, { hours_number: 2 }, given)
+  view.extendSettings({ groupBy: ['hours'], collapsedGroupKeys: folded })
+  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(1)
   create.mock.lastCall?.[0]()
   await expect.poll(() => document.activeElement === editor()).toBe(true)
   await userEvent.keyboard('Box{Enter}')
   const stored = async () => (await held.entries({ listId }).load()) as EntryValues[]
-  await expect.poll(async () => (await stored()).find(({ title_text }) => title_text === 'Box')?.hours_number).toBe(2)
+  const hoursOfBox = async () =>
+    (await stored()).flatMap(entry => (entry.title_text === 'Box' ? [entry.hours_number ?? null] : []))
+  await expect.poll(hoursOfBox).toEqual([usual ?? null])
   expect(await stored()).toHaveLength(3)
 })
 
