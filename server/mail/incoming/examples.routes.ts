@@ -1,6 +1,7 @@
 import { escape as escapeHtml } from 'es-toolkit'
 import { TavrikError } from '#shared/errors/errors'
 import { buildListEmailAddress, maxEmailExamples } from '#shared/lists/list-email'
+import { findShownIds } from '../../accesses/collaborators'
 import { readAccount } from '../../accounts/people'
 import { countMail } from '../../accounts/sent-mails'
 import { getId, getRecord } from '../../lists/records'
@@ -24,7 +25,9 @@ export default defineRoutes({
 
     const translate = translatorFor(user)
     const begin = translate('MAILS.LIST_ADDRESSES.TEXT')
+    const shown = new Set(findShownIds(call))
     const people = findUserIds(database, listTarget(listId))
+      .filter(id => shown.has(id))
       .slice(0, maxEmailExamples)
       .flatMap(id => readAccount(database, id) ?? [])
     const addressFor = (assignee?: string) =>
