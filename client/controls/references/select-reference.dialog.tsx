@@ -1,5 +1,6 @@
 import {
   anyStringMatches,
+  carryOut,
   getEntryDisplayString,
   getListEntryNameForList,
   joinNames,
@@ -13,6 +14,7 @@ import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } 
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { latest } from '../latest'
@@ -134,19 +136,27 @@ export const SelectReferenceDialog = withWholeInput(
       })
 
       // ---- Choosing and making
-      function choose(entry: ListEntry): void {
+      async function choose(entry: ListEntry): Promise<void> {
         recentUuids$.setValue(
           [entry.uuid, ...peek(recentUuids$).filter(uuid => uuid !== entry.uuid)].slice(0, maxRecent),
         )
-        void $dialog.finish(entry)
+        await $dialog.finish(entry)
       }
       let isCreating = false
       async function create(): Promise<void> {
         if (!allowCreation || isCreating) return
         isCreating = true
+        const entryService = scope.service('EntryService')
+        const typed = peek(query$).trim()
         try {
-          const entry = await createFrom(peek(query$).trim())
-          if (entry) choose(entry)
+          const entry = await createFrom(typed)
+          if (!entry) return
+          await choose(entry)
+          // It would stay without a name: nothing else leads to it.
+          const title = peek(elements$).find(({ isPrimary }) => isPrimary)
+          const isNamedByHand = title !== undefined && !isEntryValueReadOnlyForElement(title)
+          if (!typed && !entry.displayString && isNamedByHand && !given.createEntry)
+            carryOut(entryService.openEntryModal({ list: childList, listEntry: entry, beginsWithTitle: true }))
         } finally {
           isCreating = false
         }
