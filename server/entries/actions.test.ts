@@ -442,7 +442,7 @@ test('long texts that are pasted below an entry come in several steps, and lie t
   }
 })
 
-test('whoever waits for an entry learns that it is done, has another name, or lies in the archive', async () => {
+test('whoever waits for an entry learns that it is done, has another name, lies in the archive, or is gone', async () => {
   const { ask, list, named, entry, waits, field, stages } = await openKitchen()
   const stage = `${field('stage').uuid}_categories`
   await ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list)
@@ -456,6 +456,8 @@ test('whoever waits for an entry learns that it is done, has another name, or li
   expect(await readCopy()).toMatchObject([{ displayString: 'Oat milk', [stage]: [stages[2]] }])
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk))
   expect(await readCopy()).toMatchObject([{ deprecated_at: expect.any(String) }])
+  await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', named(milk))
+  expect(await readCopy()).toEqual([])
 })
 
 test('an entry that two fields name is followed on when one of them lets it go', async () => {

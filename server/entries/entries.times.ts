@@ -1,7 +1,8 @@
 import type { List } from '#contract/lists'
-import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
+import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { readElements } from '../elements/elements'
 import { getRecord } from '../lists/records'
 import { defineTimes, type TimesCall } from '../lists/times'
 import { findRight, listTarget, permits } from '../rights/rights'
@@ -10,6 +11,22 @@ import { findReferencedLists } from './referenced-lists'
 
 const { EVERYTIME, CUSTOM, EMPTY, FILLED } = dateTimeFilterModi
 const fixed: readonly unknown[] = [undefined, null, EVERYTIME, CUSTOM, EMPTY, FILLED]
+
+/** No entry meets what a restriction asks of an archived field. Restored, it is asked again. */
+function nameArchived({ database, id, right }: Pick<TimesCall, 'database' | 'id' | 'right'>): string {
+  const live = readElements(database, id).map(element => element.id)
+  const named = getAllFilterTerms(right.entryRestrictions?.filter).flatMap(({ elementId }) => elementId ?? [])
+  if (named.includes(allElementsFilterId)) return live.join()
+  return named.filter(elementId => !live.includes(elementId as number)).join()
+}
+
+/** Another name: other restrictions hold, or the day or the fields changed on which they rest. */
+function nameSight(call: Pick<TimesCall, 'database' | 'caller' | 'id' | 'right'>): string {
+  const { caller, right } = call
+  const isDaily = getAllFilterTerms(right.entryRestrictions?.filter).some(({ dateType }) => !fixed.includes(dateType))
+  const day = isDaily && toISODateString({ date: Date.now(), timezone: caller.user?.timezone })
+  return [right.restrictionsId, nameArchived(call), day].filter(Boolean).join(' ')
+}
 
 /**
  * Whoever sees only some entries of a list sees others whenever one changes there. Everybody else hears of each change
@@ -21,22 +38,18 @@ function nameReferenced({ database, caller, id }: TimesCall): string | null {
   return listIds
     .map(listId => {
       const right = findRight({ database, caller }, listTarget(listId))
-      if (!permits(right, 'getListEntries')) return ''
-      return right?.restrictionsId
-        ? `${right.restrictionsId} ${heldLists(database).rows.findChangeTime(listId)}`
+      if (!right || !permits(right, 'getListEntries')) return ''
+      return right.restrictionsId
+        ? `${nameSight({ database, caller, id: listId, right })} ${heldLists(database).rows.findChangeTime(listId)}`
         : listId
     })
     .join()
 }
 
-/** A copy under another name is outdated: other restrictions hold, or the day changed on which they rest. */
-function nameCopy({ caller: { user }, right }: TimesCall): string {
-  if (!permits(right, 'getListEntries')) return 'none'
-  if (!right.restrictionsId) return 'all'
-  const isDaily = getAllFilterTerms(right.entryRestrictions?.filter).some(({ dateType }) => !fixed.includes(dateType))
-  return isDaily
-    ? `${right.restrictionsId} ${toISODateString({ date: Date.now(), timezone: user?.timezone })}`
-    : right.restrictionsId
+/** A copy under another name is outdated. */
+function nameCopy(call: TimesCall): string {
+  if (!permits(call.right, 'getListEntries')) return 'none'
+  return call.right.restrictionsId ? nameSight(call) : 'all'
 }
 
 export default defineTimes({

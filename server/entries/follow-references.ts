@@ -99,7 +99,7 @@ export function followFurther(writing: WriteContext, changed: ReferredEntry, aft
     const referring = findReferring(writing.database, changed.uuid, maxAtOnce, afterId)
     const next = sortBy([...waiting.slice(0, maxAtOnce), ...referring], ['id']).slice(0, maxAtOnce)
     for (const each of next) {
-      if (each.listId === changed.listId) followAwaited(step, each)
+      if (each.listId === changed.listId) followAwaited(step, each, new Set([changed.uuid]))
       follow(step, each, changed)
     }
     return next.length === maxAtOnce ? next.at(-1)?.id : undefined

@@ -119,6 +119,42 @@ test('a copy on a device loses what leaves the sight, gains what enters it, and 
   expect(await readSyncId()).not.toBe(syncId)
 })
 
+test('archived fields take along what restrictions ask of them, and give all of it back', async () => {
+  const { ask, list, listId, field, jonas, notes, open } = await openRestricted()
+  const readCopy = async () => {
+    const times = await jonas.ask('POST multiple-lists/updated-at', { listIds: [listId] })
+    const { listEntries } = await jonas.ask('POST lists/:listAllId/entries/sync', {}, list)
+    return { syncId: times[listId]?.syncId, listEntries }
+  }
+  const named = (role: string) => ({ ...list, elementAllId: field(role).uuid })
+  const assignments = `${field('assignments').uuid}_persons` as const
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(assignments, [jonas.userId]), {
+    ...list,
+    entryAllId: open,
+  })
+  const own = { elementId: field('assignments').id, modus: 'containsCurrentUser' }
+  const entryRestrictions = { filter: { AND: { TERMS: [own] } } }
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { entryRestrictions },
+    { ...list, accessAllId: jonas.accessUuid },
+  )
+  const { syncId, listEntries } = await readCopy()
+  expect(titlesOf(listEntries)).toEqual(['Open'])
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', named('assignments'))
+  const without = await readCopy()
+  expect(without.listEntries).toEqual([])
+  expect(without.syncId).not.toBe(syncId)
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', named('assignments'))
+  expect(await readCopy()).toEqual({ syncId, listEntries })
+
+  // No entry changes when a field comes back: copies that were made meanwhile need its values.
+  for (const role of ['dueDate', 'notes']) await ask('DELETE lists/:listAllId/elements/:elementAllId', named(role))
+  const [entry] = (await readCopy()).listEntries
+  expect(entry).toHaveProperty(`${field('dueDate').uuid}_date`)
+  expect(entry).not.toHaveProperty(`${notes.uuid}_text`)
+})
+
 test('whoever sees only some entries goes on with those that they create, or hears that they can’t', async () => {
   const { ask, list, field, stages, share } = await openList()
   const title = field('title')

@@ -111,14 +111,15 @@ function compileShow(
   const held = [...elements, ...archived]
   const references = held.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
   const steps: Showing[] = []
-  if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...archived], elements))
+  if (right.elementRestrictions)
+    steps.push(compileHiding([...list.elements, ...archived].filter(element => !seesElement(right, element))))
   if (references.length) steps.push(compileReferences(from, references))
   if (seesSomeOnly(right)) steps.push(compileNeighbours(list, held, knows))
   return entry => steps.reduce((shown, step) => step(shown), entry)
 }
 
-function compileHiding(all: readonly ListElement[], seen: readonly ListElement[]): Showing {
-  const hidden = new Set(all.filter(element => !seen.includes(element)).map(({ uuid }) => uuid))
+function compileHiding(elements: readonly ListElement[]): Showing {
+  const hidden = new Set(elements.map(({ uuid }) => uuid))
   const isSeen = (key: string) => !hidden.has(key.slice(0, key.indexOf('_')))
   return entry => Object.fromEntries(Object.entries(entry).filter(([key]) => isSeen(key))) as unknown as ListEntry
 }

@@ -4,7 +4,13 @@
  */
 import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { getReferenceInList, hasSameCopy, referenceKeysOf, withReferences } from '#shared/entries/references'
+import {
+  getReferenceInList,
+  hasSameCopy,
+  referenceKeysOf,
+  withoutReferences,
+  withReferences,
+} from '#shared/entries/references'
 import { findEntries, readRules, typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
 import type { ResourceChange } from '../action'
@@ -37,15 +43,16 @@ export function findWaiting(list: HeldList, key: Key): ListEntry[] {
 /** Written within the change itself, besides two for each entry that was changed. */
 const maxAtOnce = 200
 
-/** Writes an entry anew with what it waits for as that is now. */
-export function followAwaited(step: EntryWriteStep, { listId, uuid }: WaitedEntry): void {
+/** Writes an entry anew with what it waits for as that is now. It waits no more for what is gone of these. */
+export function followAwaited(step: EntryWriteStep, { listId, uuid }: WaitedEntry, changed: ReadonlySet<string>): void {
   const { dependencies, taskData } = readRules(step, listId)
   const entry = step.entries(listId).get(uuid)
   if (!dependencies || !entry) return
   const keys = referenceKeysOf(dependencies)
   // All of them: earlier versions left old copies behind.
   const copies = findEntries(step, listId, entry[keys.references] ?? []).map(each => getReferenceInList(each, taskData))
-  const values = withReferences(entry, keys, copies)
+  const gone = (entry[keys.references] ?? []).filter(each => changed.has(each) && !step.entries(listId).get(each))
+  const values = withReferences({ ...entry, ...withoutReferences(entry, keys, gone) }, keys, copies)
   if (!hasValues(entry, values)) writeEntry(step, entry, values)
 }
 
@@ -67,15 +74,17 @@ export function followPredecessors(
   leave: (outdated: ListEntry) => void,
 ): ResourceChange[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
-    resource === 'LIST_ENTRY' && before && after ? { before, after } : [],
+    resource === 'LIST_ENTRY' && before ? { before, after } : [],
   )
   if (!changed.length) return []
   return changeEntries({ database, caller: { user }, now }, step => {
-    for (const inList of Object.values(groupBy(changed, ({ after }) => after.listId))) {
-      const listId = (inList[0] as { after: ListEntry }).after.listId
+    for (const inList of Object.values(groupBy(changed, ({ before }) => before.listId))) {
+      const listId = (inList[0] as { before: ListEntry }).before.listId
       const { dependencies, taskData } = readRules(step, listId)
       if (!dependencies) continue
-      const outdated = inList.flatMap(({ before, after }) => (hasSameCopy(before, after, taskData) ? [] : after))
+      const outdated = inList.flatMap(({ before, after }) =>
+        after && hasSameCopy(before, after, taskData) ? [] : (after ?? before),
+      )
       if (!outdated.length) continue
       const list = step.entries(listId)
       const { references } = referenceKeysOf(dependencies)
@@ -84,9 +93,10 @@ export function followPredecessors(
         references,
         inList.map(({ after }) => after),
       )
-      const waiting = findAwaiting(list, new Set(outdated.map(({ uuid }) => uuid)))
+      const awaited = new Set(outdated.map(({ uuid }) => uuid))
+      const waiting = findAwaiting(list, awaited)
       const most = maxAtOnce + 2 * inList.length
-      for (const entry of waiting.slice(0, most)) followAwaited(step, entry)
+      for (const entry of waiting.slice(0, most)) followAwaited(step, entry, awaited)
       const left = new Set(waiting.slice(most).flatMap(entry => entry[references] ?? []))
       for (const entry of outdated) if (left.has(entry.uuid)) leave(entry)
     }
