@@ -149,7 +149,11 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
       if (gantt.isDiamond(entry, days)) {
         return (
           <span
-            class={classes('tavrik-gantt-view__milestone', drag && 'is-held')}
+            class={classes(
+              'tavrik-gantt-view__milestone',
+              isCritical && 'tavrik-gantt-view__milestone--critical',
+              drag && 'is-held',
+            )}
             data-color={color}
             data-gantt-entry={uuid}
             data-gantt-pull={gantt.canEdit$.getValue() ? 'both' : undefined}
