@@ -51,7 +51,11 @@ const range = (...ends: readonly unknown[]) =>
 
 function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: FilterNames): string {
   if (dateType !== dateTimeFilterModi.CUSTOM) return ''
-  return range(...new Set([dateFrom, dateTo].map(date => date && writeDay(date))))
+  const [first, last] = [dateFrom, dateTo].map(date => date && writeDay(date))
+  // Alone it would read as that day.
+  if (first && !last) return text('FILTERS.FROM_DAY', { day: first })
+  if (last && !first) return text('FILTERS.UNTIL_DAY', { day: last })
+  return range(...new Set([first, last]))
 }
 
 function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: FilterNames): string {
