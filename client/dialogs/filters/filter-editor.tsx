@@ -60,17 +60,19 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
               {text('FILTERS.ADD_TERM')}
             </Button>
           </DialogToggle>
-          <span class="ui-push" />
-          {canClear$.getValue() && (
-            <Button kind="quiet" disabled={!isActive} onPress={onClear}>
-              {text('FILTERS.CLEAR')}
-            </Button>
-          )}
-          {canSave$.getValue() && (
-            <DialogToggle opens={save} onResult={onSaved} isDisabled={!isActive}>
-              <Button disabled={!isActive}>{text('FILTERS.SAVE_FILTER')}</Button>
-            </DialogToggle>
-          )}
+          {/* They go to the next line together. */}
+          <span class="ui-line ui-push">
+            {canClear$.getValue() && (
+              <Button kind="quiet" disabled={!isActive} onPress={onClear}>
+                {text('FILTERS.CLEAR')}
+              </Button>
+            )}
+            {canSave$.getValue() && (
+              <DialogToggle opens={save} onResult={onSaved} isDisabled={!isActive}>
+                <Button disabled={!isActive}>{text('FILTERS.SAVE_FILTER')}</Button>
+              </DialogToggle>
+            )}
+          </span>
         </footer>
       </>
     )
