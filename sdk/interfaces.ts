@@ -321,6 +321,8 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
    */
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AppliedAction<Name>, error: ErrorRecord): ErrorMessage
+  /** What somebody typed, where the payload does not have it in words. */
+  readTyped?(action: AppliedAction<Name>): Promise<string>
 }
 export interface SaveCall<Name extends ActionName> extends AppliedAction<Name> {
   data: Data

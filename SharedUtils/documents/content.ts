@@ -29,6 +29,24 @@ export function isReadable(update: Uint8Array): boolean {
   }
 }
 
+/** What an update adds, without the document for which it was written: as it was typed, a line for each block. */
+export function readTyped(update: Uint8Array): string {
+  const { structs, ds } = Y.decodeUpdate(update)
+  const isDeleted = (client: number, at: number) =>
+    ds.clients.get(client)?.some(({ clock, len }) => clock <= at && at < clock + len) ?? false
+  const lettersOf = ({ id, content }: Y.Item): string => {
+    if (content instanceof Y.ContentType) return content.type instanceof Y.XmlElement ? '\n' : ''
+    if (!(content instanceof Y.ContentString)) return ''
+    return content.str.replace(/[\s\S]/g, (letter, place: number) =>
+      isDeleted(id.client, id.clock + place) ? '' : letter,
+    )
+  }
+  return structs
+    .map(struct => (struct instanceof Y.Item ? lettersOf(struct) : ''))
+    .join('')
+    .trim()
+}
+
 const refuse = (why: string): never => {
   throw new TavrikError('API_VALIDATION_FAILED', why)
 }

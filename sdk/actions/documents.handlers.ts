@@ -1,5 +1,8 @@
 import type { DocumentVersion, SentVersion } from '#contract/documents'
 import { fromBase64 } from '#shared/documents/base64'
+import { textEllipsis } from '#shared/formats/entries'
+import { loadLibrary } from '../documents/copies'
+import { updateOf } from '../documents/open-documents'
 import { tellOfVersion } from '../documents/versions'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import { inBackground } from '../sync/in-background'
@@ -8,7 +11,7 @@ const failed =
   (what: string) =>
   (data: Data, { identifiers }: { identifiers: { workspaceId: number } }) => ({
     translateId: `STORE.ERROR_MESSAGES.${what}_FAILED`,
-    translateValues: { name: data.get('WORKSPACE', { id: identifiers.workspaceId })?.name ?? '' },
+    translateValues: { name: data.get('WORKSPACE', { id: identifiers.workspaceId })?.name ?? textEllipsis },
   })
 const read = (sent: SentVersion): DocumentVersion => ({ ...sent, snapshot: fromBase64(sent.snapshot) })
 
@@ -31,6 +34,12 @@ export default defineHandlers(collaborators => {
         return null
       },
       getErrorMessage: failed('UPDATE_DOCUMENT'),
+      // With what was typed since: that waits behind it.
+      async readTyped({ identifiers: { workspaceId } }) {
+        const { joinUpdates, readTyped } = await loadLibrary()
+        const { getQueued, typed } = collaborators.openDocuments
+        return readTyped(joinUpdates([...getQueued(workspaceId).map(updateOf), ...typed.get(workspaceId)]))
+      },
     },
     CREATE_DOCUMENT_VERSION: {
       ...ofVersion('SAVE', true),

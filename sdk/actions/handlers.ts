@@ -26,6 +26,7 @@ export interface AnyHandler {
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
+  readTyped?(action: AnyActed): Promise<string>
 }
 export interface Handlers {
   /** Only after `load`. */

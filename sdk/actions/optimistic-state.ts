@@ -17,7 +17,7 @@ import { makeDispatch } from './dispatch'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { explainFailure, findWhetherEntryIsGone } from './error-details'
 import { makeFlush } from './flush'
-import { type AnyHandler, type Handlers, nobody } from './handlers'
+import { type AnyHandler, actedOf, type Handlers, nobody } from './handlers'
 import { makeView } from './optimistic-view'
 import { makeQueue } from './queue'
 import { refreshAfter } from './refresh'
@@ -213,8 +213,10 @@ export function makeOptimisticState(
     async getActionErrorDetails({ uuid }) {
       const action = queue.find(uuid)
       const others = action ? findDroppedWith(queue, action).filter(other => other !== action) : []
+      const typed = action && (await getHandler(action.action).readTyped?.(actedOf(action)))
       const details = {
         ...explainFailure(action, view.getData(), getHandler),
+        ...(typed && { typed }),
         ...(others.length && { droppedWith: others.map(other => other.uuid) }),
       }
       const isEntryGone = !details.isListGone && (await findWhetherEntryIsGone(collaborators, action))

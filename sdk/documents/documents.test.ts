@@ -161,7 +161,9 @@ test('a reader follows without sending anything, keeps what is refused, and lose
 
   await reader.write('Mine')
   await expect.poll(() => reader.getQueue()[0]?.error?.statusCode).toBe(403)
-  await reader.optimisticState.dropAction(reader.getQueue()[0] as { uuid: string })
+  const refused = reader.getQueue()[0] as { uuid: string }
+  expect((await reader.optimisticState.getActionErrorDetails(refused)).typed).toBe('Mine')
+  await reader.optimisticState.dropAction(refused)
   expect((await reader.command('getDocument', { workspaceId: world.workspaceId })).text).toBe('Agenda\nBudget')
 
   await world.act('DEPRECATE_WORKSPACE', { id: world.workspaceId }, {})

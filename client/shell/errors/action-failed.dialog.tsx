@@ -100,8 +100,21 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
       }
     })
     const retry = () => void $dialog.submit('retry')
+    const typed$ = ObservableValue(peek(details$).typed)
+    // Whoever is still typing when the first word is refused loses none of the others.
+    if (peek(typed$))
+      scope.own(
+        needed.TavrikStore.onQueueChange(() =>
+          needed.TavrikStore.getActionErrorDetails({ uuid: action.uuid }).then(
+            ({ typed }) => typed && typed$.setValue(typed),
+            // It was decided meanwhile.
+            () => {},
+          ),
+        ),
+      )
+    const findWords = (change: QueuedAction) => (change === action && typed$.getValue()) || findAllTyped(change)
     const copy = (changes: readonly QueuedAction[]) =>
-      void copyToClipboardWithToast(changes.map(findAllTyped).filter(Boolean).join('\n'), scope.service('ToastService'))
+      void copyToClipboardWithToast(changes.map(findWords).filter(Boolean).join('\n'), scope.service('ToastService'))
 
     function explain(others: readonly QueuedAction[]): string {
       if (isEntryGone) return text('ACTION_FAILED.ENTRY_GONE', { name: action.about?.title || textEllipsis })
@@ -124,7 +137,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
             <div class="tavrik-action-failed__change">
               {[action, ...others].map(each => (
                 <p key={each.uuid} dir="auto">
-                  <span class="ui-muted">{nameChange(each)}</span> {findAllTyped(each) || each.about?.title}
+                  <span class="ui-muted">{nameChange(each)}</span> {findWords(each) || each.about?.title}
                 </p>
               ))}
             </div>
@@ -146,7 +159,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
                   {text(canWait() ? 'ACTION_FAILED.WAIT' : 'BUTTONS.TRY_AGAIN')}
                 </Button>
               )}
-              {(isEntryGone || isListGone) && [action, ...others].some(findAllTyped) && (
+              {(isEntryGone || isListGone || typed$.getValue()) && [action, ...others].some(findWords) && (
                 <Button size="l" kind={canRetry ? undefined : 'primary'} onPress={() => copy([action, ...others])}>
                   {text('CONTROLS.COPY_TEXT')}
                 </Button>
