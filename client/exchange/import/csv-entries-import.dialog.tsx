@@ -1,5 +1,5 @@
 import './import.css'
-import { fieldViewOf, loadPeopleFinder, writeElement } from '#client/controls'
+import { addLabels, fieldViewOf, findNewLabels, loadPeopleFinder, writeElement } from '#client/controls'
 import { ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
@@ -174,6 +174,18 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         ),
       })
 
+    /** What follows the error of a column: a field that was just made for it has no labels at all. */
+    const renderNewLabels = ({ element, index }: { element: ListElement; index: number }) => {
+      const names = findNewLabels({ element, texts: cells$.getValue().map(row => row[index] ?? '') })
+      return (
+        names.length > 0 &&
+        scope.service('UserAccessService').can('UPDATE_LIST_ELEMENT', { listId }) && (
+          <Button size="s" icon="plus" onPress={() => addLabels(scope, { listId, element, names })}>
+            {text('IMPORT.ADD_LABELS', { count: names.length })}
+          </Button>
+        )
+      )
+    }
     const write = (entry: NewEntry, element: ListElement, cell: string): string =>
       ['Number', 'Date'].includes(typeNameOf(element)) ? writeElement(templates, element, entry as ListEntry) : cell
 
@@ -205,12 +217,15 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             />
           </span>
           {filled && filled.column.failed > 0 && (
-            <p class="ui-field__error" role="alert">
-              {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
-                rows: filled.column.failed,
-                type: typeNameOf(element),
-              })}
-            </p>
+            <div class="tavrik-import__error">
+              <p class="ui-field__error" role="alert">
+                {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
+                  rows: filled.column.failed,
+                  type: typeNameOf(element),
+                })}
+              </p>
+              {renderNewLabels(filled)}
+            </div>
           )}
         </div>
       )

@@ -50,6 +50,18 @@ test('the rows of a file become entries, once every matched column fits, and one
   expect((await load()).map(([title]) => title)).toEqual(['Old'])
 })
 
+test('labels that a column holds and its field lacks can be added', async () => {
+  const { application } = await openTestPage({
+    elements: [aField('Textfield', 'title', { isPrimary: true }), aField('Categories', 'client')],
+  })
+  void application.get('TavrikUiDialogService').show('CSVEntriesImportDialog', { listId: 1 })
+  const findInput = () => document.querySelector('[role=dialog] [type=file]')
+  await expect.poll(findInput).not.toBeNull()
+  const file = new File(['Title,Client\nDraft,Kestrel\nPhotos,Lumen\nText,Kestrel'], 'hours.csv', { type: 'text/csv' })
+  await userEvent.upload(findInput() as Element, file)
+  await need('[role=dialog] button', 'Add 2 labels')
+})
+
 test('a toast counts lists until each is there or gone, also one that was there before it', async () => {
   const lists = ['early', 'late', 'gone'].map((uuid, place) => ({ ...aList(), id: place + 1, uuid }))
   const { application, server } = await openTestPage({ lists: lists.slice(0, 1) })

@@ -1,12 +1,11 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { type CellContext, loadPeopleFinder } from '#client/controls'
+import { type CellContext, findNewLabels, loadPeopleFinder } from '#client/controls'
 import type { Services } from '#client/core'
 import { aField, anEntry } from '#shared/entries/testing'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
-import { findNewLabels } from './pasted-labels'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })

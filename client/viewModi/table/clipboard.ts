@@ -3,7 +3,7 @@
  * that person. Other texts are read as if somebody typed them.
  */
 import { chunk, mapValues } from 'es-toolkit'
-import { type FieldView, fieldViewOf, getValueText, loadPeopleFinder } from '#client/controls'
+import { type FieldView, type FilledField, fieldViewOf, getValueText, loadPeopleFinder } from '#client/controls'
 import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type CellAddress, pickValues } from '#client/viewModi/framework'
@@ -12,7 +12,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
-import { offerNewLabels, type PastedColumn } from './pasted-labels'
+import { offerNewLabels } from './pasted-labels'
 import { type FindEntries, loadEntryFinder, takesNamesOfEntries } from './pasted-references'
 import type { TableController } from './table-controller'
 
@@ -152,7 +152,7 @@ export const withClipboard =
       const key = columnKeys[columnKeys.indexOf(columnKey) + index]
       return key === undefined ? undefined : cells.findElement(key)
     }
-    function columnsOf(pasted: readonly string[][], columnKey: string): PastedColumn[] {
+    function columnsOf(pasted: readonly string[][], columnKey: string): FilledField[] {
       const width = Math.max(...pasted.map(({ length }) => length))
       return Array.from({ length: width }, (_, index) => {
         const element = fieldAt(columnKey, index)

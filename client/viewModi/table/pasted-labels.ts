@@ -1,26 +1,7 @@
 /** Labels that come from a spreadsheet and that their field lacks: whoever pastes them decides whether it gets them. */
-import { uniqBy } from 'es-toolkit'
-import { fieldViewOf } from '#client/controls'
+import { addLabels, type FilledField, findNewLabels } from '#client/controls'
 import { joinNames, peek, type Scope, text } from '#client/core'
 import type { ListElement } from '#contract/lists'
-import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/utils/random'
-
-/** What is pasted into one column. */
-export interface PastedColumn {
-  element: ListElement
-  texts: readonly string[]
-}
-
-/** A name may hold a comma itself. */
-export function findNewLabels({ element, texts }: PastedColumn): string[] {
-  const { predefinedCategories = [], multiple, allowInlineCreation } = element.elementData ?? {}
-  if (fieldViewOf(element).dialog !== 'categories' || allowInlineCreation === false) return []
-  const keyOf = (name: string) => name.trim().toLowerCase()
-  const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => keyOf(name)))
-  const names = texts.flatMap(cell => (multiple === false || known.has(keyOf(cell)) ? cell : cell.split(',')))
-  return uniqBy(names, keyOf).flatMap(name => (keyOf(name) && !known.has(keyOf(name)) ? name.trim() : []))
-}
 
 const maxNamed = 10
 
@@ -28,7 +9,7 @@ const maxNamed = 10
 export async function offerNewLabels(
   scope: Scope,
   listId: number,
-  columns: readonly PastedColumn[],
+  columns: readonly FilledField[],
 ): Promise<ReadonlyMap<string, ListElement>> {
   const wanted = columns
     .map(column => ({ ...column, names: findNewLabels(column) }))
@@ -51,17 +32,7 @@ export async function offerNewLabels(
   })
   if (!isWanted) return new Map()
   const changed = await Promise.allSettled(
-    wanted.map(({ element, names }) => {
-      const present = element.elementData?.predefinedCategories ?? []
-      const added = names.map((name, index) => ({
-        uuid: createUUID(),
-        name,
-        colorHex: getColorForNewCategory(present.length + index).colorHex,
-      }))
-      const elementData = { ...element.elementData, predefinedCategories: [...present, ...added] }
-      const update = store.element({ listId, uuid: element.uuid }).update({ elementData })
-      return store.dispatch(update, { waitForServerResponse: true })
-    }),
+    wanted.map(({ element, names }) => addLabels(scope, { listId, element, names })),
   )
   return new Map(changed.flatMap(each => (each.status === 'fulfilled' ? [[each.value.uuid, each.value]] : [])))
 }

@@ -1,0 +1,40 @@
+/** Labels that come from a spreadsheet or a file and that their field lacks. */
+import { uniqBy } from 'es-toolkit'
+import type { Scope } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import { getColorForNewCategory } from '#shared/formats/colors'
+import { createUUID } from '#shared/utils/random'
+import { fieldViewOf } from '../field-views'
+
+/** What is to fill one field. */
+export interface FilledField {
+  element: ListElement
+  texts: readonly string[]
+}
+
+/** A name may hold a comma itself. */
+export function findNewLabels({ element, texts }: FilledField): string[] {
+  const { predefinedCategories = [], multiple, allowInlineCreation } = element.elementData ?? {}
+  if (fieldViewOf(element).dialog !== 'categories' || allowInlineCreation === false) return []
+  const keyOf = (name: string) => name.trim().toLowerCase()
+  const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => keyOf(name)))
+  const names = texts.flatMap(cell => (multiple === false || known.has(keyOf(cell)) ? cell : cell.split(',')))
+  return uniqBy(names, keyOf).flatMap(name => (keyOf(name) && !known.has(keyOf(name)) ? name.trim() : []))
+}
+
+/** Answers with the field as it is then. The ids of its labels come from the server. */
+export function addLabels(
+  scope: Scope,
+  { listId, element, names }: { listId: number; element: ListElement; names: readonly string[] },
+): Promise<ListElement> {
+  const store = scope.service('TavrikStore')
+  const present = element.elementData?.predefinedCategories ?? []
+  const added = names.map((name, index) => ({
+    uuid: createUUID(),
+    name,
+    colorHex: getColorForNewCategory(present.length + index).colorHex,
+  }))
+  const elementData = { ...element.elementData, predefinedCategories: [...present, ...added] }
+  const update = store.element({ listId, uuid: element.uuid }).update({ elementData })
+  return store.dispatch(update, { waitForServerResponse: true })
+}
