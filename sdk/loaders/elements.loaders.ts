@@ -5,14 +5,17 @@ import { type Collaborators, defineLoaders } from '../interfaces'
 import { takeElements } from '../storage/merge'
 import { showAtOnce } from '../storage/show-at-once'
 import { makeAskForFields } from './ask-for-fields'
+import { makeLostLoads, type NoteFailure } from './lost-loads'
 
 /**
  * The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each
  * stands in for the other.
  */
-export const makeElementsLoader = ({ inMemoryDb, optimisticState, tavrikFetch }: Collaborators) => {
+export const makeElementsLoader = (collaborators: Collaborators) => {
+  const { inMemoryDb, optimisticState, tavrikFetch } = collaborators
   const { ask, prepare } = makeAskForFields({ tavrikFetch })
-  return async function load({ listId }: { listId: number }): Promise<ListElement[]> {
+  const { followLosses } = makeLostLoads(collaborators)
+  async function load({ listId }: { listId: number }, noteFailure: NoteFailure): Promise<ListElement[]> {
     await prepare(async () => {
       await optimisticState.initialLoad
       await inMemoryDb.ensureListStateIsLoaded({ listId })
@@ -39,15 +42,20 @@ export const makeElementsLoader = ({ inMemoryDb, optimisticState, tavrikFetch }:
           confirmed(),
           keyBy(listElements, ({ uuid }) => uuid),
         )
-      if (isOvertaken) return await load({ listId })
+      if (isOvertaken) return await load({ listId }, noteFailure)
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       await showAtOnce(inMemoryDb, step => takeElements(step, listId, listElements), { staysInMemory: true })
       return held() ?? listElements
     } catch (error) {
+      noteFailure(error)
       if (present) return present
       throw error
     }
   }
+  return ({ listId }: { listId: number }): Promise<ListElement[]> =>
+    followLosses({ resource: 'LIST_ELEMENTS', identifiers: { listId } }, undefined, noteFailure =>
+      load({ listId }, noteFailure),
+    )
 }
 
 export default defineLoaders(collaborators => {

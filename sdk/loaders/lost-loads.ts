@@ -2,6 +2,7 @@
  * Loads that had to do with less than the whole, or with nothing, because a request got lost on the way. They run again
  * once the server answers, and whoever follows their record is told when one has come through.
  */
+import { chunk } from 'es-toolkit'
 import type { ResourceName } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators } from '../interfaces'
@@ -16,6 +17,8 @@ interface LoadedRecord {
 
 /** In milliseconds, between two attempts for requests that go on getting lost. */
 const [firstPauseMs, maxPauseMs] = [2000, 120_000]
+/** Whoever comes back from a day without a connection may have opened many places. */
+const maxAtOnce = 20
 
 export const isLoss = (error: unknown): boolean => TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE'
 
@@ -55,8 +58,8 @@ export function makeLostLoads({
     if (!onLine || !lost.size || (!isBack && now < earliest)) return
     earliest = now + pause
     pause = Math.min(pause * 2, maxPauseMs)
-    // One after the other: whoever comes back from a day without a connection may have opened many places.
-    for (const loadAgain of [...lost.values()]) await loadAgain().catch(() => {})
+    for (const some of chunk([...lost.values()], maxAtOnce))
+      await Promise.all(some.map(loadAgain => loadAgain().catch(() => {})))
   })
 
   return { followLosses }
