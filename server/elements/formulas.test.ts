@@ -207,12 +207,16 @@ test('what can’t be worked out is refused, and so is what its author may not s
     { ...list, elementAllId: first.uuid },
   )
   expect(counted).not.toHaveProperty('error')
-  expect((await read(entry))[`${first.uuid}_number`]).toBe(1)
-  await ask('DELETE lists/:listAllId/accesses/:accessAllId', {
-    listAllId: secret.id,
-    accessAllId,
-  })
-  expect((await read(entry))[`${first.uuid}_number`]).toBe(0)
+  const steps = [
+    ['it is there', () => {}, 1],
+    ['archived', () => ask('DELETE lists/:listAllId', { listAllId: secret.id }), 0],
+    ['restored', () => ask('PUT deprecated-lists/:listAllId/restore', { listAllId: secret.id }), 1],
+    ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), 0],
+  ] as const
+  for (const [name, step, number] of steps) {
+    await step()
+    expect((await read(entry))[`${first.uuid}_number`], name).toBe(number)
+  }
 })
 
 test('a formula finds nothing by titles of a third list that its author does not see', async () => {

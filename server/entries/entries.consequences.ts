@@ -65,14 +65,24 @@ function followFields({ database, user, now, changes }: Consequence): ResourceCh
   ]
 }
 
+/** On these rests who sees a list at all. */
+const placeKeys = ['deprecated_at', 'workspaceId', 'visibility'] as const
+
 /** Who gave a field a formula may see more or less than before of what it reads in other lists. */
 function followAccesses({ database, user, now, changes }: Consequence): ResourceChange[] {
   const userIds = new Set(
     changes.flatMap(({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || []),
   )
-  const listIds = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) =>
-    userId && userIds.has(userId) && through.some(other => other.listId !== listId) ? listId : [],
+  const placed = new Set(
+    changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST' && before && after && placeKeys.some(key => before[key] !== after[key]) ? after.id : [],
+    ),
   )
+  if (!userIds.size && !placed.size) return []
+  const listIds = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
+    const isOutdated = (other: number) => other !== listId && (placed.has(other) || userIds.has(userId as number))
+    return userId && through.some(other => isOutdated(other.listId)) ? listId : []
+  })
   if (!listIds.length) return []
   return changeEntries({ database, caller: { user }, now }, step => step.workOut([...new Set(listIds)])).changes
 }
