@@ -1,3 +1,4 @@
+import { sumBy } from 'es-toolkit'
 import { tavrikIsOnMobile } from '#client/core'
 
 /**
@@ -7,6 +8,7 @@ import { tavrikIsOnMobile } from '#client/core'
 const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, lock: 22 }
 /** The buttons for the others and for a new one. */
 const buttons = tavrikIsOnMobile ? 172 : 150
+const newViewButton = tavrikIsOnMobile ? 56 : 44
 const minNameLetters = 3
 
 /** Beside an open entry on an upright tablet the buttons would leave nothing of the one tab that is always there. */
@@ -19,10 +21,15 @@ interface TabView {
   isPublic?: boolean
 }
 
+const widthOf = ({ name, isPublic }: TabView): number =>
+  Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length) + (isPublic === false ? tab.lock : 0)
+
 function countFittingTabs(views: readonly TabView[], width: number): number {
+  // With a tab for each there is no button for the others.
+  if (sumBy(views, widthOf) <= width - newViewButton) return views.length
   let left = width - buttons
-  const fitting = views.findIndex(({ name, isPublic }) => {
-    left -= Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length) + (isPublic === false ? tab.lock : 0)
+  const fitting = views.findIndex(view => {
+    left -= widthOf(view)
     return left <= 0
   })
   return fitting < 0 ? views.length : fitting
