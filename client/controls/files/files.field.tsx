@@ -14,6 +14,8 @@ const File = (file: StoredFile) => (
     {isPicture(file) ? (
       <img
         src={`${filePath(file.shortId)}/convert?w=${thumbnailSize * 2}&h=${thumbnailSize * 2}`}
+        width={thumbnailSize}
+        height={thumbnailSize}
         alt={file.fileName}
         loading="lazy"
       />
