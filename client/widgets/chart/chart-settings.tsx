@@ -111,6 +111,9 @@ const ListFilterRow = component<WidgetSettingsProps>('tavrikListChartFilterRow',
     })
     return dialogs.createDialog('FilterDialog', { filter$, list, listElements })
   }
+  const getNames = () => ({
+    ...scope.service('AppRules').getTranslateValues({ list: dashboard.lists$.getValue()[0] }),
+  })
   return () => (
     <DialogToggle opens={opens}>
       <ListRow
@@ -118,7 +121,7 @@ const ListFilterRow = component<WidgetSettingsProps>('tavrikListChartFilterRow',
         icon="filter"
         opens="page"
         title={text('WIDGETS.FILTER')}
-        right={describeFilter(tree$.getValue())}
+        right={describeFilter(tree$.getValue(), getNames())}
       />
     </DialogToggle>
   )

@@ -124,9 +124,13 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
   },
 )
 
-export const describeFilter = (tree: FilterTree | null): string =>
+/** Dashboards over several lists count tasks, unless they say otherwise. */
+export const describeFilter = (
+  tree: FilterTree | null,
+  named: Parameters<typeof text>[1] = { entryType: 'task' },
+): string =>
   isFilterEmpty(tree)
-    ? text('ALL_ENTRIES', { entryType: 'task' })
+    ? text('ALL_ENTRIES', named)
     : text('FILTER_TERMS_COUNT', { count: getAllFilterTerms(tree).length })
 
 interface ChoiceRowProps<T> {
