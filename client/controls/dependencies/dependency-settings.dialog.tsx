@@ -136,7 +136,7 @@ export const DependencySettingsDialog = withWholeInput(
                 {getEntryDisplayString(targetListEntry, list)} → {getEntryDisplayString(sourceListEntry, list)}
               </p>
               <DialogToggle opens={chooseType} isDisabled={!canUpdate} onResult={chosen => type$.setValue(chosen)}>
-                <Button size="l">
+                <Button size="l" disabled={!canUpdate}>
                   <Icon name={iconOf(type.iconClassNames) ?? 'git-branch'} />
                   {text(type.titleTranslateId)}
                 </Button>
@@ -158,7 +158,9 @@ export const DependencySettingsDialog = withWholeInput(
                     unit$.setValue(unit)
                   }}
                 >
-                  <Button size="l">{nameOfUnit(unit$.getValue(), number$.getValue() ?? 0)}</Button>
+                  <Button size="l" disabled={!canUpdate}>
+                    {nameOfUnit(unit$.getValue(), number$.getValue() ?? 0)}
+                  </Button>
                 </DialogToggle>
                 <DialogToggle
                   opens={chooseKind}
@@ -168,7 +170,9 @@ export const DependencySettingsDialog = withWholeInput(
                     kind$.setValue(kind)
                   }}
                 >
-                  <Button size="l">{text(kind$.getValue().title)}</Button>
+                  <Button size="l" disabled={!canUpdate}>
+                    {text(kind$.getValue().title)}
+                  </Button>
                 </DialogToggle>
               </div>
               <TextField label={text('DEPENDENCIES.NOTE')} value$={text$} isDisabled={!canUpdate} />
