@@ -76,7 +76,7 @@ const ElementChoice = component<ElementChoiceProps>('tavrikExpressionElementChoi
     selectDialog<ListElement>(
       dialogs,
       {
-        titleTranslateId: 'BULK_OPERATIONS.ELEMENT_SELECTION_HEADING',
+        title: peek(props.label$),
         options: peek(elements$) ?? [],
         initialOption: peek(selected$),
         key: 'uuid',
