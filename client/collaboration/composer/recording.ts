@@ -30,6 +30,10 @@ export function makeRecording(
       toasts.error(text('COMPOSER.MICROPHONE_REFUSED'), { message: text('COMPOSER.MICROPHONE_REFUSED_TEXT') })
       return
     }
+    if (error instanceof Error && error.name === 'NotFoundError') {
+      toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: text('COMPOSER.NO_MICROPHONE') })
+      return
+    }
     console.error('Error recording audio:', error)
     toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: TavrikError.from(error).message })
   }
