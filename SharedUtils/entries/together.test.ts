@@ -47,6 +47,20 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
   expect(read()).toBe(`Three ${long}`)
 })
 
+test('an undo leaves a date alone that a colleague has moved since, with all of its parts', () => {
+  const data = openData({ lists: [aList()], elements })
+  const moved = { due_date: '2031-03-10', due_endDate: '2031-03-12' }
+  const undo = { due_date: '2031-03-03', due_endDate: '2031-03-05', seen: moved, isUndo: true }
+  for (const uuid of ['a', 'b']) createEntry(data, { listId, uuid, values: moved })
+  updateEntry(data, { listId, uuid: 'b', values: { due_endDate: '2031-03-20' } })
+  for (const uuid of ['a', 'b']) updateEntry(data, { listId, uuid, values: undo })
+  const read = (uuid: string) => [data.all().get(uuid)?.due_date, data.all().get(uuid)?.due_endDate]
+  expect([read('a'), read('b')]).toEqual([
+    ['2031-03-03', '2031-03-05'],
+    ['2031-03-10', '2031-03-20'],
+  ])
+})
+
 test.each([
   ['both are heard', true, [2, 3]],
   ['the later one is, where there is room for one', false, [3]],

@@ -64,6 +64,10 @@ const findJoin = (name: string) => {
   const kind = name.slice(name.lastIndexOf('_') + 1)
   return Object.hasOwn(joins, kind) ? joins[kind] : undefined
 }
+/** All values of the same field. */
+const partsOf = (name: string, values: object) =>
+  Object.keys(values).filter(other => other.startsWith(name.slice(0, name.indexOf('_') + 1)))
+
 /** Whether the work of several people has room in such a value. */
 export const canKeepOthers = (name: string): boolean => findJoin(name) !== undefined
 
@@ -80,8 +84,10 @@ export function keepWorkOfOthers(
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
     const join = findJoin(name)
-    if (!join || kept[name] === undefined || isEqual(began ?? null, stored ?? null) || isForOne(name)) continue
-    kept[name] = join([began, stored, kept[name]], isUndo)
+    if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
+    if (join && !isForOne(name)) kept[name] = join([began, stored, kept[name]], isUndo)
+    // Of a date all parts stay, or its end could come before its start.
+    else if (isUndo && !join) for (const part of partsOf(name, kept)) delete kept[part]
   }
   return kept as EntryValues
 }

@@ -180,7 +180,13 @@ const canBeChanged = (data: Data, selection: EntrySelection): boolean =>
   areAffectedListEntriesCached(entryData(data), selection)
 
 /** Sets the former values of everything that such a change changes. */
-function undoOfValues(data: DataState, listId: number, change: (step: DataStep) => unknown): AnyAction[] | null {
+function undoOfValues(
+  data: DataState,
+  listId: number,
+  change: (step: DataStep) => unknown,
+  /** Whether what others have written since then stays; else only where there is room for both. */
+  staysWritten: (name: string) => boolean = canKeepOthers,
+): AnyAction[] | null {
   const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
   const formerOf = (now: ListEntry, old: ListEntry) =>
     Object.entries(pickFieldValues(elements, now)).flatMap(([name, value]) => {
@@ -210,7 +216,7 @@ function undoOfValues(data: DataState, listId: number, change: (step: DataStep) 
         const former = Object.fromEntries(formerOf(after as ListEntry, before as ListEntry)) as EntryValues
         const names = Object.keys(former) as (keyof EntryValues)[]
         // What others write there until then is no part of this change.
-        const written = names.filter(canKeepOthers).map(name => [name, (after as ListEntry)[name] ?? null] as const)
+        const written = names.filter(staysWritten).map(name => [name, (after as ListEntry)[name] ?? null] as const)
         return names.length
           ? [
               {
@@ -397,9 +403,8 @@ export default defineHandlers(collaborators => ({
     getUndoAction(data, { identifiers: { listId }, payload, timestamp }) {
       if (!isListKept(data, { listId }) || !areFieldsHeld(data, { listId })) return null
       const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
-      return undoOfValues(data, listId, step =>
-        adjustDates(entryStep(step, { timestamp }), { listId, elements, ...payload }),
-      )
+      const adjust = (step: DataStep) => adjustDates(entryStep(step, { timestamp }), { listId, elements, ...payload })
+      return undoOfValues(data, listId, adjust, () => true)
     },
     save({ ask, identifiers, payload: { dependencyElementAllId, dateElementAllId, ...body } }) {
       const address = { listAllId: identifiers.listId, dependencyElementAllId, dateElementAllId }
