@@ -55,13 +55,12 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
         : uniqBy([...(first as User[]), ...joined$.getValue(), ...users$.getValue()], ({ id }) => id)
     const ownId = scope.service('AuthenticationService').getCurrentUserId()
     const losesSight = (persons: readonly number[]): boolean => {
-      const self = (users$.getValue() as readonly (User & Partial<UserWithAccess>)[]).find(({ id }) => id === ownId)
-      return (
-        Boolean(self?.access?.entryRestrictions) &&
-        stored.includes(self?.id as number) &&
-        !persons.includes(self?.id as number)
-      )
+      if (ownId === undefined || !stored.includes(ownId) || persons.includes(ownId)) return false
+      const self = (peek(users$) as readonly (User & Partial<UserWithAccess>)[]).find(({ id }) => id === ownId)
+      // As long as that is not known, it may be so.
+      return self ? Boolean(self.access?.entryRestrictions) : peek(isLoading$)
     }
+    scope.own(isLoading$.onChange(() => handOver && !losesSight(peek(ids$)) && void save([...peek(ids$)])))
     scope.own(() => {
       if (!handOver) return
       const { seen, save } = handOver
