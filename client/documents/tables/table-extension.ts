@@ -6,7 +6,7 @@ import type { Editor } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { tavrikIsOnMobile, text } from '#client/core'
+import { tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
 import {
   getCellsInColumn,
   getCellsInRow,
@@ -98,7 +98,8 @@ export function TableExtension({ onGrip }: { onGrip: OpenGripMenu }) {
     Table.configure({
       resizable: true,
       handleWidth: 5,
-      cellMinWidth: 25,
+      // Squeezed into a phone, words and prices would break anywhere: there the table moves sideways.
+      cellMinWidth: tavrikIsOnMobilePhone ? 120 : 25,
       lastColumnResizable: false,
       allowTableNodeSelection: false,
     }),
