@@ -110,6 +110,25 @@ test('what somebody is kept from is told only to those who decide on it', async 
   })
 })
 
+test('whoever got another role in the folder asks anew what others are kept from in its lists', async () => {
+  const { ask, list, listId, workspaceId, share } = await openList()
+  const kenji = await share('kenji')
+  const folder = { workspaceAllId: workspaceId }
+  const accessAllId = createUUID()
+  const access = { uuid: accessAllId, userUUID: kenji.uuid, roleId: 'readOnlyWorkspaceUser' }
+  await ask('PUT lists/:listAllId/visibility', { visibility: 1 }, list)
+  await ask('POST workspaces/:workspaceAllId/accesses', access, folder)
+  const readTime = async () =>
+    String((await kenji.ask('POST multiple-lists/updated-at', { listIds: [listId] }))[listId]?.listAccesses)
+  const before = await readTime()
+  await ask(
+    'PUT workspaces/:workspaceAllId/accesses/:accessAllId',
+    { roleId: 'workspaceAdmin' },
+    { ...folder, accessAllId },
+  )
+  expect(Date.parse(await readTime())).toBeGreaterThan(Date.parse(before))
+})
+
 test('of a public list hears only who has asked for it, and it comes back hiding what it hid', async () => {
   const { ask, list, listId, field, listen, share, signIn } = await openList()
   const { publicAccess } = await ask('PUT lists/:listAllId/publish', {}, list)

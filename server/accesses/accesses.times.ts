@@ -14,10 +14,26 @@ const findTime = (database: Database, resourceType: AccessTarget['resourceType']
     }
   ).time
 
+/** Whoever got another role somewhere may see more of each access now, or less. */
+const findTimeOfOwn = (database: Database, userId: number): string | null =>
+  (
+    database.prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE userId = ?').get(userId) as {
+      time: string | null
+    }
+  ).time
+
 export default defineTimes({
-  list: ({ database, id, right }) => ({
-    listAccesses: permits(right, 'getListAccesses') ? findTime(database, 'List', id) : null,
-  }),
+  list({ database, caller, id, right }) {
+    if (!permits(right, 'getListAccesses')) return { listAccesses: null }
+    const times = [findTime(database, 'List', id), caller.user ? findTimeOfOwn(database, caller.user.id) : null]
+    return {
+      listAccesses:
+        times
+          .filter(time => time !== null)
+          .sort()
+          .at(-1) ?? null,
+    }
+  },
   workspace: ({ database, id }) => ({ accesses: findTime(database, 'Workspace', id) }),
   person(call) {
     const accesses = readOwnAccesses(call)
