@@ -4,6 +4,7 @@
  */
 import { delay } from 'es-toolkit'
 import { carryOut, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import type { ListViewContext } from '#client/lists'
 import { editTitleOfCard, findCard } from '#client/lists/card'
 import { inlineEditOf, isConfirmed } from '#client/ui'
@@ -48,7 +49,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   async function makeValues(title: string): Promise<NewEntry> {
     const list = peek(list$)
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
-    const filter = peek(filterTree$)
+    const filter = withoutSearch(peek(filterTree$) ?? {})
     if (!filter) return values
     const matching = await store
       .entries({ listId: list.id })
