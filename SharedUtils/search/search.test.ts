@@ -32,6 +32,7 @@ test.each<[query: string, entry: object, score: number]>([
   ['12', { price_number: 12, checklists: [{ items: [{ text: '12 eggs' }, { text: 'milk' }] }] }, 51],
   ['riviere 8', { displayString: 'Keys, Rivière 8' }, 1000],
   ['rivière 8', { displayString: 'Riviere 8' }, 100],
+  ['o’brien', { displayString: "O'Brien" }, 5000],
   ['x', {}, 0],
 ])('"%s" in %o scores %i', (query, entry, score) => {
   expect(getScoreForEntry({ ...readSearchQuery(query), entry: entry as ListEntry, elements })).toBe(score)
@@ -54,6 +55,8 @@ test.each([
   ['Rivière', 'Riviere, Rivière', 'Rivière'],
   ['(c++)', 'Łódź (C++)', '(C++)'],
   ['lodz (', 'Łódź (C++)', 'Łódź ('],
+  ['o’b', "Peter O'Brien", "O'B"],
+  ["l'é", 'Rue de l’École', 'l’É'],
 ])('"%s" is marked in "%s"', (typed, text, marked) => {
   expect(new RegExp(toSearchPattern(typed), 'i').exec(text)?.[0]).toBe(marked)
 })

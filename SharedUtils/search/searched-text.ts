@@ -9,19 +9,30 @@ const toPlainLetter = memoize(replaceDiacriticsWithAsciiCharacters)
 const withoutAccents = (text: string): string =>
   decorated.test(text) ? text.replace(everyDecorated, letter => toPlainLetter(letter)) : text
 
+const apostrophe = /['‘’ʼ]/
+const everyApostrophe = new RegExp(apostrophe, 'g')
+/** Phones type a curved one by themselves, and names have either. */
+function withApostrophesOf(typed: string): (text: string) => string {
+  const given = apostrophe.exec(typed)?.[0]
+  return given ? text => text.replace(everyApostrophe, given) : text => text
+}
+
 /** The text in which a word is looked for: one that is typed without accents is also found where it has some. */
 export function readSearchedText(text: string): (lowerWord: string) => string {
   const lowerText = text.toLowerCase()
   const plainText = withoutAccents(lowerText)
-  return lowerWord => (decorated.test(lowerWord) ? lowerText : plainText)
+  return lowerWord => withApostrophesOf(lowerWord)(decorated.test(lowerWord) ? lowerText : plainText)
 }
 
 /** The same for a test that compares whole texts with what is typed. Values that are no texts go to it as they are. */
-export const ignoringAccents = (
+export function ignoringAccents(
   typed: string | undefined,
   matches: (value: unknown) => boolean,
-): ((value: unknown) => boolean) =>
-  decorated.test(typed ?? '') ? matches : value => matches(typeof value === 'string' ? withoutAccents(value) : value)
+): (value: unknown) => boolean {
+  const isDecorated = decorated.test(typed ?? '')
+  const toTyped = withApostrophesOf(typed ?? '')
+  return value => matches(typeof value === 'string' ? toTyped(isDecorated ? value : withoutAccents(value)) : value)
+}
 
 const findDecoratedLetters = memoize(() => {
   const letters = [...range(0xc0, 0x250), ...range(0x1e00, 0x1f00)].map(code => String.fromCharCode(code))
@@ -29,10 +40,12 @@ const findDecoratedLetters = memoize(() => {
 })
 
 /** For an expression that finds the same places in a text, whatever their case. */
-export const toSearchPattern = (typed: string): string =>
-  decorated.test(typed)
+export function toSearchPattern(typed: string): string {
+  const pattern = decorated.test(typed)
     ? escapeRegExp(typed)
     : Array.from(typed, letter => {
         const others = findDecoratedLetters()[letter.toLowerCase()]
         return others ? `[${letter}${others.join('')}]` : escapeRegExp(letter)
       }).join('')
+  return pattern.replace(everyApostrophe, apostrophe.source)
+}
