@@ -1,7 +1,7 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
 import { type Command, type Editor, Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
-import { NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, PluginKey, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { defaultDeleteFilter, defaultProtectedNodes, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
@@ -124,6 +124,21 @@ export const goOnBelow: Command = ({ tr, state: { schema } }) => {
   tr.setSelection(TextSelection.create(tr.doc, to + 1))
   return true
 }
+
+/**
+ * After pictures were put where somebody writes: they take the place of an empty line, and what stands below would be
+ * selected, and replaced by the next letter.
+ */
+export const writeOnFrom =
+  (before: Selection): Command =>
+  ({ tr, state: { schema } }) => {
+    if (!(before instanceof TextSelection && tr.selection instanceof NodeSelection) || !schema.nodes.paragraph)
+      return true
+    const below = tr.mapping.map(before.head)
+    tr.insert(below, schema.nodes.paragraph.create())
+    tr.setSelection(TextSelection.create(tr.doc, below + 1))
+    return true
+  }
 
 /** A place in the text that moves along with what stands around it. */
 export function followPlace(editor: Editor, start: number): { end(): number } {

@@ -6,6 +6,7 @@ import type { ComponentChildren } from 'preact'
 import { isSafeAddress, linkTo, mount, ObservableValue, type Scope } from '#client/core'
 import { isPictureAddress } from './addresses'
 import { Badge } from './badge'
+import { goOnBelow } from './behaviour'
 import { EditorImage, type ImageAlignment } from './editor-image'
 
 /** Under which the contents of the blocks live. */
@@ -110,6 +111,7 @@ export const EditorImageBlockExtension = Node.create<BlockContext>({
           void chain()
             .deleteRange(range)
             .insertContent({ type: this.name, attrs: { src: match[1] } })
+            .command(goOnBelow)
             .run(),
       }),
     ]

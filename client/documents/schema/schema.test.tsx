@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { documentMarks, documentNodes } from '#shared/documents/schema-names'
 import { openTestPage } from '../../testing'
-import { goOnBelow } from './behaviour'
+import { goOnBelow, writeOnFrom } from './behaviour'
 import { EditorCommonExtensions } from './common-extensions'
 
 async function openEditor(content: object[] = []) {
@@ -62,4 +62,18 @@ test('what is typed after a link was embedded stands below it, not in its place'
   editor.commands.insertContent('After')
   expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['embedLink', 'embedLink', 'paragraph'])
   expect(editor.getText()).toContain('After')
+})
+
+test.each([
+  ['above another', [{ type: 'paragraph' }, { type: 'imageBlock', attrs: { src: '/below.png' } }]],
+  ['at the end', [{ type: 'paragraph' }]],
+])('what is typed after pictures were pasted %s replaces none', async (_where, content) => {
+  const { editor } = await openEditor(content)
+  const pictures = ['/one.png', '/two.png'].map(src => ({ type: 'imageBlock', attrs: { src } }))
+  editor.commands.setTextSelection(1)
+  const { selection } = editor.state
+  editor.chain().insertContentAt(1, pictures, { updateSelection: false }).command(writeOnFrom(selection)).run()
+  editor.commands.insertContent('After')
+  const below = content.slice(1).map(({ type }) => type)
+  expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'imageBlock', 'paragraph', ...below])
 })
