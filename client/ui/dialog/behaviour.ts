@@ -83,6 +83,9 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
   void pages.submit(top, reasonsToCloseDialog.submitShortcut)
 }
 
+const keepsDialogsOpen = (path: readonly EventTarget[]) =>
+  path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))
+
 /** A click outside asks the front dialog only, and those inside the page that want it. */
 export function closeOnClickOutside(scope: Scope, getOpen: () => readonly DialogContainer[]): void {
   let pressed: readonly EventTarget[] = []
@@ -96,7 +99,7 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
       // The second click of a double one was meant for what the first has closed, not for the dialog below.
       if (event.detail > 1) return
       const path = event.composedPath()
-      if (path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))) return
+      if (keepsDialogsOpen(path)) return
       const open = getOpen()
       const front = open.findLast(({ isFloating }) => isFloating)
       for (const container of open) {
@@ -117,6 +120,7 @@ export function closeOnRightClickOutside(scope: Scope, getOpen: () => readonly D
     const path = event.composedPath()
     const front = getOpen().findLast(({ isFloating }) => isFloating)
     if (!front?.box || front.pages.isYoung || front.dialogConfig.options.mode !== 'dropdown') return
+    if (keepsDialogsOpen(path)) return
     if (!path.includes(front.box) && !isOnToggle(front, path))
       void front.pages.cancel(front.base, reasonsToCloseDialog.clickOutside)
   }
