@@ -99,7 +99,7 @@ export function TableExtension({ onGrip }: { onGrip: OpenGripMenu }) {
       resizable: true,
       handleWidth: 5,
       // Squeezed into a phone, words and prices would break anywhere: there the table moves sideways.
-      cellMinWidth: tavrikIsOnMobilePhone ? 120 : 25,
+      cellMinWidth: tavrikIsOnMobilePhone ? 132 : 25,
       lastColumnResizable: false,
       allowTableNodeSelection: false,
     }),
