@@ -124,6 +124,16 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'nothing of what an automation did when a card was dropped by mistake',
+      async ({ act, runtime, people, signInSample, one, assigned, unassigned, staged }) => {
+        const origin = { provider: 'automation', data: {} }
+        const automation = runtime.actAs({ ...people.findCaller(signInSample()), origin })
+        for (const values of [assigned, staged(2)]) await automation('UPDATE_LIST_ENTRY', one, values)
+        await act('UPDATE_LIST_ENTRY', one, { ...unassigned, ...staged(1) })
+      },
+      [],
+    ],
+    [
       'an assignment that is made for good after it was taken back',
       async ({ act, one, assigned, unassigned, staged }) => {
         for (const values of [assigned, unassigned, assigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)

@@ -6,7 +6,7 @@ import { difference, xor } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { activityTypes } from '#shared/constants/data-model/activities'
+import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
@@ -68,13 +68,18 @@ export function takeBackAssignments(
     const listEntryId = id as number
     const about = 'receiverId = ? AND listEntryId = ? AND elementId = ? AND created_at = ?'
     const told = findNotifications(database, about, userId, listEntryId, elementId, at)
-    if (!told.some(({ isRead }) => isRead)) {
-      unheard.add(`${userId}`).add(`${userId} ${listEntryId}`)
-      changes.push(...told.flatMap(notification => removeNotifications(database, 'id = ?', notification.id)))
-    }
     const followed = { listId, listEntryId }
-    if (findSubscription(database, userId, followed)?.created_at === at)
-      changes.push(...unfollow(database, userId, followed).changes)
+    const isFollowedSince = findSubscription(database, userId, followed)?.created_at === at
+    if (!told.some(({ isRead }) => isRead)) {
+      const since = 'receiverId = ? AND listEntryId = ? AND notificationType = ? AND created_at >= ?'
+      const news = isFollowedSince
+        ? findNotifications(database, since, userId, listEntryId, notificationTypes.SUBSCRIPTION, at)
+        : []
+      unheard.add(`${userId}`).add(`${userId} ${listEntryId}`)
+      const outdated = [...told, ...news.filter(({ isRead }) => !isRead)]
+      changes.push(...outdated.flatMap(({ id }) => removeNotifications(database, 'id = ?', id)))
+    }
+    if (isFollowedSince) changes.push(...unfollow(database, userId, followed).changes)
   }
 
   // Above all an import that is undone.
@@ -103,12 +108,13 @@ export function takeBackAssignments(
       if (!toggled.length) continue
       const recent = findActivities(
         database,
-        'listEntryId = ? AND elementId = ? AND type = ? AND userId = ? AND created_at >= ? AND created_at < ? ORDER BY id',
+        `listEntryId = ? AND elementId = ? AND type = ? AND (userId = ? OR userId IS NULL)
+          AND created_at >= ? AND created_at < ? ORDER BY id`,
         ...[after?.id as number, field.id, activityTypes.TYPE.UPDATED_AT, user?.id as number, since, now],
-      )
+      ).filter(({ userId, originProvider }) => userId || originProvider === originProviders.automation.id)
       for (const userId of toggled) {
         const slips = recent.filter(activity => toggledIn(activity).includes(userId))
-        // After an even number all is as it was, and this is news.
+        // What an automation did is a slip of whoever sets it right. After an even number all is as it was: this is news.
         if (slips.length % 2) takeBack(userId, after as ListEntry, field, slips.at(-1)?.created_at as string)
       }
     }
