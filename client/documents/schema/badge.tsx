@@ -1,6 +1,6 @@
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { FileBadge } from '#client/lists'
-import { Icon } from '#client/ui'
+import { Icon, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
@@ -22,7 +22,6 @@ type Content =
 export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentBadge', ({ attributes$ }, scope) => {
   const { type, uuid, listId, id, workspaceId } = peek(attributes$)
   const store = scope.service('TavrikStore')
-  const content$ = ObservableValue<Content | undefined>(undefined)
 
   async function loadEntry(ids: { listId: number; uuid: string }): Promise<Content> {
     if (!(await store.currentUser().hasPermissions({ listId: ids.listId, permissions: ['getList'] })))
@@ -33,7 +32,7 @@ export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentB
     scope.own(accessor.subscribe(changed => changed && entry$.setValue(changed)))
     return { is: 'entry', entry$, list$: ObservableValue(list) }
   }
-  async function load(): Promise<Content> {
+  async function find(): Promise<Content> {
     if (type === 'entry' && listId && uuid) return loadEntry({ listId: Number.parseInt(listId, 10), uuid })
     if (type === 'file' && workspaceId && id) {
       const ids = { fileId: Number.parseInt(id, 10), workspaceId: Number.parseInt(workspaceId, 10) }
@@ -50,13 +49,12 @@ export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentB
     is: 'problem',
     words: text(type === 'file' ? 'FILE_LOAD_FAILED' : 'DOCUMENT.FAILED_TO_LOAD'),
   })
-  load()
-    .catch(failure)
-    .then(content => !scope.isEnded && content$.setValue(content))
+  const { state$ } = load(scope, find)
 
   return () => {
-    const content = content$.getValue()
-    if (!content) return <span class="tavrik-document__waiting" aria-busy="true" />
+    const state = state$.getValue()
+    if (state.at === 'loading') return <span class="tavrik-document__waiting" aria-busy="true" />
+    const content = state.at === 'loaded' ? state.value : failure()
     if (content.is === 'entry')
       return (
         <button type="button" class="tavrik-document__badge" onClick={() => openEntry(content)}>
