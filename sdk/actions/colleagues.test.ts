@@ -11,8 +11,9 @@ import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID, makeRandom, type Random } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
-import type { AnyAction, Collaborators, ConnectionState } from '../interfaces'
+import type { AnyAction, Ask, Collaborators, ConnectionState } from '../interfaces'
 import { openStore } from '../sync/testing'
+import { makeTavrikFetch } from '../transport/tavrik-fetch'
 
 type OpenedColleagues = Awaited<ReturnType<typeof openList>>
 
@@ -470,4 +471,48 @@ test('another list does not stay as a device has guessed it, although nothing co
   const find = () => optimisticState.getData().get('LIST_ENTRY', { ...ofGarden, uuid: fern })
   await vi.waitFor(() => expect(findDifferences(find(), stored)).toEqual([]), 60_000)
   mara.end()
+})
+
+test('an answer that was overtaken does not bring back a task that is somebody else’s by now', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const { ask, url, list, listId, field, share } = await openList()
+  const people = `${field('assignments').uuid}_persons` as const
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const task = { listId, uuid: createUUID() }
+  const path = { ...list, entryAllId: task.uuid }
+  await ask('POST lists/:listAllId/entries', { uuid: task.uuid, ...toValue(people, [jonas.userId]) }, list)
+  let arrive = () => {}
+  const whenArrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  const tavrikFetch = (collaborators: Collaborators) => {
+    const made = makeTavrikFetch(collaborators)
+    const { forAction } = made
+    made.forAction = (...action) => {
+      const send = forAction(...action)
+      return (async (...asked: Parameters<Ask>) => {
+        const answer = await send(...asked)
+        await whenArrived
+        return answer
+      }) as Ask
+    }
+    return made
+  }
+  const device = await openStore({ url, token: jonas.token, parts: { tavrikFetch } })
+  const { inMemoryDb, optimisticState } = device
+  const find = () => inMemoryDb.getData().get('LIST_ENTRY', task)
+  await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true), 60_000)
+  await inMemoryDb.ensureListStateIsLoaded({ listId })
+  const payload = toValue(`${field('title').uuid}_text`, 'Mine')
+  const rename: AnyAction = { action: 'UPDATE_LIST_ENTRY', identifiers: task, payload }
+  await optimisticState.dispatch({ ...rename, uuid: createUUID() } as never)
+  const readTitle = async () => (await ask('GET lists/:listAllId/entries/:entryAllId', path)).displayString
+  await expect.poll(readTitle).toBe('Mine')
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(people, []), path)
+  await vi.waitFor(() => expect(find()).toBeUndefined(), 60_000)
+  arrive()
+  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), 60_000)
+  expect(find()).toBeUndefined()
+  device.end()
 })

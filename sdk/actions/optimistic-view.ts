@@ -7,6 +7,7 @@
  * So the cost of a change depends neither on the size of its list nor on the length of the queue.
  */
 import { isEqual, partition } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import type { Stored } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
@@ -60,6 +61,12 @@ const findNewestTime = (answered: readonly RecordChange[]): string | undefined =
     )
     .sort()
     .at(-1)
+/** An entry that the copy has passed and does not have left it since the server answered: nothing would take it out again. */
+function isGoneSince(held: DataState, { resource, before, after }: RecordChange): boolean {
+  const entry = after as ListEntry | undefined
+  if (resource !== 'LIST_ENTRY' || before || !entry?.updated_at || entry.deprecated_at) return false
+  return entry.updated_at <= findWatermark(held, entry.listId)
+}
 const isWholeList = ({ resource }: RecordAddress) => resource === 'LIST_ENTRIES'
 const isSame = (record: RecordAddress, one: unknown, other: unknown) =>
   one === other || (!isWholeList(record) && isEqual(one, other))
@@ -284,7 +291,9 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
         .filter(change => !named.meets(reachOf([change])))
         .map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
       // Somebody else's later change may have arrived before this answer.
-      const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
+      const fresh = answered.filter(
+        change => !isOutdated((change.after ?? {}) as Stored, change.before as Stored) && !isGoneSince(held, change),
+      )
       const until = findNewestTime(answered)
       // So may anything since an earlier attempt.
       const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
