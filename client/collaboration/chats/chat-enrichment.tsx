@@ -3,13 +3,14 @@ import './chat.css'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { ImageThumbnail, InlineGif, VideoThumbnail } from '#client/files'
 import { DynamicComponent } from '#client/shell'
-import { Icon, iconOf, Spinner } from '#client/ui'
+import { Icon, iconOf, load, Spinner } from '#client/ui'
 import type { Activity, Enrichment } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { isWebAddress, type LinkMetadata } from '#contract/links'
 import type { List } from '#contract/lists'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { LocalPicture } from '../composer/local-picture'
 import type { ChatContext } from './chat-context'
@@ -38,29 +39,26 @@ declare module '#client/core' {
 
 const EntryEnrichment = component<{ enrichment: Enrichment }>('tavrikEntryEnrichment', ({ enrichment$ }, scope) => {
   const { listId = 0, listEntryUUID = '' } = peek(enrichment$)
-  const found$ = ObservableValue<{ list$: Observable<List>; entry$: Observable<ListEntry> } | 'loading' | 'failed'>(
-    'loading',
-  )
   const accessor = scope.service('TavrikStore').entry({ listId, uuid: listEntryUUID })
-  async function load(): Promise<void> {
+  const { state$ } = load(scope, async (): Promise<{ list$: Observable<List>; entry$: Observable<ListEntry> }> => {
     const [list, entry] = await Promise.all([
       scope.service('WorkspacesAndListsLiveCache').getList({ id: listId }),
       accessor.load(),
     ])
-    if (!entry) throw new Error('The entry is gone')
+    if (!entry) throw new TavrikError('NOT_FOUND')
     const entry$ = ObservableValue(entry)
     scope.own(accessor.subscribe(changed => changed && entry$.setValue(changed)))
-    found$.setValue({ list$: ObservableValue(list), entry$ })
-  }
-  // Whoever may not see the entry reads that it can't be shown.
-  load().catch(() => found$.setValue('failed'))
+    return { list$: ObservableValue(list), entry$ }
+  })
   return () => {
-    const found = found$.getValue()
-    if (found === 'loading') return <div class="ui-attachment" aria-busy="true" />
-    if (found === 'failed') return <p class="ui-muted">{text('ACTIVITY_ENRICHMENTS.LIST_ENTRY_COULD_NOT_BE_LOADED')}</p>
+    const state = state$.getValue()
+    if (state.at === 'loading') return <div class="ui-attachment" aria-busy="true" />
+    // Whoever may not see the entry reads that it can't be shown.
+    if (state.at === 'failed')
+      return <p class="ui-muted">{text('ACTIVITY_ENRICHMENTS.LIST_ENTRY_COULD_NOT_BE_LOADED')}</p>
     return (
       <div class="tavrik-chat__entry">
-        <DynamicComponent component="tavrik-badge" attributes={{ ...found, openAsModal: true }} />
+        <DynamicComponent component="tavrik-badge" attributes={{ ...state.value, openAsModal: true }} />
       </div>
     )
   }
