@@ -215,3 +215,15 @@ test('a photo that is too large is refused as it is chosen, not after everything
   const readToasts = () => [...document.querySelectorAll('[class*=toast]')].map(toast => toast.textContent).join()
   await expect.poll(readToasts).toContain('wall.jpg is larger than')
 })
+
+test('a signature can take all of its frame', async () => {
+  const signature = aField('Files', 'signature')
+  const control = { key: 'signature', type: 'drawingInput', title: 'Sign here', elementId: 1, element: signature }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: [signature] })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 9 }} onSent={() => {}} />)
+  const heightOf = (selector: string) => form.querySelector(selector)?.clientHeight
+  await expect.poll(() => form.querySelector('canvas + canvas')).toBeTruthy()
+  expect(heightOf('.tavrik-form-drawing')).toBeGreaterThan(200)
+  await expect.poll(() => heightOf('canvas')).toBe(heightOf('.tavrik-form-drawing'))
+})
