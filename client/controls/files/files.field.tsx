@@ -13,8 +13,7 @@ const File = (file: StoredFile) => (
   <span key={file.uuid} class="tavrik-cell-file" data-file={file.uuid} {...tip(file.fileName)}>
     {isPicture(file) ? (
       <img
-        src={`${filePath(file.shortId)}/convert?w=${thumbnailSize * 2}&h=${thumbnailSize * 2}`}
-        width={thumbnailSize}
+        src={`${filePath(file.shortId)}/convert?h=${thumbnailSize * 2}`}
         height={thumbnailSize}
         alt={file.fileName}
         loading="lazy"
