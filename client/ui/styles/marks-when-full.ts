@@ -2,9 +2,23 @@ import type { Stop } from '#client/core'
 
 /** The name of a tab that is cut below this says nothing. */
 const minNamePx = 70
+/** Words come back only with room to spare. Other tabs wait then, and "10 more" beside them is wider than "9 more". */
+const spareForWordsPx = 24
 const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
-const hasCutTab = (line: Element): boolean =>
-  [...line.querySelectorAll('[role=tab] .ui-truncate')].some(name => isCut(name) && name.clientWidth < minNamePx)
+/**
+ * The name of the open tab, with all the room that the other tabs can leave it: they wait in a menu where there is none.
+ * How many of them are shown just now says nothing, since that depends on the words beside them.
+ */
+const hasCutTab = (line: Element, sparePx: number): boolean =>
+  [...line.querySelectorAll<HTMLElement>('[role=tab][aria-selected=true] .ui-truncate')].some(name => {
+    const tab = name.closest<HTMLElement>('[role=tab]')
+    const tabs = tab?.parentElement
+    const frame = tabs?.parentElement
+    if (!tab || !frame) return false
+    const buttons = [...frame.children].filter(child => child !== tabs) as HTMLElement[]
+    const taken = buttons.reduce((sum, { offsetWidth }) => sum + offsetWidth, tab.offsetWidth - name.clientWidth)
+    return Math.min(name.scrollWidth, minNamePx) + sparePx > frame.clientWidth - taken
+  })
 /** A screen's title that is cut below this. Longer ones are cut in any bar, and still say what is open. */
 const minTitlePx = 200
 const hasCutTitle = (line: Element): boolean =>
@@ -21,8 +35,9 @@ export function marksWhenFull(line: HTMLElement): Stop {
   let frame = 0
   function measure(): void {
     frame = 0
+    const sparePx = line.hasAttribute('data-is-full') ? spareForWordsPx : 0
     line.removeAttribute('data-is-full')
-    line.toggleAttribute('data-is-full', isCut(line) || hasCutTab(line) || hasCutTitle(line))
+    line.toggleAttribute('data-is-full', isCut(line) || hasCutTab(line, sparePx) || hasCutTitle(line))
   }
   // Before the next painting, so nobody sees what has no room.
   const later = () => {
