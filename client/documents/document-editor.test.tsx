@@ -158,6 +158,37 @@ test('while others write, the caret stays where it was put last, and one step ba
   expect(editor.getText()).toContain('Cups plates')
 })
 
+test('the caret stays in its empty line when others begin one above, or write into the same', async () => {
+  const doc = new Y.Doc()
+  const { appear, editor$ } = await open(doc)
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Act one</p><p>Who is there?</p><p></p>')
+  editor.commands.focus('end')
+  const theirs = new Y.Doc()
+  function elsewhere(change: (text: Y.XmlFragment) => void): void {
+    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(doc))
+    change(theirs.getXmlFragment('default'))
+    Y.applyUpdate(doc, Y.encodeStateAsUpdate(theirs))
+  }
+  const lines = () => [...editor.view.dom.querySelectorAll('p')].map(({ textContent }) => textContent)
+
+  elsewhere(text => text.insert(1, [new Y.XmlElement('paragraph')]))
+  editor.commands.insertContent('Me')
+  expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me'])
+
+  editor.commands.splitBlock()
+  elsewhere(text => (text.get(4) as Y.XmlElement).push([new Y.XmlText('Or ')]))
+  editor.commands.insertContent('you')
+  expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me', 'Or you'])
+
+  // Whose line is taken away goes on beside it.
+  editor.commands.splitBlock()
+  elsewhere(text => text.delete(5))
+  expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
+})
+
 test('whoever takes back a row or a list leaves what others have written there', async () => {
   const doc = new Y.Doc()
   const { appear, editor$ } = await open(doc)

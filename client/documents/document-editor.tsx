@@ -5,7 +5,7 @@ import { carryOut, component, directive, type ObservableValue, peek, tavrikIsOnM
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, isCopyFrom } from './clipboard'
-import { EditorTrailingNodeExtension, Placeholder, UndoAmongOthers } from './schema/behaviour'
+import { EditorTrailingNodeExtension, Placeholder, WritingAmongOthers } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import type { SyncedDocument } from './sync/document-editor-logic'
 import { itemsForGrip } from './tables/table-actions'
@@ -66,7 +66,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           selectionRender: ({ color }) => ({ class: 'ui-peer-selection', 'data-color': color }),
         }),
         EditorTrailingNodeExtension,
-        UndoAmongOthers,
+        WritingAmongOthers,
         DocumentClipboard.configure({ documentUuid: workspace.uuid }),
       ],
       editorProps: {

@@ -1,9 +1,24 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
 import { type Command, type Editor, Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
-import { NodeSelection, Plugin, PluginKey, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { defaultDeleteFilter, defaultProtectedNodes, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
+import {
+  defaultDeleteFilter,
+  defaultProtectedNodes,
+  type ProsemirrorBinding,
+  relativePositionToAbsolutePosition,
+  ySyncPluginKey,
+  yUndoPluginKey,
+} from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 
 /** What is selected stays visible while a dialog has the focus. */
@@ -62,11 +77,26 @@ function holdsWordsOfOthers({ content }: Y.Item, ownId: number): boolean {
 }
 
 /**
- * One step back takes a whole phrase, also while others write: after a change of theirs the library would take every
- * move of a caret for the end of the step.
+ * After a change of others the library looks for the caret's line by its words. One empty line is like another: the
+ * caret would go to theirs as soon as they begin one above, or write into the same.
  */
-export const UndoAmongOthers = Extension.create({
-  name: 'undoAmongOthers',
+function caretInEmptyLine({ selection }: EditorState, { doc }: Transaction, binding: ProsemirrorBinding) {
+  const { empty, $head } = selection
+  const caret = binding.beforeTransactionSelection?.head
+  if (!empty || !$head.parent.isTextblock || $head.parent.content.size || !caret) return null
+  const line = Y.createAbsolutePositionFromRelativePosition(caret, binding.doc)?.type
+  const holder = line instanceof Y.XmlText ? line.parent : line
+  if (!holder?._item || holder._item.deleted) return null
+  const position = relativePositionToAbsolutePosition(binding.doc, binding.type, caret, binding.mapping)
+  return position !== null && doc.resolve(position).parent.isTextblock ? TextSelection.create(doc, position) : null
+}
+
+/**
+ * The caret stays in its line, and one step back takes a whole phrase, also while others write: after a change of theirs
+ * the library would take every move of a caret for the end of the step.
+ */
+export const WritingAmongOthers = Extension.create({
+  name: 'writingAmongOthers',
   addProseMirrorPlugins: () => [
     new Plugin({
       view({ state }) {
@@ -75,12 +105,14 @@ export const UndoAmongOthers = Extension.create({
           defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, undoManager.doc.clientID)
         return {}
       },
-      appendTransaction(transactions, _, { tr }) {
+      appendTransaction(transactions, before, { tr }) {
         const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
         // What follows a step back must not count as writing: nothing could be restored then.
-        return change && !change.isUndoRedoOperation
-          ? tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
-          : null
+        if (!change || change.isUndoRedoOperation) return null
+        const binding = ySyncPluginKey.getState(before)?.binding
+        const caret = binding && caretInEmptyLine(before, tr, binding)
+        if (caret) tr.setSelection(caret)
+        return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
       },
     }),
   ],
