@@ -36,6 +36,8 @@ const mapOf = (page: Page) => {
         .getByRole('button', { name: `Add below ${title}` })
         .click()
       await page.keyboard.type(child)
+      // The next one would be beside it: without a title it is none.
+      await page.keyboard.press('Enter')
       await page.keyboard.press('Enter')
     },
     isSaved: () => expect.poll(() => page.evaluate(() => tavrik.isQueueEmpty())).toBe(true),

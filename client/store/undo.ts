@@ -13,6 +13,8 @@ export interface History {
   note(change: UndoableChange): void
   undo(): Promise<null>
   redo(): Promise<null>
+  /** Takes a step back for good, whatever was done since: redo brings back nothing of it. */
+  discard(step: string): Promise<void>
   /** What the next step back or forward is about, to be said after it. */
   getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers'> | undefined
   /** Whoever knows the screens says what they are about. */
@@ -111,6 +113,12 @@ export function makeHistory(
     },
     undo: () => move('undo'),
     redo: () => move('redo'),
+    async discard(step) {
+      const uuids = done.filter(uuid => changes.get(uuid)?.step === step).reverse()
+      // At once, or undo would take back the same changes meanwhile.
+      forget(uuids, 'undo')
+      for (const uuid of uuids) await revert({ uuid, wasDropped: dropped.has(uuid) })
+    },
     getNextChange: direction => changes.get(getStack(direction).at(-1) ?? ''),
   }
 }

@@ -82,19 +82,59 @@ async function openMapPage({ roleId, entries = ideas, nodePositions = places }: 
   return { ...page, place, find, spotOf, settings, treeOf, leave: () => scope.end() }
 }
 
-test('a child, a sibling and a child of that are made and named by keys alone, without a pause', async () => {
+test.each([
+  [
+    'Enter leads to the next idea beside, Tab to one below, and nothing typed to the end',
+    '{Tab}Soup{Enter}Bread{Tab}Butter{Enter}Jam{Enter}{Enter}',
+    { Soup: 'Evenings', Bread: 'Evenings', Butter: 'Bread', Jam: 'Bread' },
+    'Jam',
+  ],
+  [
+    'a key that ends an idea without a title is meant for the one before',
+    '{Tab}Soup{Enter}{Tab}Bread{Enter}{Shift>}{Enter}{/Shift}Butter{Escape}',
+    { Soup: 'Evenings', Bread: 'Soup' },
+    'Bread',
+  ],
+])('%s, however fast it is typed', async (_name, keys, expected, selected) => {
   const { find, store } = await openMapPage()
   await userEvent.keyboard('{ArrowDown}')
   await expect.poll(() => find('Evenings').querySelector('[aria-current=true]')).not.toBeNull()
-  await userEvent.keyboard('{Tab}Soup{Enter}{Shift>}{Enter}{/Shift}Bread{Tab}Butter{Enter}')
-  await expect.poll(() => find('Butter')).toBeDefined()
-  await expect.poll(async () => (await store.entries({ listId: 1 }).load({})).length).toBe(6)
-  const entries = await store.entries({ listId: 1 }).load({})
-  const parentOf = (name: string) => {
-    const parents = entries.find(({ displayString }) => displayString === name)?.tree_parents as string[]
-    return entries.find(({ uuid }) => uuid === parents.at(-1))?.displayString
+  await userEvent.keyboard(keys)
+  const parentsOfNew = async () => {
+    const entries = await store.entries({ listId: 1 }).load({})
+    const nameOf = (uuid: unknown) => entries.find(entry => entry.uuid === uuid)?.displayString
+    return Object.fromEntries(
+      entries
+        .filter(({ uuid }) => !ideas.some(idea => idea.uuid === uuid))
+        .map(({ displayString, tree_parents }) => [displayString, nameOf((tree_parents as string[]).at(-1))]),
+    )
   }
-  expect(['Soup', 'Bread', 'Butter'].map(parentOf)).toEqual(['Evenings', 'Evenings', 'Bread'])
+  await expect.poll(parentsOfNew).toEqual(expected)
+  await expect.poll(() => find(selected).querySelector('[aria-current=true]')).not.toBeNull()
+})
+
+test('ideas are typed one after the other, each is one step to undo, and a press elsewhere leaves none without a title', async () => {
+  const { place, store } = await openMapPage()
+  const names = async () =>
+    (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString).slice(ideas.length)
+  const editor = () => place.querySelector('.tavrik-inline-edit-input')
+  place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
+  for (const name of ['Soup', 'Bread']) {
+    await expect.poll(() => editor()?.textContent).toBe('')
+    await userEvent.keyboard(`${name}{Enter}`)
+  }
+  await expect.poll(() => editor()?.textContent).toBe('')
+  await expect.poll(names).toHaveLength(3)
+  const mouse = hand('mouse')
+  await mouse.down(place.querySelector('.tavrik-mindmap-view-v2__canvas') as Element)
+  ;(document.activeElement as HTMLElement).blur()
+  await mouse.up()
+  await expect.poll(names).toEqual(['Soup', 'Bread'])
+  await store.whenChangesAreNoted()
+  await store.undo()
+  await expect.poll(names).toEqual(['Soup'])
+  await store.undo()
+  await expect.poll(names).toEqual([])
 })
 
 test('the selected idea stays in sight when its details take a part of the room', async () => {
@@ -113,7 +153,8 @@ test('a new idea and its title are one step to undo, and to redo', async () => {
   find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
   // Typed into the card itself.
   await expect.poll(() => place.querySelector('.tavrik-inline-edit-in-progress')).not.toBeNull()
-  await userEvent.keyboard('Lanterns{Enter}')
+  await userEvent.keyboard('Lanterns')
+  ;(document.activeElement as HTMLElement).blur()
   await expect.poll(names).toContain('Lanterns')
   await store.whenChangesAreNoted()
   expect(store.getNextChange('undo')?.action).toBe('CREATE_LIST_ENTRY')

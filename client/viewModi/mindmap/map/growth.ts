@@ -1,14 +1,17 @@
 /**
  * New nodes, one after the other, as fast as people type: a node is asked for, made and drawn, and then its title is
- * open. What was typed meanwhile is in it, or was its whole title already.
+ * open. What was typed meanwhile is in it, or was its whole title already. Enter leads from there to the next node
+ * beside it, until nothing is typed.
+ * Always true: a new node that gets no title goes again, and the key that ended it is meant for the node before.
  */
 import { delay } from 'es-toolkit'
 import { carryOut, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import { withoutSearch } from '#client/filters'
 import type { ListViewContext } from '#client/lists'
-import { editTitleOfCard, findCard } from '#client/lists/card'
+import { type CardEvents, editTitleOfCard, findCard } from '#client/lists/card'
 import { inlineEditOf, isConfirmed } from '#client/ui'
 import type { ListEntry, NewEntry } from '#contract/entries'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { NodeOffset } from '#shared/views/map-nodes'
 import type { Scene } from './scene'
 import type { Surface } from './surface'
@@ -24,6 +27,13 @@ interface Growth {
    * whoever types it, an entry and its title are one.
    */
   create(parent: string | undefined, values: NewEntry, place?: NodeOffset): Promise<{ id: string; entry: ListEntry }>
+}
+
+interface NewNode {
+  id: string
+  entry: ListEntry
+  /** The node that it was grown from. */
+  from: string | undefined
 }
 
 /** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
@@ -45,6 +55,8 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   const confirms = scope.service('TavrikConfirmService')
   const { getCurrentUserId } = scope.service('AuthenticationService')
   let isGrowing = false
+  /** Its first title is being typed. */
+  let open: NewNode | undefined
 
   async function makeValues(title: string): Promise<NewEntry> {
     const list = peek(list$)
@@ -105,25 +117,85 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     await store.dispatch(store.entry({ listId, uuid }).update(values), { undoAs })
   }
 
+  function scrollTo(id: string): void {
+    const box = scene.boxOf(id)
+    if (box) void surface.glideTo({ x: box.x + box.width / 2, y: box.y + box.height / 2 }, 200)
+  }
+  const editOf = (entry: ListEntry) => inlineEditOf(cardOf(entry)?.querySelector('[tavrik-inline-edit]'))
+
+  /** A node that others have used meanwhile stays, and so does one whose title nobody types. */
+  async function discardUntitled({ id, entry: { listId, uuid }, from }: NewNode): Promise<void> {
+    const title = peek(listElements$).find(({ isPrimary }) => isPrimary)
+    if (!title || isEntryValueReadOnlyForElement(title) || peek(scene.nodes$).get(id)?.children.length) return
+    const present = await store.entry({ listId, uuid }).load()
+    if (present.displayString) return
+    const wasSelected = selection.isSelected(uuid)
+    await store.discard(uuid)
+    if (!wasSelected || scope.isEnded) return
+    const before = peek(scene.nodes$).get(from ?? '')
+    if (!before) {
+      selection.clear()
+      return
+    }
+    selection.select([before.entry.uuid])
+    scrollTo(before.id)
+  }
+
+  /** Escape, or a press elsewhere, ends a first title without a word to the map. */
+  function followFirstTitle(canvas: HTMLElement, node: NewNode): void {
+    const life = scope.child('first title')
+    // Whoever goes on to its other values, or to its menu, wants the node.
+    let isPressedInside = false
+    const notePress = ({ type, target }: Event) => {
+      isPressedInside = type === 'pointerdown' && Boolean(cardOf(node.entry)?.contains(target as Node))
+    }
+    for (const type of ['pointerdown', 'keydown']) life.listen(document, type, notePress, { capture: true })
+    life.listen<CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>>(
+      canvas,
+      'tavrik-badge-edit-status-changed',
+      ({ detail }) => {
+        if (detail.isEditing || detail.entry.uuid !== node.entry.uuid) return
+        life.end()
+        if (open !== node) return
+        open = undefined
+        if (!isPressedInside) carryOut(discardUntitled(node))
+      },
+    )
+  }
+
   /** All that was typed ahead is in the editor, with the caret behind it. Where none can open, it is the title. */
-  async function editTitle(id: string, entry: ListEntry): Promise<void> {
+  async function editTitle(node: NewNode): Promise<void> {
+    const { id, entry } = node
     const typed = await typing.release()
     const canvas = surface.getElement()
     if (!tavrikIsOnMobile && canvas && !scope.isEnded) editTitleOfCard(canvas, entry.uuid, { isNew: true })
-    const edit = inlineEditOf(cardOf(entry)?.querySelector('[tavrik-inline-edit]'))
-    if (edit?.getInputElement()) {
+    const edit = editOf(entry)
+    if (canvas && edit?.getInputElement()) {
+      open = node
+      followFirstTitle(canvas, node)
       if (typed) edit.setValue(typed)
       edit.focus()
     } else if (typed.trim()) await rename(id, entry, typed.trim())
   }
 
   const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
-  async function run(from: string | undefined, first: EndKey | 'Root', at?: NodeOffset): Promise<void> {
-    let [id, key, place] = [from, first, at]
+  async function run(start: string | undefined, first: EndKey | 'Root', at?: NodeOffset): Promise<void> {
+    let [id, key, place] = [start, first, at]
+    const ended = open?.id === start ? open : undefined
+    const hasTitle = Boolean(ended && editOf(ended.entry)?.getValue())
+    if (ended) open = undefined
     // Asked for before the map was drawn: until then its list holds what is typed.
     if (!surface.getElement()) await waitFor(surface.getElement)
     typing.hold()
+    /** What a key means that ended the first title of a node. */
+    const goOn = async (node: NewNode, endKey: EndKey, isTitled: boolean) => {
+      key = isTitled && endKey === 'Enter' ? 'Sibling' : endKey
+      if (isTitled) return
+      id = node.from
+      await discardUntitled(node)
+    }
     try {
+      if (ended && first !== 'Root') await goOn(ended, first, hasTitle)
       for (;;) {
         if (key === 'Tab' || key === 'Sibling' || key === 'Root') {
           const made = await add(
@@ -132,19 +204,20 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
           )
           place = undefined
           if (!made) break
+          const node: NewNode = { ...made, from: id }
           id = made.id
           const letGo = scene.hold(made.id)
           // On phones a selection takes the place of the tools.
           if (!tavrikIsOnMobile && !scope.isEnded) selection.select([made.entry.uuid])
           await waitFor(() => cardOf(made.entry))
-          const spot = scene.boxOf(made.id)
-          if (spot) void surface.glideTo({ x: spot.x + spot.width / 2, y: spot.y + spot.height / 2 }, 200)
+          scrollTo(made.id)
           const kept = typing.takeKey()
-          if (!kept) await editTitle(made.id, made.entry)
+          if (!kept) await editTitle(node)
           letGo()
           if (!kept) return
-          if (kept.typed.trim() && kept.key !== 'Escape') await rename(made.id, made.entry, kept.typed.trim())
-          key = kept.key
+          const title = kept.key === 'Escape' ? '' : kept.typed.trim()
+          if (title) await rename(made.id, made.entry, title)
+          await goOn(node, kept.key, title !== '')
           continue
         }
         // The editor closes once its title is saved.
