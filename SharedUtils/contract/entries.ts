@@ -268,6 +268,8 @@ export const entryActions = actions({
       valuesX: { ...ids, type: ['array', 'null', 'absent'] },
       elementIdY: { type: ['number', 'null', 'absent'] },
       valuesY: { ...ids, type: ['array', 'null', 'absent'] },
+      /** Of an undo: what its person had made of these values. Where others have moved the entry since, it stays. */
+      seen: { type: ['object', 'absent'], values: { ...ids, type: ['array', 'null'] } },
       keepsSubtasks,
     },
     result: type<UpdatedEntry>(),

@@ -7,8 +7,8 @@ import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type SortableRow } from './sort-order'
-import { keepingSubtasks, undosOfSubtasks } from './undo-update'
-import { changeValues } from './update'
+import { keepingSubtasks, seenByUndo, undosOfSubtasks } from './undo-update'
+import { changeValues, keepWorkOfOthers } from './update'
 
 interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
   listId: number
@@ -56,13 +56,15 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, keepsSubtasks } = move
   const rules = { ...readRules(step, listId), keepsSubtasks }
   const entry = getEntry(step, listId, uuid)
-  const values = readValues(rules, move)
+  const moved = readValues(rules, move)
+  const values = move.seen ? keepWorkOfOthers(rules, entry, { ...moved, seen: move.seen, isUndo: true }) : moved
+  const isLeftAlone = Object.keys(values).length < Object.keys(moved).length
   const anchor = beforeAnchorUuid ? findAnchor(step, move, beforeAnchorUuid) : undefined
   // Behind an entry of which nothing is known any more it stays where it is, but for its column.
   const isPlaceLost = beforeAnchorUuid && !anchor
   const makeOrder = () => makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first')
   changeValues(step, rules, entry, values, {
-    sortOrder: move.sortOrder ?? (isPlaceLost ? entry.sortOrder : makeOrder()),
+    sortOrder: isLeftAlone ? entry.sortOrder : (move.sortOrder ?? (isPlaceLost ? entry.sortOrder : makeOrder())),
   })
   return getEntry(step, listId, uuid)
 }
@@ -81,6 +83,8 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
   for (const other of findNeighbours(data, { listId, uuid })) {
     if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
   }
+  const given = readValues(rules, move)
+  const { seen } = seenByUndo(data, rules, entry, given)
   const valuesOf = (elementId: number | null | undefined) =>
     elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])
   return {
@@ -92,7 +96,8 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
       elementIdY,
       valuesX: valuesOf(elementIdX),
       valuesY: valuesOf(elementIdY),
-      ...keepingSubtasks(rules, readValues(rules, move)),
+      ...(seen && { seen }),
+      ...keepingSubtasks(rules, given),
     },
   }
 }

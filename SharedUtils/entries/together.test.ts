@@ -49,14 +49,29 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
 
 test('an undo leaves a date alone that a colleague has moved since, with all of its parts', () => {
   const data = openData({ lists: [aList()], elements })
+  const planned = { due_date: '2031-03-03', due_endDate: '2031-03-05' }
   const moved = { due_date: '2031-03-10', due_endDate: '2031-03-12' }
-  const undo = { due_date: '2031-03-03', due_endDate: '2031-03-05', seen: moved, isUndo: true }
-  for (const uuid of ['a', 'b']) createEntry(data, { listId, uuid, values: moved })
+  const uuids = ['a', 'b']
+  for (const uuid of uuids) createEntry(data, { listId, uuid, values: planned })
+  const undos = uuids.map(uuid => {
+    const [undo] = undosOfUpdateEntry(data, { listId, uuid, values: moved }) as [ActionObject<'UPDATE_LIST_ENTRY'>]
+    updateEntry(data, { listId, uuid, values: moved })
+    return undo
+  })
   updateEntry(data, { listId, uuid: 'b', values: { due_endDate: '2031-03-20' } })
-  for (const uuid of ['a', 'b']) updateEntry(data, { listId, uuid, values: undo })
-  const read = (uuid: string) => [data.all().get(uuid)?.due_date, data.all().get(uuid)?.due_endDate]
-  expect([read('a'), read('b')]).toEqual([
+  const redos = undos.map(({ identifiers, payload }) => {
+    const [redo] = undosOfUpdateEntry(data, { ...identifiers, values: payload }) as [ActionObject<'UPDATE_LIST_ENTRY'>]
+    updateEntry(data, { ...identifiers, values: payload })
+    return redo
+  })
+  const read = () => uuids.map(uuid => [data.all().get(uuid)?.due_date, data.all().get(uuid)?.due_endDate])
+  expect(read()).toEqual([
     ['2031-03-03', '2031-03-05'],
+    ['2031-03-10', '2031-03-20'],
+  ])
+  for (const { identifiers, payload } of redos) updateEntry(data, { ...identifiers, values: payload })
+  expect(read()).toEqual([
+    ['2031-03-10', '2031-03-12'],
     ['2031-03-10', '2031-03-20'],
   ])
 })

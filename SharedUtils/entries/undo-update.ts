@@ -1,4 +1,4 @@
-import { groupBy, mapValues, pick, xor } from 'es-toolkit'
+import { groupBy, mapValues, pick, pickBy, xor } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
@@ -6,8 +6,8 @@ import type { EntryData } from './data'
 import { undoOfMoveInTree } from './move-in-tree'
 import { findEntries, findEntry, getEntry, type ListRules, readRules, uuidsOf } from './rules'
 import { getAllChildrenOfListEntry } from './tree'
-import { areSubtasksChecked, keepWorkOfOthers } from './update'
-import { pickFieldValues } from './values'
+import { areSubtasksChecked, canKeepOthers, isDecided, keepWorkOfOthers } from './update'
+import { computeListEntryProperties, pickFieldValues } from './values'
 
 type Undo =
   | ActionObject<'UPDATE_LIST_ENTRY'>
@@ -21,15 +21,14 @@ export function undosOfUpdateEntry(
 ): Undo[] {
   const rules = { ...readRules(data, listId), keepsSubtasks: values.keepsSubtasks }
   const entry = getEntry(data, listId, uuid)
-  const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, values))
+  // Whether an undo changes what somebody has decided is known when it arrives: until then it can be brought back whole.
+  const joined = values.seen && { seen: pickBy(values.seen, (_, name) => canKeepOthers(name)) as EntryValues }
+  const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, { ...values, ...joined }))
   const [key, ...others] = Object.keys(given)
   const ofChild = others.length ? undefined : undoOfChild(data, rules, entry, given, key)
   if (ofChild) return [ofChild]
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
-  const seen = values.seen && {
-    seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]),
-    isUndo: true,
-  }
+  const seen = seenByUndo(data, rules, entry, given, name => isDecided(name) || Object.hasOwn(values.seen ?? {}, name))
   return [
     {
       action: 'UPDATE_LIST_ENTRY',
@@ -38,6 +37,19 @@ export function undosOfUpdateEntry(
     },
     ...undosOfSubtasks(data, rules, entry, given),
   ]
+}
+
+/** What stands in the entry after a change, for an undo that is to leave alone what colleagues have made of it since. */
+export function seenByUndo(
+  data: EntryData,
+  rules: ListRules,
+  entry: ListEntry,
+  given: EntryValues,
+  isMeant: (name: string) => boolean = isDecided,
+): { seen?: EntryValues; isUndo?: true } {
+  const names = Object.keys(given).filter(isMeant) as (keyof EntryValues)[]
+  if (!names.length) return {}
+  return { seen: pick(computeListEntryProperties(data, rules, entry, given), names) as EntryValues, isUndo: true }
 }
 
 /** A child that came or went returns to where it was, which may be another parent. */

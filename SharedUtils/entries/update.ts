@@ -71,6 +71,10 @@ const partsOf = (name: string, values: object) =>
 /** Whether the work of several people has room in such a value. */
 export const canKeepOthers = (name: string): boolean => findJoin(name) !== undefined
 
+const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number', 'checked', 'link']
+/** Whether somebody decides on such a value as a whole: an undo leaves it alone where a colleague has done so since. */
+export const isDecided = (name: string): boolean => decided.includes(name.slice(name.lastIndexOf('_') + 1))
+
 /** Two people can write one text, assign people or link entries at the same time or without a connection. */
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,

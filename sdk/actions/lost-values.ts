@@ -5,7 +5,7 @@
 import { isEqual, uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { ChangedEntry, LostValue } from '#contract/store'
+import type { ChangedEntry, ChangedSince, LostValue } from '#contract/store'
 import { writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
@@ -83,4 +83,20 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
       if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
     }
   }
+}
+
+/** Says where an undo, or what brings a change back, left alone what somebody else had decided since. */
+export function tellOfLeftAlone(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  entry: ListEntry | null,
+  /** Each with what may stand there now. */
+  wanted: readonly (readonly [name: string, ...values: unknown[]])[],
+): void {
+  const isThere = ([name, ...values]: readonly [string, ...unknown[]]) => {
+    const stored = entry?.[name as keyof ListEntry]
+    return values.some(value => isSame(value, stored) || (isEmpty(value) && isEmpty(stored)))
+  }
+  if (!entry || wanted.every(isThere)) return
+  const data: ChangedSince = { entry: entry.displayString ?? '' }
+  emitEvent({ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data })
 }

@@ -69,6 +69,11 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     }),
   ENTRY_ARCHIVED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
+  CHANGED_SINCE: told => ({
+    type: 'warning',
+    message: text('ACTION_FAILED.CHANGED_SINCE', { name: told.entry || textEllipsis }),
+    showOkayButton: true,
+  }),
   ENTRIES_GONE: (told, surroundings) => {
     const words: ToastOptions = {
       title: text('CONTROLS.NOT_SAVED'),

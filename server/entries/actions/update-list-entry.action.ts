@@ -2,10 +2,17 @@ import { omit, pick } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
+import { seenBeforeColleagues } from '../left-by-undo'
 
-export default defineEntryAction('UPDATE_LIST_ENTRY', (work, { identifiers: { listId, uuid }, payload }) => {
+export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
+  const { listId, uuid } = call.identifiers
   const before = work.sight.getEntry(uuid)
-  const { seen, isUndo, keepsSubtasks } = { ...payload }
+  const payload = { ...call.payload }
+  const { isUndo, keepsSubtasks } = payload
+  const seen =
+    payload.seen && isUndo === true
+      ? seenBeforeColleagues(call, work.sight.elementsByUuid, before, payload.seen)
+      : payload.seen
   const values = work.answers(omit(payload, ['seen', 'isUndo', 'keepsSubtasks']), { before })
   const changes = { ...values, seen, isUndo: isUndo === true, keepsSubtasks: keepsSubtasks === true }
   const entry = updateEntry(work.step, { listId, uuid, values: changes })

@@ -1,0 +1,31 @@
+/**
+ * An undo leaves alone what a colleague has decided since. Where a value is another one because an automation followed the
+ * change, or because the server writes it in its own way, it goes back like the rest.
+ */
+import { isEqual, mapValues } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { isDecided } from '#shared/entries/update'
+import type { ReadContext } from '../rights/rights'
+
+/** Automations have no `userId`. */
+const lastPerson = `SELECT userId FROM activities WHERE listEntryId = ? AND elementId = ? AND userId IS NOT NULL
+  ORDER BY id DESC LIMIT 1`
+
+/** What its person saw, but for the values that no colleague has changed since: those count as seen. */
+export function seenBeforeColleagues(
+  { database, caller }: ReadContext,
+  elementsByUuid: Readonly<Record<string, ListElement>>,
+  entry: ListEntry,
+  seen: EntryValues,
+): EntryValues {
+  const isOfColleague = (name: string): boolean => {
+    const element = elementsByUuid[name.slice(0, name.indexOf('_'))]
+    const last = element && database.prepare(lastPerson).get(entry.id as number, element.id)
+    return last !== undefined && last.userId !== caller.user?.id
+  }
+  return mapValues(seen as Record<string, unknown>, (value, name) => {
+    const stored = entry[name as keyof ListEntry] ?? null
+    return isDecided(name) && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
+  }) as EntryValues
+}
