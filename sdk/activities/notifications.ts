@@ -1,7 +1,9 @@
 /** How notifications enter the store. The list of new ones follows each of them. */
 import { isEqual, keyBy, sortBy } from 'es-toolkit'
-import type { MinimalNotification, Notification } from '#contract/notifications'
+import type { LoadParamsOf } from '#contract/define'
+import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import type { Data, DataStep } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 
@@ -35,6 +37,29 @@ export const takeNotifications = (step: DataStep, arrived: readonly Notification
     step,
     arrived.filter(notification => !isOutdated(notification, step.get('NOTIFICATION', { id: notification.id }))),
   )
+
+/**
+ * The page of an inbox, without what stood among these when it was asked for and is no longer there: the person may not
+ * see its place any more, or it was taken back.
+ */
+export function takePage(
+  step: DataStep,
+  before: readonly Notification[],
+  { skip, limit, direction, isDeprecated, ...narrowed }: LoadParamsOf<'NOTIFICATIONS', 'load'>,
+  { notifications, thereAreMoreResults }: NotificationPage,
+): void {
+  takeNotifications(step, notifications)
+  // Where a held one lies and whether it was read may be outdated: it need not be gone because it does not match.
+  if (direction === 'asc' || Object.values(narrowed).some(criterion => criterion !== undefined)) return
+  const ids = notifications.map(({ id }) => id)
+  const newest = skip ? Math.max(...ids) : Number.POSITIVE_INFINITY
+  const oldest = thereAreMoreResults ? Math.min(...ids) : 0
+  for (const held of before) {
+    const isMissing = held.id > oldest && held.id < newest && !ids.includes(held.id)
+    if (!isMissing || !doesNotificationMatchFilter(held, { isDeprecated } as NotificationFilter)) continue
+    if (step.get('NOTIFICATION', { id: held.id }) === held) step.set('NOTIFICATION', { id: held.id }, null)
+  }
+}
 
 /**
  * All new ones. Held ones that say otherwise were read, or marked unread, elsewhere: so much is known of them until

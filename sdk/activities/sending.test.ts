@@ -109,6 +109,26 @@ test('what is held but gone from the server does not come back when all are arch
   end()
 })
 
+test('an inbox that was loaded again shows nothing offline of a place that the person had to leave', async () => {
+  const { url, act, listId, share } = await openTalk()
+  const jonas = await share('jonas', 'listUser')
+  await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: '@jonas the salaries' })
+  const { load, inMemoryDb, end } = await openStore({ url, token: jonas.token })
+  const held = () => Object.keys(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {}).length
+  await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
+  expect(held()).toBe(2)
+  // Neither of these asks for the whole of it.
+  await load('NOTIFICATIONS', 'load', {}, { limit: 1 })
+  await load('NOTIFICATIONS', 'load', {}, { isRead: true })
+  await load('NOTIFICATIONS', 'load', {}, { isDeprecated: true })
+  expect(held()).toBe(2)
+
+  await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
+  await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
+  expect(held()).toBe(0)
+  end()
+})
+
 test('a device that holds more than 1000 notifications starts with the newest 200', async () => {
   const { url, signInSample } = await openTalk()
   const options = { url, token: signInSample(), disk: openDisk() }

@@ -4,15 +4,15 @@ import type { LoadParamsOf } from '#contract/define'
 import type { Notification, NotificationPage } from '#contract/notifications'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { TavrikError } from '#shared/errors/errors'
-import { newNotificationsOf, notificationsOf, takeNotifications } from '../activities/notifications'
-import { defineLoaders } from '../interfaces'
+import { newNotificationsOf, notificationsOf, takeNotifications, takePage } from '../activities/notifications'
+import { type DataStep, defineLoaders } from '../interfaces'
 
 export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connectionChecker, command }) => {
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
 
   async function load<T>(
     fromServer: () => Promise<T>,
-    notificationsIn: (answer: T) => Notification[],
+    take: (step: DataStep, answer: T, before: readonly Notification[]) => void,
     fromDevice: () => T,
   ): Promise<T> {
     await optimisticState.initialLoad
@@ -23,10 +23,11 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     }
     if (!connectionChecker.isOnline()) return standIn(new TavrikError('NOT_AVAILABLE_OFFLINE'))
     const token = getToken()
+    const before = notificationsOf(inMemoryDb.getData())
     try {
       const answer = await fromServer()
       // Else they are somebody's who has signed out meanwhile.
-      await inMemoryDb.update(step => getToken() === token && takeNotifications(step, notificationsIn(answer)))
+      await inMemoryDb.update(step => getToken() === token && take(step, answer, before))
       return answer
     } catch (error) {
       return standIn(error)
@@ -68,7 +69,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
         const asked = { ...question, updatedOrCreatedSince: since instanceof Date ? since.toISOString() : since }
         return load(
           () => tavrikFetch('GET users/me/notifications', asked),
-          page => page.notifications,
+          (step, page, before) => takePage(step, before, question, page),
           () => pageHeld(question),
         )
       },
@@ -77,7 +78,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
           throw new TavrikError('NOT_FOUND')
         return load(
           () => tavrikFetch('GET users/me/notifications/:notificationAllId', { notificationAllId }),
-          notification => [notification],
+          (step, notification) => takeNotifications(step, [notification]),
           () => getHeld(notificationAllId),
         )
       },
