@@ -12,6 +12,7 @@ export {
   type PartialResult,
   partialResult,
 } from './partial-result'
+export { findPeopleById } from './people-by-id'
 export { PlaceholderImage } from './placeholder-image'
 export { Progress } from './progress'
 export { hasAnswer, retryWhenConnected } from './retry-when-connected'

@@ -17,7 +17,13 @@ const elements = [
 ]
 const lists = [aList({ resourceType: 'database' })]
 const entries = ['Logo', 'Box'].map((name, sortOrder) =>
-  anEntry(name, { sortOrder, displayString: name, title_text: name, stage_categories: [1] } as EntryValues),
+  anEntry(name, {
+    sortOrder,
+    displayString: name,
+    title_text: name,
+    stage_categories: [1],
+    people_persons: [7],
+  } as EntryValues),
 )
 
 async function openBoard(roleId?: string) {
@@ -145,4 +151,18 @@ test('a column that a formula fills takes no new entries: they would stand elsew
   const formulaData = { expression: buildCategoriesElementValueExpression() }
   await server.change(step => step.set('LIST_ELEMENTS', { listId: 1 }, { title, stage: { ...stage, formulaData } }))
   await expect.poll(findColumnsToAddTo).toEqual([])
+})
+
+test('columns have the names also of people whom the list does not tell of, as it is for guests', async () => {
+  const { place, server, store } = await openBoard()
+  server.answer('GET users/:userAllId/public', () => ({ id: 7, fullname: 'Tomasz Nowak' }) as never)
+  const fields = [...elements, aField('Persons', 'people')]
+  await server.change(step =>
+    step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries(fields.map(each => [each.uuid, each]))),
+  )
+  const settings = { sortByX: 'people', sortByY: null, orderBy: null, aggregateBy: 'COUNT' }
+  await server.doElsewhere(store.listView({ listId: 1, uuid: 'view' }).update({ settings }))
+  const findColumns = () =>
+    [...place.querySelectorAll('.tavrik-kanban-view__column')].map(column => column.getAttribute('aria-label'))
+  await expect.poll(findColumns).toContain('Tomasz Nowak')
 })

@@ -1,5 +1,6 @@
 /** How the columns and sections of a board are called: after their categories or people. */
 import { joinNames, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { findPeopleById } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { isOfPeople, type Track } from './board/combinations'
@@ -22,11 +23,13 @@ export function makeTrackNames(
   elements$: Observable<readonly ListElement[]>,
 ): TrackNames {
   const store = scope.service('TavrikStore')
-  const people$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
+  const known$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
+  const isAnswered$ = ObservableValue(false)
+  const findPerson = findPeopleById(scope, { known$, isAnswered$ })
   const take = (users: readonly User[]) =>
-    people$.setValue(new Map([...peek(people$), ...users.map(user => [user.id, user] as const)]))
+    known$.setValue(new Map([...peek(known$), ...users.map(user => [user.id, user] as const)]))
   let isAsked = false
-  /** Only boards of people need them. Until they are there, and where they may not be known, somebody has no name. */
+  /** Only boards of people need them. Until they are there, somebody has no name. */
   function followPeople(): void {
     if (isAsked) return
     isAsked = true
@@ -39,6 +42,7 @@ export function makeTrackNames(
           found => scope.isEnded || take(found),
           () => {},
         )
+        .finally(() => isAnswered$.setValue(true))
     void load()
     scope.own(users.subscribe(() => void load()))
   }
@@ -46,9 +50,8 @@ export function makeTrackNames(
   function objectsOf({ uuid, elementcategory }: ListElement, { ids }: Track): readonly HeaderObject[] {
     if (isOfPeople({ elementcategory })) {
       followPeople()
-      const people = people$.getValue()
       return ids.map(id => {
-        const person = people.get(id)
+        const person = findPerson(id)
         return { id, name: person?.displayname || person?.fullname || text('UNKNOWN_USER'), person }
       })
     }

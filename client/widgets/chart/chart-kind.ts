@@ -2,15 +2,14 @@
  * A chart over many lists and one of a single list differ in what they can be divided by, and in the names of their
  * settings. All else is the same.
  */
-import { keyBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
-import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { type IconName, iconOf, load, openUnderNotice, retryWhenConnected } from '#client/ui'
+import { type Observable, peek, type Scope, text } from '#client/core'
+import { findPeopleById, type IconName, iconOf, load, openUnderNotice } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { elementcategoriesById } from '#shared/elements/element-categories'
-import { TavrikError } from '#shared/errors/errors'
+import { byId } from '#shared/people/groups'
 import type { Dashboard } from '../framework/widgets'
 import { axesOfList, axesOfManyLists, type ChartAxis, namesFor } from './axes'
 import { type ChartTypeKey, chartTypeOf } from './chart-types'
@@ -48,61 +47,25 @@ const count = (): ChartMeasure => ({
 })
 
 const maxUsers = 500
-/** So many are asked for one by one. */
-const maxStrangers = 50
-
-/**
- * Finds the people of a chart. The reader is always known. Whoever sees only one list does not know all who have tasks in
- * it: they are asked for as they turn up. Without an answer charts go on, and don't name the others.
- */
+/** The reader is always known. Without an answer charts go on, and don't name the others. */
 function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User | undefined {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const [list] = dashboard.scope === 'listView' ? peek(dashboard.lists$) : []
   const [users, members] = [store.users(), list?.id === undefined ? undefined : store.listUsers({ listId: list.id })]
-  const known = load(
+  const loaded = load(
     scope,
     (): Promise<readonly User[]> =>
       members?.load({ includeParentAccesses: true }) ?? users.loadSuggestionsForAssignmentsView({ limit: maxUsers }),
   )
-  scope.own(members ? members.subscribe(known.reload) : users.onReloadNeeded(known.reload))
-  const isAnswered$ = scope.ComputedObservableValue(() => known.state$.getValue().at !== 'loading')
-  const strangers$ = ObservableValue<readonly User[]>([])
-  const usersById$ = scope.ComputedObservableValue(() => {
+  scope.own(members ? members.subscribe(loaded.reload) : users.onReloadNeeded(loaded.reload))
+  const known$ = scope.ComputedObservableValue(() => {
     const user = currentUser$.getValue()
-    const state = known.state$.getValue()
-    const found = state.at === 'loaded' ? state.value : []
-    return keyBy([...(user ? [user as User] : []), ...found, ...strangers$.getValue()], ({ id }) => id)
+    const state = loaded.state$.getValue()
+    return byId([...(user ? [user as User] : []), ...(state.at === 'loaded' ? state.value : [])])
   })
-  const asked = new Set<number>()
-  const failures = new Map<number, TavrikError>()
-  async function askFor(id: number): Promise<void> {
-    failures.delete(id)
-    // Guests are told of nobody but the people of the list.
-    if (scope.isEnded || peek(usersById$)[id] || !peek(currentUser$)) return
-    try {
-      const user = await store.user({ id }).load()
-      strangers$.setValue([...peek(strangers$), user])
-    } catch (error) {
-      failures.set(id, TavrikError.from(error))
-    }
-  }
-  retryWhenConnected(
-    scope,
-    () => [...failures.values()],
-    () => {
-      for (const id of [...failures.keys()]) void askFor(id)
-    },
-  )
-  return id => {
-    const user = usersById$.getValue()[id]
-    if (!user && !asked.has(id) && asked.size < maxStrangers) {
-      asked.add(id)
-      // The page is being drawn.
-      queueMicrotask(() => scope.isEnded || scope.own(ObservableValue.when(isAnswered$, () => void askFor(id))))
-    }
-    return user
-  }
+  const isAnswered$ = scope.ComputedObservableValue(() => loaded.state$.getValue().at !== 'loading')
+  return findPeopleById(scope, { known$, isAnswered$ })
 }
 
 export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {

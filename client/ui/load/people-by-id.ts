@@ -1,0 +1,51 @@
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
+import { retryWhenConnected } from './retry-when-connected'
+
+/** So many are asked for one by one. */
+const maxStrangers = 50
+
+interface KnownPeople {
+  known$: Observable<ReadonlyMap<number, User>>
+  /** Before, nobody is asked for who may be among the known ones in a moment. */
+  isAnswered$: Observable<boolean>
+}
+
+/**
+ * Finds people in a drawing or a computed value. Guests are told of nobody but the people of their list, and not of all who
+ * have tasks in it: those are asked for as they turn up. Without an answer they have no name.
+ */
+export function findPeopleById(scope: Scope, { known$, isAnswered$ }: KnownPeople): (id: number) => User | undefined {
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const strangers$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
+  const asked = new Set<number>()
+  const failures = new Map<number, TavrikError>()
+  async function askFor(id: number): Promise<void> {
+    failures.delete(id)
+    if (scope.isEnded || peek(known$).has(id) || !peek(currentUser$)) return
+    try {
+      const user = await store.user({ id }).load()
+      strangers$.setValue(new Map(peek(strangers$)).set(id, user))
+    } catch (error) {
+      failures.set(id, TavrikError.from(error))
+    }
+  }
+  retryWhenConnected(
+    scope,
+    () => [...failures.values()],
+    () => {
+      for (const id of [...failures.keys()]) void askFor(id)
+    },
+  )
+  return id => {
+    const user = known$.getValue().get(id) ?? strangers$.getValue().get(id)
+    if (!user && !asked.has(id) && asked.size < maxStrangers) {
+      asked.add(id)
+      // The page is being drawn.
+      queueMicrotask(() => scope.isEnded || scope.own(ObservableValue.when(isAnswered$, () => void askFor(id))))
+    }
+    return user
+  }
+}
