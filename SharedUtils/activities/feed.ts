@@ -3,6 +3,7 @@ import { keyBy } from 'es-toolkit'
 import type { Activity, ActivityPage } from '#contract/activities'
 import { type ActivityCreatedIn, type ActivityType, activityTypes } from '../constants/data-model/activities'
 import { isChatActivity, isPrivateChatActivity } from '../filters/chat-activities'
+import { readSearchedText } from '../search/searched-text'
 
 const { TYPE, FILTER, CREATED_IN } = activityTypes
 
@@ -76,7 +77,7 @@ export function pageOf(held: readonly Activity[], question: FeedQuestion, level:
     levels.includes(activity.created_in) &&
     passesFilter(activity, filter, level) &&
     (includeDeprecatedActivities || !activity.deprecated_at) &&
-    (!text || Boolean(activity.message?.toLowerCase().includes(text)))
+    (!text || readSearchedText(activity.message ?? '')(text).includes(text))
   const all = newestFirst(held.filter(isShown))
   const { start, length } = placePage(question, target => all.findIndex(({ uuid }) => uuid === target))
   const activities = all.slice(start, start + length)

@@ -191,6 +191,13 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     [{ title_text: 'Rive' }],
   ],
   [
+    'any field, a phone number',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: '07700900123', ignoresAccents: true },
+    [{ title_text: 'Call 07700 900123' }],
+    [{ title_text: '07700 900124' }],
+  ],
+  [
     'any field, typed with accents',
     null,
     { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'rivière', ignoresAccents: true },

@@ -17,11 +17,22 @@ function withApostrophesOf(typed: string): (text: string) => string {
   return given ? text => text.replace(everyApostrophe, given) : text => text
 }
 
-/** The text in which a word is looked for: one that is typed without accents is also found where it has some. */
+/** Long enough for a phone number: those are written in groups, and everybody makes others. */
+const longNumber = /^\+?\d{7,}$/
+const betweenGroups = /(?<=\d)[ \u00a0\u202f()/.-]{1,3}(?=\d)/g
+const joinGroups = (text: string) => text.replace(betweenGroups, '')
+
+/**
+ * The text in which a word is looked for: one that is typed without accents is also found where it has some, and a phone
+ * number however it is written.
+ */
 export function readSearchedText(text: string): (lowerWord: string) => string {
   const lowerText = text.toLowerCase()
   const plainText = withoutAccents(lowerText)
-  return lowerWord => withApostrophesOf(lowerWord)(decorated.test(lowerWord) ? lowerText : plainText)
+  return lowerWord => {
+    if (longNumber.test(lowerWord)) return joinGroups(plainText)
+    return withApostrophesOf(lowerWord)(decorated.test(lowerWord) ? lowerText : plainText)
+  }
 }
 
 /** The same for a test that compares whole texts with what is typed. Values that are no texts go to it as they are. */
@@ -30,7 +41,7 @@ export function ignoringAccents(
   matches: (value: unknown) => boolean,
 ): (value: unknown) => boolean {
   const isDecorated = decorated.test(typed ?? '')
-  const toTyped = withApostrophesOf(typed ?? '')
+  const toTyped = longNumber.test(typed ?? '') ? joinGroups : withApostrophesOf(typed ?? '')
   return value => matches(typeof value === 'string' ? toTyped(isDecorated ? value : withoutAccents(value)) : value)
 }
 

@@ -153,11 +153,17 @@ test('a page lies around its target, and comments are found by query', async () 
   const comments: Activity[] = []
   for (const number of range(40))
     comments.unshift(
-      await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `Word ${number} here` }),
+      await act(
+        'CREATE_LIST_COMMENT',
+        { listId, uuid: createUUID() },
+        { message: `Word ${number} ${number === 38 ? 'là' : 'here'}` },
+      ),
     )
   await act('DEPRECATE_LIST_COMMENT', { listId, uuid: comments[0]?.uuid as string }, {})
   const store = await openDevice(talk, talk.signInSample())
   await catchUp(store, talk)
+  const asked = { listAllId: listId, query: 'Word 38 la' }
+  expect(await talk.signIn()('GET lists/:listAllId/activities', asked)).toMatchObject({ total: 1 })
   talk.faults.cut(true)
   const around = async (place: number) =>
     (
@@ -179,7 +185,7 @@ test('a page lies around its target, and comments are found by query', async () 
   ])
   expect(await search(term('word', 'title'))).toEqual([])
 
-  const searchAll = () => store.load('CURRENT_USER', 'loadActivities', {}, { filter: 2, query: 'Word 38' })
+  const searchAll = () => store.load('CURRENT_USER', 'loadActivities', {}, { filter: 2, query: 'Word 38 la' })
   expect(await searchAll()).toMatchObject({ total: 1 })
   expect(await searchAll()).not.toHaveProperty('missingListIds')
   await store.command('deactivateListSyncForList', { listId })

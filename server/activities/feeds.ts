@@ -67,7 +67,7 @@ function withQuestion(seen: WhereClause, question: FeedQuestion, level: ChatLeve
     JSON.stringify(levelsOf(question)),
   )
   if (question.includeDeprecatedActivities === false) where = and(where, 'deprecated_at IS NULL')
-  return question.query ? and(where, 'instr(searchText, ?) > 0', question.query.toLowerCase()) : where
+  return question.query ? and(where, 'holdsText(searchText, ?)', question.query.toLowerCase()) : where
 }
 
 function readPage(
