@@ -1,4 +1,5 @@
 import './import.css'
+import { uniq } from 'es-toolkit'
 import { addLabels, fieldViewOf, findNewLabels, loadPeopleFinder, writeElement } from '#client/controls'
 import { ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
@@ -24,12 +25,15 @@ import { TavrikError } from '#shared/errors/errors'
 import type { FindPeople } from '#shared/exchange/people'
 import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
+import { textEllipsis } from '#shared/formats/entries'
 import { decimalFormats } from '#shared/formats/numbers'
+import { shorten } from '#shared/text/shorten'
 import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
 import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
 import { csvTypes, readCsvFile } from './read-csv-file'
 
 const shownRows = 50
+const maxNamedCells = 3
 
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
@@ -174,6 +178,14 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         ),
       })
 
+    /** The first cells that can't be read: whoever corrects the file has to find them. */
+    function nameUnread({ index, column }: { index: number; column: FieldColumn }): string {
+      const cells = cells$.getValue().flatMap((row, place) => (column.values[place] ? [] : (row[index] ?? '').trim()))
+      const names = uniq(cells.filter(Boolean))
+      const shown = names.slice(0, maxNamedCells).map(name => shorten(name, 40))
+      return [...shown, ...(names.length > shown.length ? [textEllipsis] : [])].join(', ')
+    }
+
     /** What follows the error of a column: a field that was just made for it has no labels at all. */
     const renderNewLabels = ({ element, index }: { element: ListElement; index: number }) => {
       const names = findNewLabels({ element, texts: cells$.getValue().map(row => row[index] ?? '') })
@@ -223,6 +235,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
                   rows: filled.column.failed,
                   type: typeNameOf(element),
                 })}
+              </p>
+              <p class="ui-small ui-muted" dir="auto">
+                {nameUnread(filled)}
               </p>
               {renderNewLabels(filled)}
             </div>

@@ -34,6 +34,7 @@ test('the rows of a file become entries, once every matched column fits, and one
   const choose = (title: string) => userEvent.selectOptions(due, title)
   await choose('Season')
   await need('[role=alert]', /1 row holds no date/)
+  await need('[role=alert] + p', /^Spring$/)
   expect((find('[role=dialog] button', 'Import') as HTMLButtonElement).disabled).toBe(true)
   await choose('No column')
   await userEvent.click(await need('[role=dialog] button', /Import 2/))
