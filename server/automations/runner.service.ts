@@ -4,6 +4,7 @@
  */
 import type { Automation, AutomationAction } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
+import { runFailures } from '#shared/automations/failures'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { evaluateText, evaluateValue, type FormulaData } from '#shared/expressions/evaluate'
@@ -16,8 +17,8 @@ import { addActivity } from '../activities/records'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
 import { log } from '../log'
-import type { ReadContext } from '../rights/rights'
-import type { Act, Caller } from '../runtime'
+import { findUserIds, listTarget, type ReadContext } from '../rights/rights'
+import type { Act, Caller, Database } from '../runtime'
 import { defineService } from '../service'
 import { automations, mayWatch } from './automations'
 import { type DueRun, dueRuns, findDueRun, isStopped } from './runs'
@@ -55,28 +56,48 @@ const openData = (from: ReadContext, run: DueRun): FormulaData => ({
   timezone: from.caller.user?.timezone,
 })
 
-function readPrototype(node: unknown, listId: number, data: FormulaData): EntryValues {
+/**
+ * Of the people that a rule names, those who are still in the list. Undefined when nobody is left: then the field stays as
+ * it is.
+ */
+function keepMembers(database: Database, listId: number, persons: readonly number[]): number[] | undefined {
+  const members = new Set(findUserIds(database, listTarget(listId)))
+  const left = persons.filter(id => members.has(id))
+  return left.length || !persons.length ? left : undefined
+}
+
+function readPrototype(database: Database, node: unknown, listId: number, data: FormulaData): EntryValues {
   const pairs = isNode(node) ? (node.elementValues as { elementUUID: unknown; value: unknown }[]) : []
   const values = pairs.flatMap(({ elementUUID, value }) => {
     const uuid = String(constantOf(elementUUID))
     if (!data.fields(listId)?.[uuid]) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+    const written = evaluateValue(value, data)
+    if (isNode(value) && value.type === 'persons-element-value') {
+      const persons = keepMembers(database, listId, (written.persons ?? []) as number[])
+      return persons ? [[`${uuid}_persons`, persons]] : []
+    }
     // What the entry lacks there, such as the duration of a day, is empty here as well.
-    return Object.entries(evaluateValue(value, data)).map(([key, each]) => [`${uuid}_${key}`, each ?? null])
+    return Object.entries(written).map(([key, each]) => [`${uuid}_${key}`, each ?? null])
   })
   return Object.fromEntries(values)
 }
 
 /** Answers with the entry on which it has worked. */
-function carryOut(act: Act, { type, inputs }: AutomationAction, run: DueRun, data: FormulaData): EntryOfRun {
+function carryOut(
+  { database, act }: { database: Database; act: Act },
+  { type, inputs }: AutomationAction,
+  run: DueRun,
+  data: FormulaData,
+): EntryOfRun {
   if (type === 'create-entry-action') {
     const created = { listId: Number(constantOf(inputs.listId)), uuid: createUUID() }
-    act('CREATE_LIST_ENTRY', created, readPrototype(inputs.entryPrototype, created.listId, data))
+    act('CREATE_LIST_ENTRY', created, readPrototype(database, inputs.entryPrototype, created.listId, data))
     return created
   }
   const place = inputs.entryIdentifiers ? findPlace(inputs.entryIdentifiers, run) : undefined
-  if (!place) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+  if (!place) throw new TavrikError('NOT_FOUND', runFailures.ENTRY_GONE)
   if (type === 'update-entry-action')
-    act('UPDATE_LIST_ENTRY', place, readPrototype(inputs.entryPrototype, place.listId, data))
+    act('UPDATE_LIST_ENTRY', place, readPrototype(database, inputs.entryPrototype, place.listId, data))
   else if (type === 'deprecate-entry-action') act('DEPRECATE_LIST_ENTRY', place, {})
   else {
     const { listId, uuid: listEntryUuid } = place
@@ -134,14 +155,13 @@ export default defineService(runtime => {
     for (const action of left) {
       try {
         if (run.fault) throw new TavrikError('BAD_REQUEST', run.fault)
-        if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', 'Whoever saved these steps is gone')
+        if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', runFailures.OWNER_GONE)
         if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
-          throw new TavrikError('FORBIDDEN', 'Whoever saved these steps may not see this list any more')
-        if (run.chain.length > maxChainDepth)
-          throw new TavrikError('API_LIMIT_EXCEEDED', 'Too many automations have set each other off')
+          throw new TavrikError('FORBIDDEN', runFailures.LIST_OUT_OF_SIGHT)
+        if (run.chain.length > maxChainDepth) throw new TavrikError('API_LIMIT_EXCEEDED', runFailures.LONG_CHAIN)
         if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)
         run = await runtime.writeAs(caller)(({ act, now }) => {
-          const place = carryOut(act, action, run, openData({ database, caller }, run))
+          const place = carryOut({ database, act }, action, run, openData({ database, caller }, run))
           const result = dueRuns.change(database, run.id, { done: { ...run.done, [action.uuid]: place } })
           return { result, changes: action === left.at(-1) ? end(now, rule, result) : [] }
         })

@@ -4,6 +4,7 @@ import type { Automation } from '#contract/automations'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
+import { runFailures } from '#shared/automations/failures'
 import { automation as limits } from '#shared/constants/data-model/expressions'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
@@ -123,10 +124,7 @@ export const findDueRun = (database: Database, lastBy = -1): DueRun | undefined 
   dueRuns.findAll(database, 'stepsBy > ? ORDER BY stepsBy, id LIMIT 1', lastBy)[0] ??
   dueRuns.findAll(database, 'TRUE ORDER BY stepsBy, id LIMIT 1')[0]
 
-const faults = {
-  broken: 'The trigger of this automation can’t be read',
-  tooMuch: 'The trigger of this automation takes too long',
-} as const
+const faults = { broken: runFailures.TRIGGER_BROKEN, tooMuch: runFailures.TRIGGER_TOO_SLOW } as const
 
 /** More at once would hold everybody up. */
 const maxAtOnce = 100_000

@@ -2,6 +2,7 @@ import { component, text } from '#client/core'
 import { Icon, iconOf } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { Automation, AutomationAction } from '#contract/automations'
+import { findRunFailure } from '#shared/automations/failures'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { kindOfAction, type StepWords } from '../words/step-words'
 import { withStrong } from '../words/strong'
@@ -27,6 +28,11 @@ const outcomes = {
   success: { icon: 'check', name: 'AUTOMATIONS.OUTCOME.DONE', color: 'tavrik-automation-good' },
   fail: { icon: 'x', name: 'AUTOMATIONS.OUTCOME.FAILED', color: 'tavrik-automation-bad' },
 } as const
+
+function sayWhy(message: string | undefined): string {
+  const failure = findRunFailure(message)
+  return failure ? text(`AUTOMATIONS.FAILURE.${failure}`) : message || text('AUTOMATIONS.UNKNOWN_ERROR')
+}
 
 interface RunStepsProps {
   run: RunData & { automation: Automation }
@@ -59,7 +65,7 @@ export const RunSteps = component<RunStepsProps>('tavrikAutomationRunSteps', ({ 
               <div>{withStrong(words.getActionTitle(action, context))}</div>
               {outcome === 'fail' ? (
                 <div class="ui-small tavrik-automation-bad" dir="auto">
-                  {failedAction?.error?.message || text('AUTOMATIONS.UNKNOWN_ERROR')}
+                  {sayWhy(failedAction?.error?.message)}
                 </div>
               ) : (
                 <div class="ui-small ui-muted ui-truncate">{words.getListContextForStep(action, context)}</div>
