@@ -146,6 +146,22 @@ test('the selected idea stays in sight when its details take a part of the room'
   await expect.poll(() => find('Evenings').getBoundingClientRect().right).toBeLessThan(600)
 })
 
+test('the root stays in the middle when a panel takes room beside the map, until somebody moves it', async () => {
+  const { place } = await openMapPage()
+  const root = place.querySelector('.tavrik-mindmap-view-v2__root') as Element
+  const canvas = place.querySelector('.tavrik-mindmap-canvas') as Element
+  const drift = () => Math.round(middleOf(root).x - middleOf(canvas).x)
+  expect(drift()).toBe(0)
+  place.style.width = '800px'
+  await expect.poll(() => [canvas.clientWidth <= 800, drift()]).toEqual([true, 0])
+  canvas.scrollLeft += 100
+  await painted()
+  place.style.width = '1000px'
+  await painted()
+  await painted()
+  expect(drift()).toBe(-200)
+})
+
 test('a new idea and its title are one step to undo, and to redo', async () => {
   const { find, place, store } = await openMapPage()
   const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)

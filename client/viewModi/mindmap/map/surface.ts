@@ -41,6 +41,8 @@ const gestureEnd = 200
 const minLegibleZoom = 0.5
 /** With less room the root stands alone at full size, also on a tablet. */
 const minWidthForFullSize = 700
+/** In map units, from roundings: the root is still where the map began, in the middle. */
+const maxDriftFromHome = 4
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
@@ -85,6 +87,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
   let held: { spot: Point; at: Point } | undefined
   let stopScrolling: (() => void) | undefined
   let isOpen = false
+  let isAtHome = false
 
   const scrollTo = ({ x, y }: Point) => {
     if (!scroller) return
@@ -168,6 +171,8 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     life.own(
       observeSize({}, ({ width, height }) => {
         const isFirst = peek(viewport$).width === 0
+        const { x, y } = spotAt(middle())
+        isAtHome = !isFirst && Math.hypot(x - middleOfRoot.x, y - middleOfRoot.y) < maxDriftFromHome
         viewport$.setValue({ width, height })
         if (!isFirst) return
         if (tavrikIsOnMobilePhone || width < minWidthForFullSize) showSurroundings(width)
@@ -205,6 +210,10 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
   const middleOfRoot = home ?? { x: root.width / 2, y: root.height / 2 }
   const center = async (duration = 0): Promise<void> =>
     duration ? glideTo(middleOfRoot, duration) : showAt(middleOfRoot, middle())
+
+  // A panel that opens beside the map takes a part of its room, and would leave the root at its edge. Before others
+  // hear of it: what they then bring into sight stays there.
+  scope.own(viewport$.onChange(() => isAtHome && center()))
 
   const steps = [0.25, 0.33, 0.5, 0.67, 0.8, 0.9, 1, 1.25, 1.5, 2, 3, 4]
   const setZoom = (zoom: number) => pinched$.setValue(zoom)
