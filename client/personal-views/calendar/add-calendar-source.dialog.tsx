@@ -3,7 +3,9 @@ import { describeError } from '#client/shell'
 import {
   DialogContent,
   DialogHeader,
+  DialogToggle,
   defineDialog,
+  findDialog,
   Icon,
   ListRow,
   ListSection,
@@ -67,6 +69,8 @@ export const AddCalendarSourceDialog = defineDialog<AddCalendarSourceInput, { li
       }
     }
 
+    /** The first lists of a new team are seldom those that its calendar is for. */
+    const createList = findDialog(scope, 'CreateListDialog')
     const isSource = ({ id }: List) => peek(sources$).some(({ listId }) => listId === id)
     return () => {
       const query = query$.getValue().trim()
@@ -81,7 +85,7 @@ export const AddCalendarSourceDialog = defineDialog<AddCalendarSourceInput, { li
         <>
           <DialogHeader title={text('USER_CALENDAR_VIEW.ADD_LIST')} />
           <DialogContent>
-            <SearchField value$={query$} autofocus />
+            {offered.size > 0 && <SearchField value$={query$} autofocus />}
             {problem$.getValue() && <Notice kind="warning">{problem$.getValue()}</Notice>}
             {found.map(({ workspace, lists }) => (
               <ListSection key={workspace.uuid} header={getWorkspaceName(workspace)}>
@@ -97,6 +101,22 @@ export const AddCalendarSourceDialog = defineDialog<AddCalendarSourceInput, { li
                 ))}
               </ListSection>
             ))}
+            {createList && (
+              <ListSection>
+                <DialogToggle
+                  opens={() => createList({ showWorkspaces: true, listPrototype: { resourceType: 'project' } })}
+                  onResult={list => void choose(list)}
+                >
+                  <ListRow
+                    tag="button"
+                    kind="action"
+                    icon="plus"
+                    title={text('CREATE_LIST', { listType: 'project' })}
+                    subTitle={offered.size ? undefined : text('UI.PICKER.NO_LISTS')}
+                  />
+                </DialogToggle>
+              </ListSection>
+            )}
           </DialogContent>
         </>
       )
