@@ -1,4 +1,7 @@
-/** Who sees only some entries has to hear when one of them turns into one of the others: to them it is deleted. */
+/**
+ * Who sees only some entries has to hear when one of them turns into one of the others: to them it is deleted. So is what
+ * they sent with a form, if it is none of theirs: their device holds it since.
+ */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { findRestrictedAccesses } from '../accesses/restricted'
@@ -20,9 +23,11 @@ export function noteLeaving(
   for (const [listId, changed] of Object.entries(
     groupBy(ofEntries, ({ before, after }) => ((after ?? before) as ListEntry).listId),
   )) {
-    for (const { sees, restrictionsId } of findRestricted(database, Number(listId))) {
-      for (const { before, after } of changed)
-        if (before && after && sees(before) && !sees(after)) noteGone(database, after, now, restrictionsId)
+    for (const { sees, restrictionsId, userId } of findRestricted(database, Number(listId))) {
+      const wasHeld = ({ before, after }: EntryChange) => (before ? sees(before) : after?.created_by === userId)
+      for (const change of changed)
+        if (change.after && wasHeld(change) && !sees(change.after))
+          noteGone(database, change.after, now, restrictionsId)
     }
   }
 }
@@ -32,6 +37,7 @@ function findRestricted(database: Database, listId: number) {
     const user = access.userId ? readAccount(database, access.userId) : undefined
     return {
       restrictionsId: access.restrictionsId,
+      userId: access.userId,
       sees: compileRestrictions({ database, caller: { user } }, access, heldLists(database).open(listId)),
     }
   })

@@ -2,7 +2,9 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
+import { makeControl, makePage } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../lists/testing'
 
 /** Jonas sees open tasks only, and no notes. */
@@ -175,4 +177,22 @@ test('whoever sees only some entries goes on with those that they create, or hea
     expect(Boolean(made.error), name).toBe(!isPossible)
   }
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).not.toContain('kenji')
+})
+
+test('what somebody sent with a form leaves their device again when it is none of the tasks that they see', async () => {
+  const { ask, list, listId, field, share } = await openList()
+  const title = field('title')
+  const pages = [makePage(String, { controls: [makeControl('textInput', { elementId: title.id })] })]
+  const given = { uuid: createUUID(), type: viewTypes.FORM, isPublic: true, settings: { pages } }
+  await ask('POST lists/:listAllId/views', given, list)
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const amira = await share('amira', 'listUser', { entryRestrictions: { filter } })
+  const sent = { uuid: createUUID(), ...toValue(`${title.uuid}_text`, 'A new chair') }
+  await jonas.ask('POST lists/:listAllId/forms/:viewAllId/entries', sent, { ...list, viewAllId: given.uuid })
+  expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).toEqual(['A new chair'])
+  const readGone = async (person: typeof jonas) =>
+    (await person.ask('POST lists/:listAllId/deleted-entries/sync', {}, list)).listEntries
+  expect(await readGone(jonas)).toEqual([{ listId, uuid: sent.uuid }])
+  expect(await readGone(amira)).toEqual([])
 })
