@@ -87,6 +87,15 @@ async function workTogether(place: string): Promise<void> {
   await mara.keyboard.press('Control+z')
   await there.cell('Interviews with regulars', '18').waitFor()
 
+  // But for what somebody else has made of it since.
+  await here.write('Interviews with regulars', '18', 'Hours', '21')
+  await there.write('Interviews with regulars', '21', 'Hours', '25')
+  await here.cell('Interviews with regulars', '25').waitFor()
+  await mara.keyboard.press('Control+z')
+  await mara.getByText('Somebody else has changed “Interviews with regulars”').waitFor()
+  await there.write('Interviews with regulars', '25', 'Hours', '18')
+  await here.cell('Interviews with regulars', '18').waitFor()
+
   // What the server refuses is kept until somebody decides.
   const drop = mara.getByRole('button', { name: 'Drop' })
   const refuse = async (hours: [before: string, after: string]) => {
