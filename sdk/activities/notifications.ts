@@ -61,6 +61,18 @@ export function takePage(
   }
 }
 
+/** These have left the person's sight, or are gone: the server tells no more of them, and does not count them. */
+export function dropNotificationsOfEntries(step: DataStep, entryIds: ReadonlySet<number>): void {
+  const isGone = ({ listEntryId }: Pick<Notification, 'listEntryId'>) => entryIds.has(listEntryId ?? 0)
+  for (const { id } of notificationsOf(step).filter(isGone)) step.set('NOTIFICATION', { id }, null)
+  const counted = newNotificationsOf(step)
+  if (counted.some(isGone))
+    setNewNotifications(
+      step,
+      counted.filter(minimal => !isGone(minimal)),
+    )
+}
+
 /**
  * All new ones. Held ones that say otherwise were read, or marked unread, elsewhere: so much is known of them until
  * they are loaded again.

@@ -2,6 +2,7 @@ import { range } from 'es-toolkit'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ActionObject } from '#contract/define'
 import type { Notification } from '#contract/notifications'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../../server/activities/testing'
 import { openDisk } from '../storage/testing'
@@ -126,6 +127,28 @@ test('an inbox that was loaded again shows nothing offline of a place that the p
   await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
   await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
   expect(held()).toBe(0)
+  end()
+})
+
+test('what was told of a task is counted no longer when the task leaves the sight of its reader', async () => {
+  const { url, ask, act, list, listId, field, share } = await openTalk()
+  const people = `${field('assignments').uuid}_persons` as const
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const task = { listId, uuid: createUUID() }
+  await ask('POST lists/:listAllId/entries', { uuid: task.uuid, ...toValue(people, [jonas.userId]) }, list)
+  const { load, inMemoryDb, end } = await openStore({ url, token: jonas.token })
+  await soon(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  const countNew = async () => (await load('MINIMAL_NEW_NOTIFICATIONS', 'load', {})).length
+  const before = await countNew()
+  const comment = { listId, listEntryUuid: task.uuid, uuid: createUUID() }
+  await act('CREATE_LIST_ENTRY_COMMENT', comment, { message: '@jonas yours?' })
+  await soon(async () => expect(await countNew()).toBe(before + 1))
+
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(people, []), { ...list, entryAllId: task.uuid })
+  const countThere = async () => (await jonas.ask('GET users/me/new-notifications-in-minimal-format')).length
+  expect(await countThere()).toBeLessThan(before + 1)
+  await soon(async () => expect(await countNew()).toBe(await countThere()))
   end()
 })
 

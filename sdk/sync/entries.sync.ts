@@ -8,6 +8,7 @@ import type { ListSynchronization, ListTimes } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getReferenceInList, referenceKeysOf } from '#shared/entries/references'
 import { getTaskData } from '#shared/tasks/tasks'
+import { dropNotificationsOfEntries } from '../activities/notifications'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
 import { defineReplicas, isNewer, type Replica } from './replicas'
@@ -121,7 +122,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
 }
 
 async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
-  const { subject, ask, getRecord, write, note } = copy
+  const { subject, ask, getRecord, write, writeShared, note } = copy
   const { listId } = subject
   const { created_at, nextDeletedEntriesWatermark: watermark } = getRecord()
   const body = { watermark, excludeDeletedBefore: created_at }
@@ -129,11 +130,18 @@ async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
     listAllId: listId,
   })
   const uuids = listEntries.map(({ uuid }) => uuid)
-  if (uuids.length)
+  if (uuids.length) {
+    const ids = new Set<number>()
     await write(step => {
-      for (const uuid of uuids) step.set('LIST_ENTRY', { listId, uuid }, null)
+      for (const uuid of uuids) {
+        const id = step.get('LIST_ENTRY', { listId, uuid })?.id
+        if (id) ids.add(id)
+        step.set('LIST_ENTRY', { listId, uuid }, null)
+      }
       dropActivitiesOfEntries(step, listId, uuids)
     }, uuids)
+    if (ids.size) await writeShared(step => dropNotificationsOfEntries(step, ids))
+  }
   await renewNeighbours(copy, uuids)
   if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
 }
