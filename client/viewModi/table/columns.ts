@@ -15,6 +15,8 @@ export interface TableViewColumn {
 
 export const rowNumberKey = 'row-number'
 export const minColumnWidthPx = 40
+/** Behind the last column, where a new one begins. */
+export const newColumnWidthPx = 48
 const otherWidth = 150
 /** A title has most to say. Where there is little room, it leaves some to the next column. */
 const titleWidth = { usual: 284, onPhones: 216 }

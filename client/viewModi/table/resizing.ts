@@ -17,6 +17,8 @@ export const resizable =
     const life = scope.child('resizing')
     const pointOf = (event: PointerEvent): Point => pointIn(element, event)
     const borderAt = (event: PointerEvent): number | null => {
+      // It covers the border of a column that is scrolled below it.
+      if ((event.target as Element).closest('.tavrik-table-view__new-column')) return null
       const point = pointOf(event)
       const columns = peek(columns$)
       const totalWidthOfFrozenColumns = scroller.getOffsetX(peek(frozenColumnCount$))

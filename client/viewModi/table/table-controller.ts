@@ -2,7 +2,7 @@
  * What a table knows and does: which rows and columns it has, which of them are in sight, and what a change of them
  * means. Renders nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
-import { makeCellContext } from '#client/controls'
+import { followPermission, makeCellContext } from '#client/controls'
 import { carryOut, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
@@ -10,7 +10,14 @@ import type { FilterTree } from '#contract/entries'
 import { getEntryDefaultsForElement } from '#shared/entries/defaults'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
-import { buildColumns, columnsThatFit, countFrozenColumns, minColumnWidthPx, orderWithMoved } from './columns'
+import {
+  buildColumns,
+  columnsThatFit,
+  countFrozenColumns,
+  minColumnWidthPx,
+  newColumnWidthPx,
+  orderWithMoved,
+} from './columns'
 import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
 import { addRowKeyOf, type TableRows, type TableViewRow, withHeldEntry } from './rows'
@@ -66,10 +73,14 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   const frozenColumnCount$ = beside
     ? scope.ComputedObservableValue(() => columns$.getValue().length)
     : scope.ComputedObservableValue([columns$, settings$, viewport.viewportWidth$], countFrozenColumns)
+  /** On phones the menu of a column has room for it. */
+  const canAddColumn$ =
+    beside || tavrikIsOnMobilePhone ? undefined : followPermission(scope, peek(list$), 'createListElements')
   const columnWidths$ = scope.ComputedObservableValue(() => {
     const widths = columns$.getValue().map(({ width }) => width)
     const others = beside ? beside.canvasWidth$.getValue() - widths.reduce((sum, width) => sum + width, 0) : 0
-    return others > 0 ? [...widths, others] : widths
+    if (others > 0) return [...widths, others]
+    return canAddColumn$?.getValue() ? [...widths, newColumnWidthPx] : widths
   })
 
   const scroller = scope.service('VirtualScrollerLogic')({
@@ -189,6 +200,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     taskData$,
     rows$,
     columns$,
+    canAddColumn$,
     frozenColumnCount$,
     scroller,
     cells,

@@ -101,6 +101,20 @@ test('the number of comments stays readable under the pointer, where the menu of
   expect(menu?.left).toBeGreaterThanOrEqual(comments?.right ?? Number.NaN)
 })
 
+test('the button for a new column is in sight however wide the table is, also over the border of another one', async () => {
+  const { place } = await open(undefined, [...elements, ...['a', 'b', 'c', 'd', 'e'].map(uuid => aField('Link', uuid))])
+  const grid = place.querySelector('[role=grid]') as HTMLElement
+  const find = () => grid.querySelector<HTMLElement>(`[aria-label="${text('VIEWS.NEW_FIELD')}"]`)
+  await expect.poll(find).not.toBeNull()
+  const { left = 0, right = 0 } = find()?.getBoundingClientRect() ?? {}
+  expect(right).toBeLessThanOrEqual(grid.getBoundingClientRect().right)
+  const border = [...grid.querySelectorAll('[data-header]')].at(-1)?.getBoundingClientRect().right ?? 0
+  grid.scrollLeft += border - (left + right) / 2
+  await painted()
+  await userEvent.click(find() as Element)
+  await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain(text('VIEWS.NEW_FIELD'))
+})
+
 test('what is typed into an entry that a colleague archives meanwhile is offered to its writer', async () => {
   const { application, store, server, stored, edit } = await open()
   const toast = vi.spyOn(application.get('ToastService'), 'error')

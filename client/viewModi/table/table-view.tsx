@@ -240,6 +240,17 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     )
   }
 
+  const renderNewColumn = () => {
+    const createField = table.canAddColumn$?.getValue() ? findCreateField() : undefined
+    return (
+      createField && (
+        <div class="ui-table__cell tavrik-table-view__new-column" {...is.cell()}>
+          <Button kind="quiet" size="s" icon="plus" label={text('VIEWS.NEW_FIELD')} onPress={createField} />
+        </div>
+      )
+    )
+  }
+
   return () => {
     const { columns, before, after } = columns$.getValue()
     const gap = (width: number) =>
@@ -283,6 +294,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
                 <ColumnHeader key={column.key} column$={column as never} table={table} />,
               ])}
               {gap(after)}
+              {renderNewColumn()}
             </div>
             {entries.entries$.getValue().length === 0 && (
               <div class="tavrik-table-view__nothing" style={{ width: `${scroller.viewportWidth$.getValue()}px` }}>
