@@ -211,6 +211,8 @@ test('a list that is still being imported opens by no way, and can be given up',
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await dialog.waitFor({ state: 'detached' })
   expect(JSON.stringify(await ask('GET users/me/workspacesWithLists'))).not.toContain(rebrand.uuid)
+  // An answer that is still on its way ends with the page.
+  await page.context().unrouteAll({ behavior: 'ignoreErrors' })
 })
 
 test('the address of a personal view or a dashboard opens it, and a wrong one says so', async () => {
