@@ -367,6 +367,8 @@ export const entryActions = actions({
        * named. What others have written there since stays.
        */
       seen: { type: ['object', 'absent'], values: { type: 'any' }, max: maxEntriesPerRequest },
+      /** The value is the one from before: where others have set another one since, theirs stays. */
+      isUndo: { type: ['boolean', 'absent'] },
       keepsSubtasks,
     },
     result: type<ListEntry[]>(),

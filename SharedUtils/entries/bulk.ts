@@ -120,12 +120,14 @@ export interface BulkChange extends SubtasksOption {
   replaceWith?: unknown
   /** What the field held when the user set a value, by the uuid of the entry; nothing where an entry is not named. */
   seen?: object | undefined
+  /** Where others have set another value since, theirs stays. */
+  isUndo?: boolean | undefined
 }
 
 /** Answers with the entries that are other than before. */
 export function changeValuesOfEntries(
   step: EntryStep,
-  { listId, listEntryUuids, listElementId, keepsSubtasks, seen, ...change }: BulkChange,
+  { listId, listEntryUuids, listElementId, keepsSubtasks, seen, isUndo, ...change }: BulkChange,
 ): ListEntry[] {
   const rules = { ...readRules(step, listId), keepsSubtasks }
   const element = rules.elements.find(({ id }) => id === listElementId)
@@ -134,7 +136,7 @@ export function changeValuesOfEntries(
   const known = seen && change.bulkAction === 'set' ? new Map<string, unknown>(Object.entries(seen)) : undefined
   const keepOthers = (entry: ListEntry, values: EntryValues) => {
     const began = toValue(keyOfBulk(element), (known?.get(entry.uuid) ?? null) as null)
-    return known ? keepWorkOfOthers(rules, entry, { ...values, seen: began }) : values
+    return known ? keepWorkOfOthers(rules, entry, { ...values, seen: began, isUndo: isUndo === true }) : values
   }
   return listEntryUuids.flatMap(uuid => {
     const entry = findEntry(step, listId, uuid)

@@ -84,7 +84,7 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
     if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
   }
   const given = readValues(rules, move)
-  const { seen } = seenByUndo(data, rules, entry, given)
+  const { seen } = seenByUndo(data, rules, entry, given, () => true)
   const valuesOf = (elementId: number | null | undefined) =>
     elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])
   return {

@@ -142,6 +142,22 @@ describe('in a list of tasks', () => {
     values: { stage_categories: [stage], keepsSubtasks },
   })
 
+  function takeBack(data: TestData, undos: ReturnType<typeof undosOfUpdateEntry>): void {
+    for (const { action, identifiers, payload } of undos) {
+      if (action === 'UPDATE_LIST_ENTRY') updateEntry(data, { ...identifiers, values: payload } as never)
+      else changeValuesOfEntries(data, { ...identifiers, ...payload } as never)
+    }
+  }
+
+  test('a subtask stays where a colleague has put it since, when the task that was ticked by mistake is opened', () => {
+    const data = open()
+    const undos = undosOfUpdateEntry(data, setStage('a', 3))
+    updateEntry(data, setStage('a', 3))
+    updateEntry(data, setStage('c', 2, true))
+    takeBack(data, undos)
+    expect(stagesOf(data)).toBe('1121')
+  })
+
   test.each<[string, Record<string, unknown>, [string, number, boolean?][], string]>([
     ['a task takes its subtasks along', {}, [['a', 3]], '3333'],
     [
@@ -178,21 +194,10 @@ describe('in a list of tasks', () => {
     const data = open(settings)
     for (const change of changes) {
       const before = stagesOf(data)
-      const undos = undosOfUpdateEntry(data, setStage(...change)) as (
-        | ActionObject<'BULK_ACTION_LIST_ENTRIES'>
-        | ActionObject<'UPDATE_LIST_ENTRY'>
-      )[]
+      const undos = undosOfUpdateEntry(data, setStage(...change))
       updateEntry(data, setStage(...change))
       const copy = data.copy()
-      for (const undo of undos) {
-        if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })
-        else
-          changeValuesOfEntries(copy, {
-            ...undo.identifiers,
-            ...undo.payload,
-            listEntryUuids: undo.payload.listEntryUuids as string[],
-          })
-      }
+      takeBack(copy, undos)
       expect(stagesOf(copy)).toBe(before)
     }
     expect(stagesOf(data)).toBe(expected)

@@ -22,13 +22,21 @@ export function undosOfUpdateEntry(
   const rules = { ...readRules(data, listId), keepsSubtasks: values.keepsSubtasks }
   const entry = getEntry(data, listId, uuid)
   // Whether an undo changes what somebody has decided is known when it arrives: until then it can be brought back whole.
-  const joined = values.seen && { seen: pickBy(values.seen, (_, name) => canKeepOthers(name)) as EntryValues }
+  const joined = values.seen && {
+    seen: pickBy(values.seen, (_, name) => canKeepOthers(rules.elements, name)) as EntryValues,
+  }
   const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, { ...values, ...joined }))
   const [key, ...others] = Object.keys(given)
   const ofChild = others.length ? undefined : undoOfChild(data, rules, entry, given, key)
   if (ofChild) return [ofChild]
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
-  const seen = seenByUndo(data, rules, entry, given, name => isDecided(name) || Object.hasOwn(values.seen ?? {}, name))
+  const seen = seenByUndo(
+    data,
+    rules,
+    entry,
+    given,
+    name => isDecided(rules.elements, name) || Object.hasOwn(values.seen ?? {}, name),
+  )
   return [
     {
       action: 'UPDATE_LIST_ENTRY',
@@ -45,7 +53,7 @@ export function seenByUndo(
   rules: ListRules,
   entry: ListEntry,
   given: EntryValues,
-  isMeant: (name: string) => boolean = isDecided,
+  isMeant: (name: string) => boolean,
 ): { seen?: EntryValues; isUndo?: true } {
   const names = Object.keys(given).filter(isMeant) as (keyof EntryValues)[]
   if (!names.length) return {}
@@ -89,6 +97,7 @@ export function undosOfSubtasks(
     ? findEntries(data, listId, entry[tree.parents] ?? [])
     : getAllChildrenOfListEntry(data, tree, entry)
   const changed = related.filter(other => isDone(other, taskData) === wasDone)
+  const followed = wasDone ? taskData.todo : taskData.done
   return Object.values(groupBy(changed, other => String(other[key] ?? []))).map(entries => ({
     action: 'BULK_ACTION_LIST_ENTRIES',
     identifiers: { listId },
@@ -97,6 +106,8 @@ export function undosOfSubtasks(
       bulkAction: 'set',
       value: entries[0]?.[key] ?? [],
       listEntryUuids: uuidsOf(entries),
+      seen: Object.fromEntries(entries.map(({ uuid }) => [uuid, followed ? [followed.id] : []])),
+      isUndo: true,
       keepsSubtasks: true,
     },
   }))

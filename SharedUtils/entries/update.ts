@@ -60,20 +60,25 @@ const joins: Readonly<Record<string, (versions: Versions, isUndo: boolean) => un
   tags: joinTags,
 }
 
-const findJoin = (name: string) => {
+type Elements = Pick<ListRules, 'elements'>['elements']
+const findJoin = (elements: Elements, name: string) => {
   const kind = name.slice(name.lastIndexOf('_') + 1)
-  return Object.hasOwn(joins, kind) ? joins[kind] : undefined
+  return Object.hasOwn(joins, kind) && !isForOne(elements, name) ? joins[kind] : undefined
 }
+/** Such a field has no room for both: the later one stays. */
+const isForOne = (elements: Elements, name: string): boolean =>
+  elements.some(({ uuid, elementData }) => elementData?.multiple === false && name.startsWith(`${uuid}_`))
 /** All values of the same field. */
 const partsOf = (name: string, values: object) =>
   Object.keys(values).filter(other => other.startsWith(name.slice(0, name.indexOf('_') + 1)))
 
 /** Whether the work of several people has room in such a value. */
-export const canKeepOthers = (name: string): boolean => findJoin(name) !== undefined
+export const canKeepOthers = (elements: Elements, name: string): boolean => findJoin(elements, name) !== undefined
 
-const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number', 'checked', 'link']
+const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number', 'checked', 'link', 'connected']
 /** Whether somebody decides on such a value as a whole: an undo leaves it alone where a colleague has done so since. */
-export const isDecided = (name: string): boolean => decided.includes(name.slice(name.lastIndexOf('_') + 1))
+export const isDecided = (elements: Elements, name: string): boolean =>
+  decided.includes(name.slice(name.lastIndexOf('_') + 1)) || isForOne(elements, name)
 
 /** Two people can write one text, assign people or link entries at the same time or without a connection. */
 export function keepWorkOfOthers(
@@ -81,17 +86,14 @@ export function keepWorkOfOthers(
   entry: ListEntry,
   { seen, isUndo = false, keepsSubtasks: _, ...values }: EntryValues & SeenTexts & SubtasksOption,
 ): EntryValues {
-  /** A field for one has no room for both: the later one stays. */
-  const isForOne = (name: string) =>
-    elements.some(({ uuid, elementData }) => elementData?.multiple === false && name.startsWith(`${uuid}_`))
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
-    const join = findJoin(name)
+    const join = findJoin(elements, name)
     if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
-    if (join && !isForOne(name)) kept[name] = join([began, stored, kept[name]], isUndo)
+    if (join) kept[name] = join([began, stored, kept[name]], isUndo)
     // Of a date all parts stay, or its end could come before its start.
-    else if (isUndo && !join) for (const part of partsOf(name, kept)) delete kept[part]
+    else if (isUndo) for (const part of partsOf(name, kept)) delete kept[part]
   }
   return kept as EntryValues
 }

@@ -6,6 +6,7 @@
 import { countBy, isEqual } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
@@ -429,6 +430,71 @@ test('a paste of 1,500 rows arrives in parts, without the one that a colleague h
   await store.revertAction({ uuid: last })
   await mara.catchUp()
   expect(await readTitles()).toEqual({ 'Row ': 1499 })
+  mara.end()
+})
+
+test('one undo of a value of many leaves alone what a colleague has decided since, whatever the field holds', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, stages, addField, share } = opened
+  const jonas = await share('jonas', 'listAdmin')
+  const amira = await share('amira', 'listAdmin')
+  const me = (await ask('GET auth/currentuser')).id
+  const uuids = Array.from({ length: 4 }, () => createUUID()) as [string, string, string, string]
+  const [mine, theirs] = uuids
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  type Case = [element: ListElement, key: string, before: unknown, set: unknown, byColleague: unknown]
+  const cases: Case[] = [
+    [field('stage'), 'categories', [stages[0]], [stages[1]], [stages[2]]],
+    [await addField('Persons', { multiple: false }), 'persons', [me], [jonas.userId], [amira.userId]],
+    [await addField('References', { childListUUID, multiple: false }), 'references', [mine], [theirs], [uuids[2]]],
+    [await addField('Number'), 'number', 1, 2, 3],
+    [await addField('Link'), 'link', 'https://a.example', 'https://b.example', 'https://c.example'],
+    [await addField('Date'), 'date', '2031-03-03', '2031-03-04', '2031-03-05'],
+  ]
+  const valuesOf = (index: 2 | 4) =>
+    Object.fromEntries(cases.map(each => [`${each[0].uuid}_${each[1]}`, each[index]])) as EntryValues
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    uuids.map(uuid => ({ uuid, ...valuesOf(2) })),
+    list,
+  )
+  const mara = await openPerson(opened, opened.signInSample())
+  const store = mara.optimisticState
+  const told = () => mara.events.filter(({ name }) => name === 'workerError')
+  const read = async (index: number) => {
+    const [element, key] = cases[index] as Case
+    const stored = await ask('POST lists/:listAllId/entries/filter', { limit: 10 }, list)
+    return [mine, theirs].map(uuid => stored.find(entry => entry.uuid === uuid)?.[`${element.uuid}_${key}` as never])
+  }
+
+  for (const [index, [element, key, before, value, byColleague]] of cases.entries()) {
+    const uuid = createUUID()
+    const payload = { listElementId: element.id, bulkAction: 'set', value, listEntryUuids: uuids }
+    const change = {
+      action: 'BULK_ACTION_LIST_ENTRIES',
+      identifiers: { listId },
+      payload: { ...payload, filter: null },
+    }
+    await store.dispatch({ ...change, uuid } as never)
+    await mara.catchUp()
+    expect(await read(index)).toEqual([value, value])
+
+    // What was undone without a connection meets the other change only later.
+    mara.setOnline(index % 2 === 0)
+    const decide = { [`${element.uuid}_${key}`]: byColleague } as EntryValues
+    await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', decide, { ...list, entryAllId: theirs })
+    const { addToTargetStack } = await store.revertAction({ uuid })
+    mara.setOnline(true)
+    await mara.catchUp()
+    expect(await read(index)).toEqual([before, byColleague])
+
+    await store.revertAction({ uuid: addToTargetStack[0] as string })
+    await mara.catchUp()
+    expect(await read(index)).toEqual([value, byColleague])
+  }
+  expect(told()).toHaveLength(2 * cases.length)
+  expect(told()[0]).toMatchObject({ workerErrorType: 'CHANGED_SINCE', data: { count: 1 } })
   mara.end()
 })
 

@@ -17,12 +17,12 @@ import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reord
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
-import { isDecided, updateEntry } from '#shared/entries/update'
+import { updateEntry } from '#shared/entries/update'
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues, tellOfLeftAlone } from './lost-values'
+import { lostValues } from './lost-values'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
 const areReferredListsHeld = (
@@ -50,10 +50,6 @@ export default defineHandlers(collaborators => {
       async save({ ask, identifiers, payload, about }) {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
         await tellOfLostValues(ask, { about, payload }, answer.entry)
-        if (payload.isUndo) {
-          const decided = Object.entries(payload).filter(([name]) => isDecided(name))
-          tellOfLeftAlone(collaborators, answer.entry, decided)
-        }
         return answer
       },
       getErrorMessage: texts.updating,
@@ -130,12 +126,8 @@ export default defineHandlers(collaborators => {
         void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
-      async save({ ask, identifiers, payload }) {
-        const answer = await ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers))
-        const moved = Object.keys(payload.seen ?? {}).map(name => [name, payload.valuesX, payload.valuesY] as const)
-        tellOfLeftAlone(collaborators, answer.entry, moved)
-        return answer
-      },
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
     UPDATE_PATH_OF_LIST_ENTRY: {

@@ -43,6 +43,7 @@ interface Parts {
   answers: PendingAnswers
   getHandler(name: string): AnyHandler
   joinRun: Handlers['joinRun']
+  findLeftAlone: Handlers['findLeftAlone']
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
   drop(uuid: string, error: unknown): Promise<void>
   /** Only these. */
@@ -51,9 +52,9 @@ interface Parts {
 
 export function makeFlush(
   collaborators: Collaborators,
-  { queue, view, answers, getHandler, joinRun, drop, dropThese }: Parts,
+  { queue, view, answers, getHandler, joinRun, findLeftAlone, drop, dropThese }: Parts,
 ): Flush {
-  const { connectionChecker, inMemoryDb, tavrikFetch, ended } = collaborators
+  const { connectionChecker, emitEvent, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
   let session = beginSession('')
   let isReplaced = false
@@ -182,7 +183,9 @@ export function makeFlush(
     const now = tavrikFetch.serverTime().toISOString()
     const uuids = actions.map(({ uuid }) => uuid)
     try {
-      const answered = inMemoryDb.getData().change(merge).changes
+      const { state, changes: answered } = inMemoryDb.getData().change(merge)
+      const leftAlone = findLeftAlone(state, actions)
+      if (leftAlone) emitEvent({ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone })
       await ensureStatesAreLoaded(
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),

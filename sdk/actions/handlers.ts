@@ -4,6 +4,7 @@ import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import type { AnyAction, Ask, Data, DataState, DataStep, ErrorMessage } from '../interfaces'
 import type { describeChange } from './describe-change'
 import type { joinRun } from './join-run'
+import type { findLeftAlone } from './left-alone'
 
 /** An action as those see it who carry out any of them. */
 export interface AnyActed {
@@ -36,6 +37,7 @@ export interface Handlers {
   /** Also only then: no queue needs it before, and signing in does not wait for it. */
   joinRun: typeof joinRun
   describeChange: typeof describeChange
+  findLeftAlone: typeof findLeftAlone
 }
 
 /**

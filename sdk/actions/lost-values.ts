@@ -2,19 +2,17 @@
  * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
  * Or to an archived entry, which has left the screen.
  */
-import { isEqual, uniq } from 'es-toolkit'
+import { uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { ChangedEntry, ChangedSince, LostValue } from '#contract/store'
+import type { ChangedEntry, LostValue } from '#contract/store'
 import { writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
+import { isSame } from './left-alone'
 import { type ChangedValues, findTyped, readValues } from './typed-values'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
-/** The server writes moments in its own way. */
-const isSame = (one: unknown, other: unknown) =>
-  isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
 /** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
 function findFields({ about, payload }: ChangedValues): ChangedEntry['fields'] {
@@ -83,20 +81,4 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
       if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
     }
   }
-}
-
-/** Says where an undo, or what brings a change back, left alone what somebody else had decided since. */
-export function tellOfLeftAlone(
-  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
-  entry: ListEntry | null,
-  /** Each with what may stand there now. */
-  wanted: readonly (readonly [name: string, ...values: unknown[]])[],
-): void {
-  const isThere = ([name, ...values]: readonly [string, ...unknown[]]) => {
-    const stored = entry?.[name as keyof ListEntry]
-    return values.some(value => isSame(value, stored) || (isEmpty(value) && isEmpty(stored)))
-  }
-  if (!entry || wanted.every(isThere)) return
-  const data: ChangedSince = { entry: entry.displayString ?? '' }
-  emitEvent({ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data })
 }

@@ -21,7 +21,7 @@ import {
   makeIsKnown,
   type SelectionVersion,
 } from '#shared/entries/selection'
-import { canKeepOthers } from '#shared/entries/update'
+import { canKeepOthers, isDecided } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
@@ -165,7 +165,7 @@ function findSeen(
   const key = keyOfBulk(element)
   const uuids = payload.listEntryUuids as string[]
   const entries = uuids.map(uuid => data.get('LIST_ENTRY', { listId, uuid }))
-  if (!canKeepOthers(key) || entries.includes(undefined)) return undefined
+  if (!canKeepOthers([element], key) || entries.includes(undefined)) return undefined
   const held = entries.flatMap(entry => {
     const value = entry?.[key] as string | unknown[] | null | undefined
     return entry && value?.length ? [[entry.uuid, value] as const] : []
@@ -180,14 +180,9 @@ const canBeChanged = (data: Data, selection: EntrySelection): boolean =>
   areAffectedListEntriesCached(entryData(data), selection)
 
 /** Sets the former values of everything that such a change changes. */
-function undoOfValues(
-  data: DataState,
-  listId: number,
-  change: (step: DataStep) => unknown,
-  /** Whether what others have written since then stays; else only where there is room for both. */
-  staysWritten: (name: string) => boolean = canKeepOthers,
-): AnyAction[] | null {
+function undoOfValues(data: DataState, listId: number, change: (step: DataStep) => unknown): AnyAction[] | null {
   const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
+  const staysWritten = (name: string) => canKeepOthers(elements, name) || isDecided(elements, name)
   const formerOf = (now: ListEntry, old: ListEntry) =>
     Object.entries(pickFieldValues(elements, now)).flatMap(([name, value]) => {
       const former = old[name as keyof EntryValues]
@@ -404,7 +399,7 @@ export default defineHandlers(collaborators => ({
       if (!isListKept(data, { listId }) || !areFieldsHeld(data, { listId })) return null
       const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
       const adjust = (step: DataStep) => adjustDates(entryStep(step, { timestamp }), { listId, elements, ...payload })
-      return undoOfValues(data, listId, adjust, () => true)
+      return undoOfValues(data, listId, adjust)
     },
     save({ ask, identifiers, payload: { dependencyElementAllId, dateElementAllId, ...body } }) {
       const address = { listAllId: identifiers.listId, dependencyElementAllId, dateElementAllId }
@@ -428,7 +423,7 @@ function changeInBulk(
   step: DataStep,
   { identifiers: { listId }, payload, timestamp }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
 ): void {
-  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks, seen } = payload
+  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks, seen, isUndo } = payload
   const listEntryUuids =
     getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
   changeValuesOfEntries(entryStep(step, { timestamp }), {
@@ -440,5 +435,6 @@ function changeInBulk(
     replaceWith,
     keepsSubtasks,
     seen,
+    isUndo,
   })
 }

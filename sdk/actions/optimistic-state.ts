@@ -48,6 +48,7 @@ export function makeOptimisticState(
     answers,
     getHandler,
     joinRun,
+    findLeftAlone: (...given) => getHandlers().findLeftAlone(...given),
     drop: dropTogether,
     dropThese: drop,
   })

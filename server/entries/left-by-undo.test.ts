@@ -37,6 +37,16 @@ test.each(['UPDATE_LIST_ENTRY', 'REORDER_LIST_ENTRY'] as const)('undo of a stage
   await colleague.ask('PUT lists/:listAllId/entries/:entryAllId', set(done), { ...list, entryAllId: moved })
   expect(await undo(moved)).toEqual([done])
 
+  // The history of each tells nothing of hundreds that change at once.
+  const crowd = Array.from({ length: 201 }, () => ({ uuid: createUUID(), ...set(todo) }))
+  await ask('POST lists/:listAllId/entries-bulk', crowd, list)
+  const inBulk = { ...list, elementAllId: id, bulkAction: 'set' }
+  const all = { listEntryUuids: crowd.map(({ uuid }) => uuid) }
+  const path = 'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction'
+  await ask(path, { ...all, value: [doing] }, inBulk)
+  await colleague.ask(path, { ...all, value: [done] }, inBulk)
+  expect(await undo(all.listEntryUuids[0] as string)).toEqual([done])
+
   const automated = await add()
   const origin = { provider: 'automation', data: { automationUUID: createUUID() } }
   await runtime.writeAs({ user: readAccount(runtime.database, colleague.userId), origin })(({ act }) => ({

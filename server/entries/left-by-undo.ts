@@ -11,6 +11,7 @@ import type { ReadContext } from '../rights/rights'
 /** Automations have no `userId`. */
 const lastPerson = `SELECT userId FROM activities WHERE listEntryId = ? AND elementId = ? AND userId IS NOT NULL
   ORDER BY id DESC LIMIT 1`
+const lastTold = 'SELECT max(happened_at) AS happened_at FROM activities WHERE listEntryId = ?'
 
 /** What its person saw, but for the values that no colleague has changed since: those count as seen. */
 export function seenBeforeColleagues(
@@ -19,13 +20,18 @@ export function seenBeforeColleagues(
   entry: ListEntry,
   seen: EntryValues,
 ): EntryValues {
+  const elements = Object.values(elementsByUuid)
+  /** Of places, and of hundreds that change at once, the history of an entry tells nothing. */
+  const isLastChangeTold = () =>
+    database.prepare(lastTold).get(entry.id as number)?.happened_at >= (entry.updated_at as string)
   const isOfColleague = (name: string): boolean => {
+    if (entry.updated_by !== caller.user?.id && !isLastChangeTold()) return true
     const element = elementsByUuid[name.slice(0, name.indexOf('_'))]
     const last = element && database.prepare(lastPerson).get(entry.id as number, element.id)
     return last !== undefined && last.userId !== caller.user?.id
   }
   return mapValues(seen as Record<string, unknown>, (value, name) => {
     const stored = entry[name as keyof ListEntry] ?? null
-    return isDecided(name) && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
+    return isDecided(elements, name) && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
   }) as EntryValues
 }

@@ -71,7 +71,10 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
   CHANGED_SINCE: told => ({
     type: 'warning',
-    message: text('ACTION_FAILED.CHANGED_SINCE', { name: told.entry || textEllipsis }),
+    message:
+      told.count === 1
+        ? text('ACTION_FAILED.CHANGED_SINCE', { name: told.entries || textEllipsis })
+        : text('ACTION_FAILED.MANY_CHANGED_SINCE', { names: told.entries || textEllipsis }),
     showOkayButton: true,
   }),
   ENTRIES_GONE: (told, surroundings) => {

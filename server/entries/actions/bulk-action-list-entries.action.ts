@@ -1,8 +1,13 @@
+import { mapValues } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { changeValuesOfEntries } from '#shared/entries/bulk'
+import type { ListElement } from '#contract/lists'
+import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
+import { toValue } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
-import { defineEntryAction, divideSelection, type SelectionPayload } from '../entry-action'
+import type { ReadContext } from '../../rights/rights'
+import { defineEntryAction, divideSelection, type SelectionPayload, type Work } from '../entry-action'
+import { seenBeforeColleagues } from '../left-by-undo'
 
 /**
  * Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. Who
@@ -11,9 +16,20 @@ import { defineEntryAction, divideSelection, type SelectionPayload } from '../en
 const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, knownUntil }: SelectionPayload): boolean =>
   !deprecated_at || (!selectAll && !filter && knownUntil !== undefined)
 
+/** By the uuid of the entry, as it came. */
+function findSeenByUndo({ sight }: Work, call: ReadContext, element: ListElement, seen: object): object {
+  const key = keyOfBulk(element)
+  return mapValues(seen as Record<string, unknown>, (value, uuid) => {
+    const entry = sight.list.get(uuid)
+    return entry ? seenBeforeColleagues(call, sight.elementsByUuid, entry, toValue(key, value as never))[key] : value
+  })
+}
+
 export default defineEntryAction(
   'BULK_ACTION_LIST_ENTRIES',
-  (work, { identifiers: { listId }, payload }) => {
+  (work, call) => {
+    const { payload } = call
+    const { listId } = call.identifiers
     const {
       listElementId,
       bulkAction,
@@ -22,11 +38,12 @@ export default defineEntryAction(
       selectAll = false,
       returnLimit = 100,
       keepsSubtasks,
-      seen,
+      isUndo,
     } = payload
     const element = work.sight.elements.find(({ id }) => id === listElementId)
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => isMeant(entry, payload))
+    const seen = isUndo && payload.seen ? findSeenByUndo(work, call, element, payload.seen) : payload.seen
     const changed = changeValuesOfEntries(work.step, {
       listId,
       listEntryUuids,
@@ -36,6 +53,7 @@ export default defineEntryAction(
       replaceWith,
       keepsSubtasks,
       seen,
+      isUndo,
     })
     // What came from outside was joined with what was there, so it is looked at now.
     for (const entry of changed) work.values(pickFieldValues([element], entry))

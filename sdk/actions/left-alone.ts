@@ -1,0 +1,63 @@
+/**
+ * What an undo, or what brings a change back, left alone because somebody else had decided on it since: the user is told
+ * once of all these entries.
+ */
+import { isEqual } from 'es-toolkit'
+import type { PayloadOf } from '#contract/define'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ChangedSince, QueuedAction } from '#contract/store'
+import { keyOfBulk } from '#shared/entries/bulk'
+import { isDecided } from '#shared/entries/update'
+import { textEllipsis } from '#shared/formats/entries'
+import type { Data } from '../interfaces'
+
+const maxNamed = 5
+
+const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
+/** The server writes moments in its own way. */
+export const isSame = (one: unknown, other: unknown): boolean =>
+  isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
+
+/** An entry, and for some of its values what may stand there now. */
+interface WantedValues {
+  listId: number
+  uuid: string
+  values: readonly (readonly [name: string, ...values: unknown[]])[]
+}
+
+function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAction): WantedValues[] {
+  const { listId, uuid } = identifiers as { listId: number; uuid: string }
+  const payload: unknown = sent
+  if (action === 'UPDATE_LIST_ENTRY') {
+    const { seen, isUndo, ...values } = payload as PayloadOf<'UPDATE_LIST_ENTRY'>
+    return isUndo && seen ? [{ listId, uuid, values: Object.entries(values).filter(([name]) => name in seen) }] : []
+  }
+  if (action === 'REORDER_LIST_ENTRY') {
+    const { seen, valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
+    return seen ? [{ listId, uuid, values: Object.keys(seen).map(name => [name, valuesX, valuesY] as const) }] : []
+  }
+  if (action !== 'BULK_ACTION_LIST_ENTRIES') return []
+  const { isUndo, listElementId, listEntryUuids, value } = payload as PayloadOf<'BULK_ACTION_LIST_ENTRIES'>
+  const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
+  if (!isUndo || !element) return []
+  return (listEntryUuids as string[]).map(each => ({ listId, uuid: each, values: [[keyOfBulk(element), value]] }))
+}
+
+/** `data`: with the server's answer. */
+export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): ChangedSince | undefined {
+  const leftAlone = new Map<string, ListEntry>()
+  for (const { listId, uuid, values } of actions.flatMap(action => findWanted(data, action))) {
+    const entry = data.get('LIST_ENTRY', { listId, uuid })
+    const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
+    const isThere = ([name, ...wanted]: readonly [string, ...unknown[]]) => {
+      const stored = entry?.[name as keyof EntryValues]
+      return wanted.some(value => isSame(value, stored) || (isEmpty(value) && isEmpty(stored)))
+    }
+    // Texts, and what has room for several people, were joined.
+    if (entry && values.some(each => isDecided(elements, each[0]) && !isThere(each))) leftAlone.set(uuid, entry)
+  }
+  if (!leftAlone.size) return undefined
+  const titles = [...leftAlone.values()].slice(0, maxNamed).map(({ displayString }) => displayString || textEllipsis)
+  const entries = [...titles, ...(leftAlone.size > maxNamed ? [textEllipsis] : [])].join(', ')
+  return { count: leftAlone.size, entries }
+}
