@@ -61,9 +61,10 @@ export function takePage(
   }
 }
 
+type Place = Pick<Notification, 'listEntryId' | 'listId' | 'workspaceId'>
+
 /** These have left the person's sight, or are gone: the server tells no more of them, and does not count them. */
-export function dropNotificationsOfEntries(step: DataStep, entryIds: ReadonlySet<number>): void {
-  const isGone = ({ listEntryId }: Pick<Notification, 'listEntryId'>) => entryIds.has(listEntryId ?? 0)
+export function dropNotifications(step: DataStep, isGone: (place: Place) => boolean): void {
   for (const { id } of notificationsOf(step).filter(isGone)) step.set('NOTIFICATION', { id }, null)
   const counted = newNotificationsOf(step)
   if (counted.some(isGone))

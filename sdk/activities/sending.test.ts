@@ -152,6 +152,26 @@ test('what was told of a task is counted no longer when the task leaves the sigh
   end()
 })
 
+test.each(['left', 'archived'])(
+  'nothing of a list that was %s can be read offline, although nobody opened the inbox since',
+  async fate => {
+    const { url, act, listId, share } = await openTalk()
+    const jonas = await share('jonas', 'listUser')
+    const { inMemoryDb, command, end } = await openStore({ url, token: jonas.token })
+    await command('syncAllUserResources', undefined)
+    const held = () =>
+      Object.values(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {}).map(each => each.activityMessage)
+    await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: '@jonas the salaries' })
+    await soon(() => expect(held()).toContain('@jonas the salaries'))
+
+    if (fate === 'left') await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
+    else await act('DEPRECATE_LIST', { id: listId }, {})
+    await soon(() => expect(held()).toEqual([]))
+    expect(inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {})).toEqual([])
+    end()
+  },
+)
+
 test('a device that holds more than 1000 notifications starts with the newest 200', async () => {
   const { url, signInSample } = await openTalk()
   const options = { url, token: signInSample(), disk: openDisk() }

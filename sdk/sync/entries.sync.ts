@@ -8,7 +8,7 @@ import type { ListSynchronization, ListTimes } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getReferenceInList, referenceKeysOf } from '#shared/entries/references'
 import { getTaskData } from '#shared/tasks/tasks'
-import { dropNotificationsOfEntries } from '../activities/notifications'
+import { dropNotifications } from '../activities/notifications'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
 import { defineReplicas, isNewer, type Replica } from './replicas'
@@ -140,7 +140,7 @@ async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
       }
       dropActivitiesOfEntries(step, listId, uuids)
     }, uuids)
-    if (ids.size) await writeShared(step => dropNotificationsOfEntries(step, ids))
+    if (ids.size) await writeShared(step => dropNotifications(step, ({ listEntryId }) => ids.has(listEntryId ?? 0)))
   }
   await renewNeighbours(copy, uuids)
   if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
