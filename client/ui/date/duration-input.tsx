@@ -8,6 +8,14 @@ import { selectDialog } from '../select/select-dialogs'
 const units = ['minute', 'hour', 'day', 'week', 'month', 'year'] as const
 type Unit = (typeof units)[number]
 
+/** A number of the chosen unit, or hours and minutes: a lesson of "1:30" takes 90 minutes, not 1 day. */
+function readTyped(typed: string): { number: number; unit?: Unit } {
+  const [, hours, minutes] = /^\s*(\d{1,3}):([0-5]\d)\s*$/.exec(typed) ?? []
+  return hours
+    ? { number: Number(hours) * 60 + Number(minutes), unit: 'minute' }
+    : { number: Number.parseInt(typed, 10) }
+}
+
 const nameOf = (unit: Unit, number: number) => nameDurationUnit(unit, number, getLanguage())
 
 /** A length of time, stored as "2 weeks" would be: "2 week". */
@@ -20,13 +28,13 @@ export const DurationInput = component<{ duration$: ObservableValue<string | nul
       return { number, unit: units.find(each => each === unit) }
     })
     const typed$ = ObservableValue(String(peek(parts$).number))
-    const read = () => Number.parseInt(typed$.getValue(), 10)
+    const read = () => readTyped(typed$.getValue())
     const write = () => typed$.setValue(String(peek(parts$).number))
-    scope.own(parts$.onChange(({ number }) => number !== read() && write()))
+    scope.own(parts$.onChange(({ number }) => number !== read().number && write()))
 
     const type = () => {
-      const { unit } = peek(parts$)
-      if (unit && read() >= 1) duration$.setValue(`${read()} ${unit}`)
+      const { number, unit = peek(parts$).unit } = read()
+      if (unit && number >= 1) duration$.setValue(`${number} ${unit}`)
     }
     const chooseUnit = () => {
       const { number, unit } = peek(parts$)
