@@ -172,10 +172,14 @@ export const ReferencesControl = component<ControlProps>(
     const drawAdd = () => {
       const { placeholder, allowSearch } = control$.getValue()
       const childList = childList$.getValue()
+      const name = childList ? nameInSentence(childList) : ''
+      const words = allowSearch
+        ? text('CONTROLS.REFERENCES.ADD_REFERENCE', { entryName: name })
+        : text('FORM.ADD_ENTRY', { name })
       const content = (
         <>
           <Icon name="plus" />
-          {placeholder || text('FORM.ADD_ENTRY', { name: childList ? nameInSentence(childList) : '' })}
+          {placeholder || words}
         </>
       )
       if (!allowSearch)
