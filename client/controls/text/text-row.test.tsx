@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-test('keys go on from the notes that were just saved or left, and a press elsewhere takes the focus along', async () => {
+async function openNotes() {
   const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'notes')]
   const { application, store } = await openTestPage({ elements, entries: [anEntry('Logo')] })
   const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
@@ -17,6 +17,27 @@ test('keys go on from the notes that were just saved or left, and a press elsewh
   const isWriting = () => document.activeElement?.matches('[contenteditable=true], textarea')
   await expect.poll(value).toBeTruthy()
   value()?.focus()
+  return { value, isWriting }
+}
+
+test('Escape on the question whether to save leads back to what was written', async () => {
+  const { value, isWriting } = await openNotes()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('Call{Escape}')
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  const askedAt = performance.now()
+  await expect.poll(() => performance.now()).toBeGreaterThan(askedAt + 500)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard(' Lena{Control>}{Enter}{/Control}')
+  await expect.poll(() => value()?.textContent).toBe('Call Lena')
+})
+
+test('keys go on from the notes that were just saved or left, and a press elsewhere takes the focus along', async () => {
+  const { value, isWriting } = await openNotes()
   for (const keys of ['Call{Control>}{Enter}{/Control}', '{Escape}']) {
     await userEvent.keyboard('{Enter}')
     await expect.poll(isWriting).toBe(true)

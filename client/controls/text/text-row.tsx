@@ -18,7 +18,7 @@ import {
   type TextApi,
   type TextType,
 } from '#client/rich-text'
-import { Button, classes, isConfirmed } from '#client/ui'
+import { Button, classes, decideOnChanges } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
 import { offerText } from '../edit/line-draft'
@@ -123,9 +123,10 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (!draft) return
     if (Object.keys(changesOf(draft)).length) {
       isAsking = true
-      const isKept = await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())
+      const decision = await decideOnChanges(scope.service('TavrikConfirmService').confirmUnsavedChanges())
       isAsking = false
-      if (isKept) return finish()
+      if (decision === 'stay') return
+      if (decision === 'save') return finish()
     }
     close()
   }

@@ -1,5 +1,5 @@
 import { device, ObservableValue, text } from '#client/core'
-import { DialogHeader, defineDialog, isConfirmed } from '#client/ui'
+import { DialogHeader, decideOnChanges, defineDialog } from '#client/ui'
 import { DrawingCanvas } from './drawing-canvas'
 import { type DrawingResult, TavrikUiDrawingLogic } from './drawing-logic'
 import { type DrawingTool, DrawingToolbar } from './drawing-toolbar'
@@ -25,8 +25,9 @@ export const TavrikUiDrawDialog = defineDialog<DrawInput, DrawingResult>(
         if (!hasContent || reasonToClose === cancelButtonClicked) return reject()
         // A press beside it, or another screen, is no decision about a drawing.
         if (reasonToClose === clickOutside || reasonToClose === stateChange) return undefined
-        const isKept = await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())
-        if (!isKept) return reject()
+        const decision = await decideOnChanges(scope.service('TavrikConfirmService').confirmUnsavedChanges())
+        if (decision === 'stay') return undefined
+        if (decision === 'discard') return reject()
       }
       const result = await drawingLogic.buildResult()
       return resolve(((await transformResult(result)) ?? result) as DrawingResult)

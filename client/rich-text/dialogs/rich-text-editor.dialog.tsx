@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, isConfirmed } from '#client/ui'
+import { DialogContent, DialogHeader, decideOnChanges, defineDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { UploadFile } from '../editor/engine'
@@ -60,12 +60,9 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
       if ((isSubmit || isLeft) && reasonToClose !== stateChange) await buttons?.waitForText()
       const edited = peek(edited$)
       const isAsked = reasonToClose === escKeyPress && !isEqual(edited, given)
-      if (
-        isSubmit ||
-        isLeft ||
-        (isAsked && (await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())))
-      )
-        resolve(edited)
+      const decision = isAsked && (await decideOnChanges(scope.service('TavrikConfirmService').confirmUnsavedChanges()))
+      if (decision === 'stay') return
+      if (isSubmit || isLeft || decision === 'save') resolve(edited)
       else reject()
     })
     // Whoever opened it can still save when the page goes.

@@ -16,10 +16,10 @@ import {
   DialogContent,
   DialogHeader,
   DragHandle,
+  decideOnChanges,
   defineDialog,
   dragSet,
   growsWithText,
-  isConfirmed,
   type MenuItems,
   MenuToggle,
   SwitchRow,
@@ -69,12 +69,10 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       const isMistake =
         reasonToClose === $dialog.reasonsToClose.clickOutside || reasonToClose === $dialog.reasonsToClose.escKeyPress
-      const isKept =
-        isSubmit ||
-        (isMistake &&
-          hasChanges() &&
-          (await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())))
-      if (isKept) resolve(peek(table$))
+      const isAsked = !isSubmit && isMistake && hasChanges()
+      const decision = isAsked && (await decideOnChanges(scope.service('TavrikConfirmService').confirmUnsavedChanges()))
+      if (decision === 'stay') return
+      if (isSubmit || decision === 'save') resolve(peek(table$))
       else reject()
     })
 

@@ -10,6 +10,7 @@ import { delay } from 'es-toolkit'
 import { findService, type Needs, nameInSentence, text } from '#client/core'
 import type { List, ListElement, Workspace } from '#contract/lists'
 import { getTranslateValues, type TranslateValues } from '#shared/apps/app-rules'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { Dialog } from '../dialog/dialog'
 import { ConfirmDialog, type ConfirmOptions } from './confirm-dialog'
 
@@ -56,6 +57,20 @@ export const isConfirmed = (question: Promise<unknown>): Promise<boolean> =>
     reason => {
       if (reason instanceof Error) throw reason
       return false
+    },
+  )
+
+/**
+ * For what was written or drawn: only the button discards it. Whoever leaves the question by Escape wants to go on.
+ *
+ *     if ((await decideOnChanges(confirms.confirmUnsavedChanges())) === 'stay') return
+ */
+export const decideOnChanges = (question: Promise<unknown>): Promise<'save' | 'discard' | 'stay'> =>
+  question.then(
+    () => 'save',
+    reason => {
+      if (reason instanceof Error) throw reason
+      return reason === reasonsToCloseDialog.cancelButtonClicked ? 'discard' : 'stay'
     },
   )
 

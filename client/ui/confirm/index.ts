@@ -1,2 +1,2 @@
 export type { ConfirmOptions } from './confirm-dialog'
-export { type ConfirmService, isConfirmed } from './confirm-service'
+export { type ConfirmService, decideOnChanges, isConfirmed } from './confirm-service'
