@@ -5,7 +5,10 @@ export interface GlobalSearchService {
   isDialogOpen$: ObservableValue<boolean>
   readonly FOCUS_INPUT_EVENT: 'tavrik-global-search-focus-input'
   emitFocusInputEvent(): void
-  /** Opens the search. Where it is open already, its text is selected, so that a new one can be typed. */
+  /**
+   * Opens the search. Where it is open already, its text is selected, so that a new one can be typed: it comes before the
+   * entry that was opened from it.
+   */
   handleShortcut(): void
 }
 
@@ -47,6 +50,9 @@ export function makeGlobalSearchService({
     isDialogOpen$,
     FOCUS_INPUT_EVENT,
     emitFocusInputEvent,
-    handleShortcut: () => (isDialogOpen$.getValue() ? emitFocusInputEvent() : isDialogOpen$.setValue(true)),
+    handleShortcut() {
+      if (!isDialogOpen$.getValue()) return isDialogOpen$.setValue(true)
+      void dialog?.comeToFront().then(emitFocusInputEvent)
+    },
   }
 }

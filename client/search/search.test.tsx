@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
-import { openUnderNotice } from '#client/ui'
+import { defineDialog, openUnderNotice } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { searchEntries } from './entry-section'
@@ -46,6 +46,29 @@ test('the arrows and Enter open what was found, and Escape leaves', async () => 
   await expect.element(page.getByRole('option', { name: list?.name }).first()).toBeVisible()
   await userEvent.keyboard('{Escape}{Escape}')
   await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
+})
+
+test('the shortcut brings the search before the entry that was opened from it, with its words selected', async () => {
+  const { application, server } = await openTestPage()
+  server.answer('GET users', () => ({ users: [] }))
+  const search = application.get('GlobalSearchService')
+  search.handleShortcut()
+  const field = page.getByRole('combobox', { name: 'Search' })
+  await expect.element(field).toHaveFocus()
+  await userEvent.keyboard('Logo')
+  const Entry = defineDialog('Entry', { title: 'Logo' }, () => () => 'A task')
+  void application.get('TavrikUiDialogService').show(Entry)
+  const entry = page.getByRole('dialog', { name: 'Logo' })
+  await expect.element(entry).toBeVisible()
+  search.handleShortcut()
+  await expect.element(field).toHaveFocus()
+  const [behind, front] = document.querySelectorAll('.tavrik-ui-dialog')
+  expect([behind, front?.contains(field.element())]).toEqual([entry.element(), true])
+  await userEvent.keyboard('Label')
+  await expect.element(field).toHaveValue('Label')
+  await userEvent.keyboard('{Tab}{Escape}')
+  await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
+  await expect.element(entry).toBeVisible()
 })
 
 test('whoever opens a list from the search goes on in its screen', async () => {

@@ -29,6 +29,7 @@ export function listenForKeys(container: DialogContainer): void {
     else events.releaseExclusiveKeyListenerAccess(name)
   }
   scope.own(mode$.stream(takeOrGiveBack))
+  container.takeKeys = takeOrGiveBack
   scope.own(() => events.releaseExclusiveKeyListenerAccess(name))
 
   scope.listen<KeyboardEvent>(window, 'keydown', event => {

@@ -49,6 +49,9 @@ export class DialogContainer {
   readonly docked$: Observable<boolean>
   readonly isLeaving$ = ObservableValue(false)
 
+  /** From the dialog that had them. Set by whoever listens for them. */
+  takeKeys = () => {}
+
   readonly #events: Services['TavrikGlobalEventService']
   readonly #dialogs: Services['TavrikUiDialogService']
   readonly #mode$: ObservableValue<DialogMode>
@@ -120,6 +123,15 @@ export class DialogContainer {
     this.#takeFocus(dialog)
     await this.pages.replaceAll(dialog)
     this.#register(dialog)
+  }
+
+  /** Before all others, as it is, with all that people have typed into it. */
+  comeToFront(): void {
+    if (!this.isFloating || this.#dialogs.isDialogContainerOnTopOfTheStack(this)) return
+    this.#takeFocus(this.base)
+    this.#moveBehind(null)
+    this.#register(this.base)
+    this.takeKeys()
   }
 
   #takeFocus(dialog: OpenDialog): void {

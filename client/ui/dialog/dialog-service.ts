@@ -148,11 +148,15 @@ export function makeDialogService({
 
   function createDialog(dialog: DialogName | AnyDialog, input?: unknown, defaults?: DialogOptions): Dialog<unknown> {
     let last: Promise<OpenDialog> | undefined
-    const close = (verb: 'submit' | 'cancel') => async (reasonToClose?: string) => {
+    const find = async () => {
       // What never opened needs no closing, and whoever opened it has heard why.
       const opened = await last?.catch(() => undefined)
       const container = opened && getContainers().find(({ pages }) => peek(pages.allDialogs$).includes(opened))
-      if (opened) await container?.pages[verb](opened, reasonToClose)
+      return container && { opened, container }
+    }
+    const close = (verb: 'submit' | 'cancel') => async (reasonToClose?: string) => {
+      const found = await find()
+      await found?.container.pages[verb](found.opened, reasonToClose)
     }
     return {
       open(passed) {
@@ -167,6 +171,7 @@ export function makeDialogService({
       },
       submit: close('submit'),
       cancel: close('cancel'),
+      comeToFront: async () => (await find())?.container.comeToFront(),
     }
   }
 

@@ -149,6 +149,8 @@ export interface Dialog<Result = null> {
   /** These two are for the opening that came last. */
   submit(reasonToClose?: string): Promise<void>
   cancel(reasonToClose?: string): Promise<void>
+  /** What was opened from it stays open behind it. */
+  comeToFront(): Promise<void>
 }
 
 /** What `defineDialog` makes: a component that knows how it likes to be shown. */
