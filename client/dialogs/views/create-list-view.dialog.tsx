@@ -13,7 +13,7 @@ interface CreateListViewInput {
 /** A press on one of the ways to show a list makes a view of it, named after its type, and opens it. */
 export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
   'CreateListViewDialog',
-  { size: 'small', isForm: false },
+  { size: 'small', isForm: false, maxHeightInDropdownMode: 900 },
   ({ list$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const urls = scope.service('TavrikUrlService')

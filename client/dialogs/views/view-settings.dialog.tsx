@@ -32,7 +32,7 @@ interface ViewSettingsInput {
  */
 export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
   'ViewSettingsDialog',
-  { size: 'small' },
+  { size: 'small', maxHeightInDropdownMode: 720 },
   (props, scope, $dialog) => {
     const view = peek(props.view$)
     const list = peek(props.list$)

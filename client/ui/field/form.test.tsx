@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { applicationScope, component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { drawn, pageServices, show } from '../../core/testing'
+import { Checkbox } from '../controls/box'
 import { NumberInput } from '../input/number-input'
 import { Field } from './field'
 import { Form, FormErrorMessage, makeForm, SubmitButton } from './form'
@@ -19,6 +20,7 @@ function open(onSubmit: () => unknown, values = { name: '', hours: 8 as number |
       <Field label="Hours">
         <NumberInput value$={hours$} min={1} />
       </Field>
+      <Checkbox label="Public" value$={ObservableValue(false)} />
       <FormErrorMessage message$={agreement$} />
       <SubmitButton>Save</SubmitButton>
     </Form>,
@@ -47,6 +49,8 @@ test('a missing value is told only when somebody tries to save; then its field h
   expect([document.activeElement, field('Full name').ariaInvalid]).toEqual([field('Full name'), 'true'])
   await press('Mara{Enter}')
   expect([errors(), save.mock.calls.length]).toEqual([[], 1])
+  await press('{Tab}{Tab} {Enter}')
+  expect([document.activeElement?.getAttribute('type'), save.mock.calls.length]).toEqual(['checkbox', 2])
 })
 
 test.each([

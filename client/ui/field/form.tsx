@@ -116,9 +116,7 @@ const FormInside = component<FormProps & { isSaving: boolean }>(
       }
     }
     const press = (event: TargetedKeyboardEvent<HTMLFormElement>) => {
-      const isLine =
-        event.target instanceof HTMLInputElement &&
-        !['button', 'submit', 'checkbox', 'radio'].includes(event.target.type)
+      const isLine = event.target instanceof HTMLInputElement && !['button', 'submit'].includes(event.target.type)
       if (!isSaving$.getValue() || !isLine || event.defaultPrevented || keyOf(event) !== 'Enter') return
       event.preventDefault()
       submit()
