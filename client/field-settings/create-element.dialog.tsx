@@ -60,15 +60,19 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     }
     /** The same at every attempt: one whose answer got lost has made the field all the same. */
     const uuid = createUUID()
-    const startWith = ({ elementcategory, buildFormula }: ElementTypeOption): ListElement =>
-      ({
+    const startWith = ({ elementcategory, buildFormula, isAggregationFormula }: ElementTypeOption): ListElement => {
+      const settings = settingsOfNewField(elementcategory, peekOpenList())
+      return {
         uuid,
         listId,
         name: '',
-        ...settingsOfNewField(elementcategory, peekOpenList()),
+        ...settings,
+        // It begins as a count.
+        ...(isAggregationFormula && { elementData: { ...settings.elementData, format: { name: 'integer' } } }),
         // New entries begin with what the formula gives.
         ...(buildFormula && { formulaData: { expression: buildFormula() }, businessData: {} }),
-      }) as ListElement
+      } as ListElement
+    }
     const peekOpenList = () => scope.service('CollectionService').getList()
     const type$ = ObservableValue(first)
     const element$ = ObservableValue(startWith(first))

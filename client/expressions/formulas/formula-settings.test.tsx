@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import { aField, taskFields } from '#shared/entries/testing'
 import {
+  buildCountEntryReferencesExpression,
   buildMultiplyNumbersExpression,
   buildNumberElementValueExpression,
   buildSubtractNumbersExpression,
@@ -85,4 +86,27 @@ test('what is typed before the editor has come goes on in it', async () => {
   await userEvent.keyboard('2')
   await expect.poll(readText).toBe('budget * 12')
   expect(readFormula()).toMatchObject({ type: 'multiply-numbers', factors: [own('budget'), { value: 12 }] })
+})
+
+test('entries are counted in whole numbers, and what is worked out of their values has decimals', async () => {
+  const formulaData = {
+    expression: buildNumberElementValueExpression({ number: buildCountEntryReferencesExpression() }),
+  }
+  const field = aField('Number', 'students', { formulaData, elementData: { format: { name: 'integer' } } })
+  const { application, show } = await openTestPage({ elements: [...taskFields, field] })
+  const element$ = ObservableValue(field)
+  const list = await application.get('TavrikStore').list({ id: 1 }).load()
+  const place = show(<FormulaElementSettings list$={ObservableValue(list)} element$={element$} isAggregation />)
+  const choose = async (name: string) => {
+    const find = () => [...document.querySelectorAll('[role=option]')].find(each => each.textContent === name)
+    await expect.poll(() => place.querySelector('button')).not.toBeNull()
+    await userEvent.click(place.querySelector('button') as Element)
+    await expect.poll(find).toBeDefined()
+    await userEvent.click(find() as Element)
+  }
+  const readFormat = () => peek(element$).elementData?.format
+  await choose('Sum')
+  await expect.poll(readFormat).toEqual({ name: 'decimal' })
+  await choose('Number of entries')
+  await expect.poll(readFormat).toEqual({ name: 'integer' })
 })

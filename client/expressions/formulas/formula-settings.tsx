@@ -18,6 +18,7 @@ import {
 } from '#shared/expressions/build'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
 import { readExpression } from '#shared/expressions/reads'
+import type { NumberFormatName } from '#shared/formats/numbers'
 import { NumberExpressionEditor } from '../editor/number-expression-editor'
 import { TemplateExpressionEditor } from '../editor/template-expression-editor'
 import { followElements } from './follow-elements'
@@ -190,6 +191,19 @@ const AggregationFormulaSettings = component<FormulaSettingsProps>(
     const number = isExpression(formula, 'number-element-value') ? (formula.number as Node) : undefined
     const expression$ = editPart(scope, element$, number ?? buildCountEntryReferencesExpression(), part =>
       buildNumberElementValueExpression({ number: part }),
+    )
+    // Entries are counted in whole numbers, and what is worked out of their values has decimals.
+    const isCount$ = scope.ComputedObservableValue(() => isExpression(expression$.getValue(), 'count-entry-references'))
+    scope.own(
+      isCount$.onChange(isCount => {
+        const element = peek(element$)
+        const { format } = element.elementData as { format?: { name: NumberFormatName } }
+        if (format?.name !== (isCount ? 'decimal' : 'integer')) return
+        element$.setValue({
+          ...element,
+          elementData: { ...element.elementData, format: { name: isCount ? 'integer' : 'decimal' } },
+        })
+      }),
     )
     const { listId$ } = placeOf(element$)
     return () => {
