@@ -19,7 +19,7 @@ import { openTestStore, type StoreContents } from '../store/testing'
 import '../ui/styles/layers.css'
 import { englishTexts, modules } from './found'
 
-const inBackground = ['tavrik.updates', 'tavrik.api', 'tavrik.synchronization']
+const inBackground = ['tavrik.updates', 'tavrik.api', 'tavrik.synchronization', 'tavrik.typing']
 
 export async function openTestPage(contents: StoreContents = {}) {
   setTexts(englishTexts)

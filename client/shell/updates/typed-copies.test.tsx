@@ -1,0 +1,63 @@
+import { openDB } from 'idb'
+import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue, peek, Scope } from '#client/core'
+import { pageServices } from '../../core/testing'
+import toasts from '../../ui/toast/tavrik.ui.module'
+import { keepTypedCopies } from './typed-copies'
+import { noteTyping } from './unsaved-text'
+
+async function openWindow(uuid: string) {
+  const application = pageServices()
+  application.add([toasts])
+  const ToastService = application.get('ToastService')
+  const PageScope = new Scope('window')
+  onTestFinished(() => PageScope.end())
+  const currentUser$ = ObservableValue<object | null>({ uuid })
+  const Areas = { addAfterHome() {} }
+  await keepTypedCopies({ AuthenticationService: { currentUser$ }, ToastService, Areas, PageScope } as never)
+  return {
+    offered: () => peek(ToastService.toasts$).map(({ message }) => message),
+    read: () => peek(ToastService.toasts$)[0]?.dismiss(),
+    signOut: () => currentUser$.setValue(null),
+    /** No event tells of it. */
+    crash: () => PageScope.end(),
+  }
+}
+async function readDevice(): Promise<string> {
+  const database = await openDB('tavrik-typing')
+  const copies = await database.getAll('windows')
+  database.close()
+  return JSON.stringify(copies)
+}
+
+test('what stood unsaved in a window that crashed is offered to its author, until it was read', async () => {
+  const form = document.createElement('div')
+  form.className = 'ui-composer'
+  form.innerHTML = '<input type="password"><textarea></textarea>'
+  form.addEventListener('input', noteTyping)
+  document.body.append(form)
+  onTestFinished(() => form.remove())
+  const type = async (words: string) => {
+    for (const field of form.children) await userEvent.type(field, field.matches('input') ? 'green7kettle' : words)
+    await expect.poll(readDevice).toContain(words)
+  }
+
+  const first = await openWindow('mara')
+  await type('Order the ropes')
+  expect(await readDevice()).not.toContain('green7kettle')
+  const beside = await openWindow('mara')
+  first.crash()
+  form.remove()
+  const jonas = await openWindow('jonas')
+  const next = await openWindow('mara')
+  await expect.poll(next.offered).toEqual(['Order the ropes'])
+  expect([...beside.offered(), ...jonas.offered()]).toEqual([])
+  next.read()
+  await expect.poll(readDevice).toBe('[]')
+
+  document.body.append(form)
+  await type(' and the buoys')
+  next.signOut()
+  await expect.poll(readDevice).toBe('[]')
+})

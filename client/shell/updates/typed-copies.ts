@@ -1,0 +1,103 @@
+/**
+ * Keeps a copy of what stands unsaved in the fields of each window on the device: a browser that crashes, or a battery
+ * that is empty, leaves no time to save. The next window that opens offers the texts to their author.
+ */
+import { throttle } from 'es-toolkit'
+import { type DBSchema, openDB } from 'idb'
+import { copyToClipboardWithToast, type Needs, peek, text } from '#client/core'
+import { createUUID } from '#shared/utils/random'
+import { readUnsavedTexts } from './unsaved-text'
+
+interface Copies extends DBSchema {
+  windows: { key: string; value: { userUuid: string; texts: readonly string[] } }
+}
+
+/** What was typed for longer than this is safe. */
+const maxLossMs = 500
+/** Each window holds its own, so that the others know which ones are gone. */
+const windowLock = 'tavrik-typing '
+
+type Dependencies = Needs<'AuthenticationService' | 'ToastService' | 'Areas' | 'PageScope'>
+
+export async function keepTypedCopies({
+  AuthenticationService: { currentUser$ },
+  ToastService,
+  Areas,
+  PageScope,
+}: Dependencies): Promise<void> {
+  // Without locks nobody could tell a window that is gone from one in which somebody still writes.
+  if (!navigator.locks) return
+  const open = () => openDB<Copies>('tavrik-typing', 1, { upgrade: opened => void opened.createObjectStore('windows') })
+  let database = await open()
+  PageScope.own(() => database.close())
+  const ownWindow = createUUID()
+  await new Promise<void>((resolve, reject) => {
+    const hold = () =>
+      new Promise<void>(letGo => {
+        PageScope.own(letGo)
+        resolve()
+      })
+    navigator.locks.request(windowLock + ownWindow, hold).catch(reject)
+  })
+
+  let written = '[]'
+  /** Commits at once: the page may be gone before it hears an answer. */
+  async function write(texts: readonly string[]): Promise<void> {
+    const userUuid = peek(currentUser$)?.uuid
+    const next = JSON.stringify(texts)
+    if (next === written || !userUuid) return
+    written = next
+    const transaction = database.transaction('windows', 'readwrite')
+    const { store } = transaction
+    const change = texts.length ? store.put({ userUuid, texts }, ownWindow) : store.delete(ownWindow)
+    transaction.commit()
+    await Promise.all([change, transaction.done])
+  }
+  /** Phones close the databases of an app in the background. Where there is no room, the store says so. */
+  async function beginAnew(): Promise<void> {
+    database.close()
+    database = await open()
+    written = ''
+  }
+  const writeNow = (texts: readonly string[]) =>
+    void write(texts)
+      .catch(beginAnew)
+      .catch(() => {})
+  const writeSoon = throttle(() => writeNow(readUnsavedTexts()), maxLossMs, { edges: ['trailing'] })
+  for (const type of ['input', 'focusout'] as const) PageScope.listen(window, type, writeSoon, { capture: true })
+  // Whoever leaves in good order was asked about what is not saved.
+  PageScope.listen(window, 'pagehide', () => {
+    writeSoon.cancel()
+    writeNow([])
+  })
+
+  async function offerTextsOfGoneWindows(userUuid: string): Promise<void> {
+    const windows = await database.getAllKeys('windows')
+    const { held = [] } = await navigator.locks.query()
+    await Areas.addAfterHome()
+    const open = new Set(held.map(({ name }) => name))
+    for (const key of windows.filter(each => !open.has(windowLock + each))) {
+      const copy = await database.get('windows', key)
+      if (copy?.userUuid !== userUuid) continue
+      const message = copy.texts.join('\n\n')
+      ToastService.create({
+        type: ToastService.ERROR,
+        title: text('CONTROLS.NOT_SAVED'),
+        message,
+        showCustomButton: true,
+        customButtonText: text('CONTROLS.COPY_TEXT'),
+        onCustomButtonClicked: () => void copyToClipboardWithToast(message, ToastService),
+        onClose: () => void database.delete('windows', key).catch(() => {}),
+      })
+    }
+  }
+  PageScope.own(
+    currentUser$.onChange((user, before) => {
+      if (user && user.uuid !== before?.uuid) void offerTextsOfGoneWindows(user.uuid).catch(() => {})
+      // Nothing of a user's work stays on the device of whoever has signed out.
+      if (!user && before) void database.clear('windows').catch(() => {})
+    }),
+  )
+  const user = peek(currentUser$)
+  if (user) await offerTextsOfGoneWindows(user.uuid)
+}
