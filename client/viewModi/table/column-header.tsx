@@ -66,11 +66,13 @@ export const ColumnHeader = component<ColumnHeaderProps>(
         <div class={look} style={style} data-header={element.uuid} {...is.columnHeader(direction)}>
           <DialogToggle opens={() => openColumn(element)}>
             <button type="button" class="tavrik-table-view__heading" {...tip(element.description || undefined)}>
-              <Icon name={iconOf(fieldViewOf(element).iconClassNames) ?? 'question-mark'} />
-              <span class="ui-truncate" dir="auto">
-                {element.name}
+              <span class="tavrik-table-view__name">
+                <Icon name={iconOf(fieldViewOf(element).iconClassNames) ?? 'question-mark'} />
+                <span class="ui-truncate" dir="auto">
+                  {element.name}
+                </span>
+                {direction && <Icon name={direction === 'asc' ? 'arrow-up' : 'arrow-down'} />}
               </span>
-              {direction && <Icon name={direction === 'asc' ? 'arrow-up' : 'arrow-down'} />}
             </button>
           </DialogToggle>
         </div>

@@ -102,15 +102,21 @@ test('the number of comments stays readable under the pointer, where the menu of
 })
 
 test('the button for a new column is in sight however wide the table is, also over the border of another one', async () => {
-  const { place } = await open(undefined, [...elements, ...['a', 'b', 'c', 'd', 'e'].map(uuid => aField('Link', uuid))])
+  const numbers = ['a', 'b', 'c', 'd', 'e'].map(uuid => aField('Number', uuid))
+  const { place } = await open(undefined, [...elements, ...numbers])
   const grid = place.querySelector('[role=grid]') as HTMLElement
   const find = () => grid.querySelector<HTMLElement>(`[aria-label="${text('VIEWS.NEW_FIELD')}"]`)
   await expect.poll(find).not.toBeNull()
   const { left = 0, right = 0 } = find()?.getBoundingClientRect() ?? {}
   expect(right).toBeLessThanOrEqual(grid.getBoundingClientRect().right)
-  const border = [...grid.querySelectorAll('[data-header]')].at(-1)?.getBoundingClientRect().right ?? 0
+  const last = [...grid.querySelectorAll('[data-header]')].at(-1)
+  const border = last?.getBoundingClientRect().right ?? 0
   grid.scrollLeft += border - (left + right) / 2
   await painted()
+  // Over numbers the name stands at the end of its column.
+  const name = last?.querySelector('.tavrik-table-view__name')?.getBoundingClientRect()
+  expect(name?.width).toBeGreaterThan(0)
+  expect(name?.right).toBeLessThanOrEqual(find()?.getBoundingClientRect().left ?? Number.NaN)
   await userEvent.click(find() as Element)
   await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain(text('VIEWS.NEW_FIELD'))
 })
