@@ -1,4 +1,4 @@
-import { Icon, tip } from '#client/ui'
+import { Icon, Picture, tip } from '#client/ui'
 import { filePath } from '#contract/file-path'
 import type { StoredFile } from '#contract/files'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
@@ -12,12 +12,13 @@ const isPicture = ({ provider, mimetype }: StoredFile) => !provider && Boolean(m
 const File = (file: StoredFile) => (
   <span key={file.uuid} class="tavrik-cell-file" data-file={file.uuid} {...tip(file.fileName)}>
     {isPicture(file) ? (
-      <img
+      <Picture
         src={`${filePath(file.shortId)}/convert?h=${thumbnailSize * 2}`}
         height={thumbnailSize}
         alt={file.fileName}
-        loading="lazy"
-      />
+      >
+        <Icon name="file-text" />
+      </Picture>
     ) : (
       <Icon name="file-text" />
     )}

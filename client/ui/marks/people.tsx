@@ -48,7 +48,7 @@ export function Avatar({ name, initials, src, color, icon, userId, size, isDecor
 }
 
 /** A picture that does not come leaves the initials, which stand behind it. */
-const giveWay = (event: Event) => (event.currentTarget as HTMLElement).toggleAttribute('hidden', true)
+export const giveWay = (event: Event) => (event.currentTarget as HTMLElement).toggleAttribute('hidden', true)
 
 /** A face with its name. `children` stand for the name, such as with a part of it marked. */
 export const Person = ({ children, ...face }: Face & { children?: ComponentChildren }) => (

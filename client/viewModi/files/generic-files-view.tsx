@@ -22,6 +22,7 @@ import {
   makeVirtualScroller,
   NothingFound,
   Notice,
+  Picture,
   SkeletonRows,
   VirtualScroller,
 } from '#client/ui'
@@ -165,19 +166,17 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
       .join(' · ')
   }
   const drawPicture = (file: StoredFile) => {
-    if (files.canBeShownAsImage(file) && files.hasThumbnail(file))
-      return (
-        <img
-          src={files.imageUrl({ fileShortId: file.shortId, listId: file.listId, width: tileWidth$.getValue() })}
-          alt=""
-          loading="lazy"
-          decoding="async"
-        />
-      )
-    return (
+    const sign = (
       <span class="tavrik-files__sign" data-color={files.getColorForFile(file)}>
         <Icon name={iconOf(files.getIconForFile(file)) ?? 'file'} size="l" />
       </span>
+    )
+    if (!files.canBeShownAsImage(file) || !files.hasThumbnail(file)) return sign
+    const src = files.imageUrl({ fileShortId: file.shortId, listId: file.listId, width: tileWidth$.getValue() })
+    return (
+      <Picture src={src} alt="">
+        {sign}
+      </Picture>
     )
   }
   const drawTile = (file: StoredFile) => (
