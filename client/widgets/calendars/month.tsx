@@ -144,7 +144,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
               {title}
             </Button>
           </DialogToggle>
-          <span class="ui-whole ui-meta">
+          <span class="tavrik-month__weeks ui-whole ui-muted">
             <span>{weeks}</span>
           </span>
           <span class="tavrik-month__steps">

@@ -90,7 +90,7 @@ export const WidgetContainer = component<WidgetContainerProps>(
           {definition?.showHeader === false ? (
             <div class="tavrik-widget__header tavrik-widget__header--over">{tools}</div>
           ) : (
-            <header class="tavrik-widget__header ui-bar">
+            <header class="tavrik-widget__header tavrik-widget__header--named ui-bar">
               <h2 ref={edits} class="ui-bar__title ui-truncate" dir="auto">
                 {title}
               </h2>
