@@ -1,4 +1,4 @@
-import { copyToClipboardWithToast, device, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, device, directive, ObservableValue, peek, text } from '#client/core'
 import { DynamicComponent, describeError, nameError, type PropsOf } from '#client/shell'
 import {
   Button,
@@ -21,6 +21,7 @@ import { FileContent } from './file-content'
 import { mayDeleteFile } from './file-rights'
 import type { FilePreviewInput } from './preview-input'
 import { fileBeside } from './steps'
+import { swipeToStep } from './swipe-to-step'
 
 /** In bytes. A larger file is fetched only when somebody asks for it. */
 const maxFileSize = 10 * 1024 * 1024
@@ -67,6 +68,7 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       isLargeWanted$.setValue(false)
       file$.setValue(next)
     }
+    const swipes = canStep ? directive(swipeToStep(scope, step)) : undefined
     if (canStep) stepByKeys()
     function stepByKeys(): void {
       const identifier = `tavrik-ui-file-preview-dialog-${$dialog.id}`
@@ -243,7 +245,10 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       return (
         <>
           <DialogHeader title={input.filename$.getValue() ?? file.fileName} cancel={leave} submit={drawActions(file)} />
-          <div class={classes('tavrik-file-preview-dialog__content', isDark && 'tavrik-file-preview-dialog--dark')}>
+          <div
+            ref={swipes}
+            class={classes('tavrik-file-preview-dialog__content', isDark && 'tavrik-file-preview-dialog--dark')}
+          >
             {canStep && drawStep(-1)}
             <Loaded of={content} skeleton={<Spinner />}>
               {shown => drawContent(file, shown)}
