@@ -1,12 +1,15 @@
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import type { MigrationParameters } from '#contract/elements'
 import type { List } from '#contract/lists'
+import type { ListView } from '#contract/views'
 import { aField, taskFields } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../testing'
 import { DateMigrationSettings } from './date-migration-settings'
 import { ElementSettingsDialog } from './element-settings.dialog'
+import { MigrateElementDialog } from './migrate-element.dialog'
 
 test('what was entered for a field that a colleague archives meanwhile is sent all the same', async () => {
   const field = aField('Textfield', 'extra')
@@ -60,3 +63,27 @@ test.each([
     expect(peek(parameters$).dateFormat).toBe(first)
   },
 )
+
+test('before a field is archived, people hear of the forms that ask for it', async () => {
+  const field = aField('Textfield', 'genre', { name: 'Genre' })
+  const form: ListView = {
+    id: 1,
+    uuid: 'poll',
+    listId: 1,
+    name: 'Poll',
+    type: viewTypes.FORM,
+    isPublic: true,
+    settings: {
+      pages: [{ key: 'page', title: '', controls: [{ key: 'question', type: 'textInput', elementId: field.id }] }],
+    },
+  }
+  const { application, store } = await openTestPage({ elements: [...taskFields, field], views: [form] })
+  const list = (await store.list({ id: 1 }).load()) as List
+  const dialogs = application.get('TavrikUiDialogService')
+  void dialogs.show(MigrateElementDialog, { list, element: field }).catch(() => {})
+  const archiveOld = page.getByRole('checkbox', { name: 'Archive the old field “Genre”' })
+  await archiveOld.click()
+  await expect.element(page.getByText(/forms ask for it.*: Poll\./)).toBeVisible()
+  await archiveOld.click()
+  expect(page.getByText(/forms ask for it/).query()).toBeNull()
+})

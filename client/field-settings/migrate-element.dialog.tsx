@@ -1,5 +1,5 @@
 import { ElementSettings } from '#client/controls'
-import { ObservableValue, peek, text } from '#client/core'
+import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Checkbox,
@@ -18,6 +18,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
+import { findFormsThatAsk } from './confirm-archiving'
 import { DateMigrationSettings } from './date-migration-settings'
 import { findConversionTargets, settingsOfNewField } from './element-types'
 import type { TypedWords } from './field-commands'
@@ -49,6 +50,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const element$ = ObservableValue(startWith(targets[0]))
     const parameters$ = ObservableValue<MigrationParameters>({})
     const archivesOld$ = ObservableValue(false)
+    const forms$ = ObservableValue.fromPromise(findFormsThatAsk(scope, old), [])
     /** The new field is there, whatever becomes of the old one: pressing again makes no second. */
     const isConverted$ = ObservableValue(false)
     const form = makeForm(scope)
@@ -119,6 +121,9 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
             {targets.length > 0 && !isConverted$.getValue() && renderFields()}
             {canArchive && (
               <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>
+            )}
+            {archivesOld$.getValue() && forms$.getValue().length > 0 && (
+              <Notice>{text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms$.getValue()) })}</Notice>
             )}
           </Form>
         </DialogContent>

@@ -73,8 +73,8 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
         .then(loaded => elements$.setValue(loaded)),
     )
 
-    const withNewField = (control: FormControl): FormControl => {
-      const element = peek(mayCreateAtFirst$) ? makeField(control.type, list) : undefined
+    const withNewField = (control: FormControl, answers?: FormControl['options']): FormControl => {
+      const element = peek(mayCreateAtFirst$) ? makeField(control.type, list, answers) : undefined
       return element ? { ...control, elementId: undefined, element } : control
     }
     const mayCreateAtFirst$ = scope.ComputedObservableValue(mayCreate)
@@ -92,7 +92,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     })
 
     function chooseType(type: string): void {
-      const { key, title, description, required, element, elementId } = peek(control$)
+      const { key, title, description, required, element, elementId, options } = peek(control$)
       const former = findControlView(peek(control$).type)
       const next = findControlView(type)
       const isUsualTitle = !title || (former && title === text(former.name))
@@ -104,7 +104,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       })
       // A field of another type would take no such answers.
       const keepsField = fieldTypeOf(type) === fieldTypeOf(peek(control$).type)
-      control$.setValue(keepsField ? { ...made, element, elementId } : withNewField(made))
+      control$.setValue(keepsField ? { ...made, element, elementId } : withNewField(made, options))
     }
     function chooseField(chosen: number | typeof newField): void {
       const element =

@@ -29,6 +29,7 @@ export {
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
+export { dependsOnField } from './dependent-views/depends-on-field'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { followSubentriesElement, openMarkedEntries } from './marked-entries'
 export { cardDrags } from './moving/card-drags'

@@ -1,6 +1,6 @@
 /** The field of the list that a question fills: which ones it can fill, and how it comes to agree with the question. */
 import { omit } from 'es-toolkit'
-import { rebaseSettings } from '#client/controls'
+import { addCategories, rebaseSettings } from '#client/controls'
 import type { ElementData, List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -11,7 +11,12 @@ import { createUUID } from '#shared/utils/random'
 export const isNewField = (element: ListElement | null | undefined): boolean =>
   element !== null && element !== undefined && element.id === undefined
 
-export function makeField(type: string, { id: listId }: List): ListElement | undefined {
+/** `answers`: those that were written for the question before it became one of labels. */
+export function makeField(
+  type: string,
+  { id: listId }: List,
+  answers: FormControl['options'] = [],
+): ListElement | undefined {
   const fieldType = fieldTypeOf(type)
   if (!fieldType) return undefined
   const { id, elementDataDefaults, businessDataDefaults } = elementcategoriesByName[fieldType]
@@ -20,7 +25,15 @@ export function makeField(type: string, { id: listId }: List): ListElement | und
     uuid: createUUID(),
     name: '',
     elementcategory: id,
-    elementData: structuredClone(elementDataDefaults ?? {}),
+    elementData: {
+      ...structuredClone(elementDataDefaults ?? {}),
+      ...(fieldType === 'Categories' && {
+        predefinedCategories: addCategories(
+          [],
+          answers.map(({ title }) => title.trim()).filter(title => title),
+        ),
+      }),
+    },
     businessData: structuredClone(businessDataDefaults ?? {}),
   } as unknown as ListElement
 }
