@@ -146,20 +146,22 @@ test('the selected idea stays in sight when its details take a part of the room'
   await expect.poll(() => find('Evenings').getBoundingClientRect().right).toBeLessThan(600)
 })
 
-test('the root stays in the middle when a panel takes room beside the map, until somebody moves it', async () => {
-  const { place } = await openMapPage()
-  const root = place.querySelector('.tavrik-mindmap-view-v2__root') as Element
+test('a map with ideas on one side is whole in sight, also when a panel takes room beside it, until somebody moves it', async () => {
+  const { find, place } = await openMapPage()
   const canvas = place.querySelector('.tavrik-mindmap-canvas') as Element
-  const drift = () => Math.round(middleOf(root).x - middleOf(canvas).x)
-  expect(drift()).toBe(0)
-  place.style.width = '800px'
-  await expect.poll(() => [canvas.clientWidth <= 800, drift()]).toEqual([true, 0])
+  const root = place.querySelector('.tavrik-mindmap-view-v2__root') as Element
+  const left = () => Math.round(root.getBoundingClientRect().left - canvas.getBoundingClientRect().left)
+  const room = () => Math.round(canvas.getBoundingClientRect().right - find('Window').getBoundingClientRect().right)
+  expect([left() > 300, room()]).toEqual([true, 40])
+  place.style.width = '900px'
+  await expect.poll(() => [canvas.clientWidth <= 900, left() >= 40, room()]).toEqual([true, true, 40])
   canvas.scrollLeft += 100
   await painted()
+  const moved = left()
   place.style.width = '1000px'
   await painted()
   await painted()
-  expect(drift()).toBe(-200)
+  expect(left()).toBe(moved)
 })
 
 test('a new idea and its title are one step to undo, and to redo', async () => {
@@ -212,8 +214,10 @@ test('a node that is dropped on another one hangs there with its branch, and one
 })
 
 test('a branch that is dragged across the root turns round, and leaves the nodes that others move meanwhile', async () => {
-  const { find, server, store, settings, spotOf } = await openMapPage()
+  const { find, place, server, store, settings, spotOf } = await openMapPage()
   const mouse = hand('mouse')
+  // Room at its left: at the edge the map would move along.
+  ;(place.querySelector('.tavrik-mindmap-canvas') as Element).scrollLeft -= 150
   await mouse.down(find('Shops').querySelector('.tavrik-badge__title') as Element)
   await mouse.moveBy({ x: -400 }, 4)
   const moved = store.listView({ listId: 1, uuid: 'map' }).update({ nodePositions: { Evenings: { x: 300, y: 333 } } })

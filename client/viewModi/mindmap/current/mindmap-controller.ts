@@ -128,6 +128,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   const surface = makeSurface(scope, {
     size$: least$,
     reach$: scene.reach$,
+    extent$: scene.extent$,
     root: rootSize,
     zoom: { least: 0.25, most: 4 },
   })

@@ -185,6 +185,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       distinctUntilChanged: true,
     }),
     reach$: scene.reach$,
+    extent$: scene.extent$,
     // Its corner stands in the middle of the ground.
     root: { width: 0, height: 0 },
     middle: { x: nodeWidth / 2, y: minNodeHeightPx / 2 },

@@ -45,6 +45,19 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
     }
     return { width, height }
   })
+  /** The root and all that is shown around it. */
+  const extent$ = scope.ComputedObservableValue([shown$, spots$], (shown, spots): NodeBox => {
+    const [from, to]: [Point, Point] = [
+      { x: 0, y: 0 },
+      { x: 0, y: 0 },
+    ]
+    for (const { id } of shown) {
+      const { x, y } = spots.get(id) as Point
+      Object.assign(from, { x: Math.min(from.x, x), y: Math.min(from.y, y) })
+      Object.assign(to, { x: Math.max(to.x, x), y: Math.max(to.y, y) })
+    }
+    return { ...from, width: to.x - from.x + nodeWidth, height: to.y - from.y + minNodeHeightPx }
+  })
 
   /** As they were at full size. */
   const heights = new Map<string, number>()
@@ -60,6 +73,7 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
     spots$,
     shown$,
     reach$,
+    extent$,
     heights$: heights$.readOnly(),
     /** Absent for a card that was never drawn. */
     heightOf: (id: string) => heights$.getValue().get(id) ?? minNodeHeightPx,

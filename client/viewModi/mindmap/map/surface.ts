@@ -23,8 +23,10 @@ interface SurfaceInputs {
   size$: Observable<NodeSize>
   /** What has to fit on it. */
   reach$: Observable<NodeSize>
+  /** The root and what stands around it. */
+  extent$: Observable<NodeBox>
   root: NodeSize
-  /** What `center` shows, where that is not the middle of the root. */
+  /** Of the root, where that is not the middle of its size. */
   middle?: Point
   zoom: { least: number; most: number; initial?: number }
 }
@@ -35,20 +37,25 @@ const margin = 300
 const step = 500
 /** Around a map that fits into sight, in map units. */
 const edge = 20
+/** Beside a node, in map units: for the button that adds the next one. */
+const roomForButton = 40
 /** In milliseconds without a turn of the wheel. */
 const gestureEnd = 200
 /** Smaller than this the titles on a phone can't be read. */
 const minLegibleZoom = 0.5
 /** With less room the root stands alone at full size, also on a tablet. */
 const minWidthForFullSize = 700
-/** In map units, from roundings: the root is still where the map began, in the middle. */
+/** In map units, from roundings: the map still lies as it began. */
 const maxDriftFromHome = 4
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
 export type Surface = ReturnType<typeof makeSurface>
 
-export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, zoom: limits }: SurfaceInputs) {
+export function makeSurface(
+  scope: Scope,
+  { size$, reach$, extent$, root, middle: given, zoom: limits }: SurfaceInputs,
+) {
   const clamp = (zoom: number) => Math.min(Math.max(zoom, limits.least), limits.most)
   /** As the fingers say it. */
   const pinched$ = ObservableValue.withOptions(clamp(limits.initial ?? 1), { normalize: clamp })
@@ -172,7 +179,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
       observeSize({}, ({ width, height }) => {
         const isFirst = peek(viewport$).width === 0
         const { x, y } = spotAt(middle())
-        isAtHome = !isFirst && Math.hypot(x - middleOfRoot.x, y - middleOfRoot.y) < maxDriftFromHome
+        isAtHome = !isFirst && Math.hypot(x - home.x, y - home.y) < maxDriftFromHome
         viewport$.setValue({ width, height })
         if (!isFirst) return
         if (tavrikIsOnMobilePhone || width < minWidthForFullSize) showSurroundings(width)
@@ -207,9 +214,31 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     const y = shift(box.y, box.y + box.height, start.y, end.y) * zoom
     if (scroller && (x || y)) scrollTo({ x: scroller.scrollLeft + x, y: scroller.scrollTop + y })
   }
-  const middleOfRoot = home ?? { x: root.width / 2, y: root.height / 2 }
-  const center = async (duration = 0): Promise<void> =>
-    duration ? glideTo(middleOfRoot, duration) : showAt(middleOfRoot, middle())
+  const middleOfRoot = given ?? { x: root.width / 2, y: root.height / 2 }
+  /** What stood in the middle when the map was last centred. */
+  let home = middleOfRoot
+  /** The root, unless its ideas reach out of sight on one side, and the other one has room to spare. */
+  function findHome(): Point {
+    const { zoom } = peek(canvas$)
+    const { x, y, width, height } = peek(extent$)
+    /** What is hidden at each end; what is less than nothing is room to spare. */
+    const shift = (at: number, sight: number, from: number, to: number): number => {
+      const before = at - sight / zoom / 2 - (from - roomForButton)
+      const behind = to + roomForButton - (at + sight / zoom / 2)
+      if (before > 0 && behind < 0) return at - Math.min(before, -behind)
+      return behind > 0 && before < 0 ? at + Math.min(behind, -before) : at
+    }
+    const sight = peek(viewport$)
+    return {
+      x: shift(middleOfRoot.x, sight.width, x, x + width),
+      y: shift(middleOfRoot.y, sight.height, y, y + height),
+    }
+  }
+  async function center(duration = 0): Promise<void> {
+    home = findHome()
+    if (duration) await glideTo(home, duration)
+    else showAt(home, middle())
+  }
 
   // A panel that opens beside the map takes a part of its room, and would leave the root at its edge. Before others
   // hear of it: what they then bring into sight stays there.
