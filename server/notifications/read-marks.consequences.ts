@@ -1,4 +1,6 @@
-/** Whoever wrote in a chat sees who has read it: a message changes when one of its notifications is read. */
+/**
+ * Whoever wrote in a chat sees who has read it: a message changes when one of its notifications is read, or unread again.
+ */
 import { uniq } from 'es-toolkit'
 import { isChatMessage } from '../activities/message-receivers'
 import { changeActivity, findActivity } from '../activities/records'
@@ -10,7 +12,7 @@ const maxChanged = 100
 export default defineConsequences({
   record(consequence) {
     const read = consequence.changes.flatMap(({ resource, before, after }) =>
-      resource === 'NOTIFICATION' && after?.isRead && before && !before.isRead && after.activityId
+      resource === 'NOTIFICATION' && before && after?.activityId && before.isRead !== after.isRead
         ? after.activityId
         : [],
     )

@@ -10,10 +10,11 @@ test('who writes in a chat sees who has read it, and nobody else does', async ()
   const jonas = await share('jonas', 'listUser')
   const amira = await share('amira', 'listUser')
   const { uuid } = await ask('POST users/me/lists/:listAllId/activities', { message: 'Coffee?' }, list)
-  const receivers = async (who: AskAs) =>
+  const find = async (who: AskAs) =>
     (await who('GET lists/:listAllId/activities', { ...list, created_in: [1], filter: comments })).activities.find(
       message => message.uuid === uuid,
-    )?.receivers
+    )
+  const receivers = async (who: AskAs) => (await find(who))?.receivers
   const byId = (one: { userId: number }, other: { userId: number }) => one.userId - other.userId
   expect(await receivers(ask)).toEqual([jonas, amira].map(({ userId }) => ({ userId, read_at: null })).sort(byId))
   await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
@@ -24,6 +25,13 @@ test('who writes in a chat sees who has read it, and nobody else does', async ()
     ].sort(byId),
   )
   expect(await receivers(amira.ask)).toBeUndefined()
+
+  // Devices fetch what has changed since by its time.
+  const read = await find(ask)
+  await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: false } })
+  const unread = await find(ask)
+  expect(unread?.receivers?.every(({ read_at }) => read_at === null)).toBe(true)
+  expect(Date.parse(unread?.updated_at ?? '')).toBeGreaterThan(Date.parse(read?.updated_at ?? ''))
 })
 
 test('an invitation by mail opens the chat with whoever has the address, and no second one', async () => {
