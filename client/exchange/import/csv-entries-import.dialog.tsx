@@ -1,7 +1,7 @@
 import './import.css'
 import { uniq } from 'es-toolkit'
 import { addLabels, fieldViewOf, findNewLabels, loadPeopleFinder, writeElement } from '#client/controls'
-import { ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import { directive, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -34,6 +34,12 @@ import { csvTypes, readCsvFile } from './read-csv-file'
 
 const shownRows = 50
 const maxNamedCells = 3
+
+/** What can be done about a column stands below its field, and long lists begin with others. */
+const comesIntoView = directive<HTMLElement>(element => {
+  element.scrollIntoView({ block: 'nearest' })
+  return undefined
+})
 
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
@@ -229,7 +235,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             />
           </span>
           {filled && filled.column.failed > 0 && (
-            <div class="tavrik-import__error">
+            <div class="tavrik-import__error" ref={failed$.getValue().length === 1 ? comesIntoView : undefined}>
               <p class="ui-field__error" role="alert">
                 {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
                   rows: filled.column.failed,

@@ -52,15 +52,17 @@ test('the rows of a file become entries, once every matched column fits, and one
 })
 
 test('labels that a column holds and its field lacks can be added', async () => {
+  const others = Array.from({ length: 12 }, (_, index) => aField('Number', `number ${index}`))
   const { application } = await openTestPage({
-    elements: [aField('Textfield', 'title', { isPrimary: true }), aField('Categories', 'client')],
+    elements: [aField('Textfield', 'title', { isPrimary: true }), ...others, aField('Categories', 'client')],
   })
   void application.get('TavrikUiDialogService').show('CSVEntriesImportDialog', { listId: 1 })
   const findInput = () => document.querySelector('[role=dialog] [type=file]')
   await expect.poll(findInput).not.toBeNull()
   const file = new File(['Title,Client\nDraft,Kestrel\nPhotos,Lumen\nText,Kestrel'], 'hours.csv', { type: 'text/csv' })
   await userEvent.upload(findInput() as Element, file)
-  await need('[role=dialog] button', 'Add 2 labels')
+  const { bottom } = (await need('[role=dialog] button', 'Add 2 labels')).getBoundingClientRect()
+  expect(bottom).toBeLessThanOrEqual(innerHeight)
 })
 
 test('a toast counts lists until each is there or gone, also one that was there before it', async () => {
