@@ -60,6 +60,9 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let kept: KeptKey[] | undefined
   let isComposing = false
   let isDialogOpen = false
+  /** The field with which the open dialog begins. */
+  let dialogField: EventTarget | undefined
+  let afterDialog: (() => void) | undefined
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -142,6 +145,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const opening = scope.child('opening')
     const handOver = ({ target }: FocusEvent) => {
       if (target === field || kept !== mine || !isTextField(target) || !target.closest('tavrik-ui-dialog')) return
+      dialogField = target
       kept = undefined
       const rest = field?.value ?? ''
       write('')
@@ -178,10 +182,14 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       isDialogOpen = isOpen
       if (isOpen || opening.isEnded) return
       opening.end()
+      const goOn = afterDialog
+      dialogField = undefined
+      afterDialog = undefined
       if (kept === mine || kept === behind) kept = undefined
       const rest = behind && (field?.value ?? '')
       write('')
       if (!tavrikIsOnMobilePhone) focus()
+      goOn?.()
       if (!behind) return
       end('Tab')
       const next = peek(cell$)
@@ -236,6 +244,14 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     return release
   }
 
+  /** Takes back the dialog whose first field this is, and goes on at its cell. Answers whether it is that one. */
+  function leaveDialog(from: EventTarget | null, goOn: () => void): boolean {
+    if (!isDialogOpen || !from || from !== dialogField) return false
+    afterDialog = goOn
+    from.dispatchEvent(makeKey('Escape'))
+    return true
+  }
+
   function press(event: KeyboardEvent): void {
     const { key, shiftKey } = event
     const isText = event.isComposing || event.keyCode === 229 || isLetter(event)
@@ -271,6 +287,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     /** Selects the cell and opens its editor, or the dialog of its type; changes at once what is only on or off. */
     edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
     hold,
+    leaveDialog,
     focus,
     /** For the field. */
     attach: directive((element: HTMLInputElement) => {
@@ -309,6 +326,8 @@ const keyCodes: Readonly<Record<string, number>> = {
   Escape: EventKeyCodes.ESC,
   Tab: EventKeyCodes.Tabulator,
 }
+const makeKey = (key: string, shiftKey = false) =>
+  new KeyboardEvent('keydown', { key, keyCode: keyCodes[key], shiftKey, bubbles: true, cancelable: true })
 
 /** It takes the place of what stands there, as a key would in the cell. Answers what comes behind a Tab that leaves. */
 async function replayInto(
@@ -330,9 +349,7 @@ async function replayInto(
     type(typed)
     // What the text finds is drawn before a key chooses among it, as if it had been typed.
     await undefined
-    const keyCode = keyCodes[key]
-    const event = new KeyboardEvent('keydown', { key, keyCode, shiftKey, bubbles: true, cancelable: true })
-    if (!field.dispatchEvent(event) && key === 'Tab') return { keys: keys.slice(index + 1), rest }
+    if (!field.dispatchEvent(makeKey(key, shiftKey)) && key === 'Tab') return { keys: keys.slice(index + 1), rest }
   }
   type(rest)
   return { keys: [], rest: '' }

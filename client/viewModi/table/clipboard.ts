@@ -31,6 +31,10 @@ interface CopiedValues {
   values: readonly NewEntry[]
 }
 
+type Pasting = Pick<ClipboardEvent, 'target' | 'preventDefault'> & {
+  clipboardData: Pick<DataTransfer, 'getData'> | null
+}
+
 /** By their uuids: the table hears of their new labels a moment later. */
 type ChangedFields = ReadonlyMap<string, ListElement>
 const noFields: ChangedFields = new Map()
@@ -84,7 +88,23 @@ export const withClipboard =
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
 
-    function paste(event: ClipboardEvent): void {
+    /** A press on a date or a label has opened its dialog, whose field takes one text: more cells are for the table. */
+    function pasteBehindDialog(event: ClipboardEvent): void {
+      const { target, clipboardData } = event
+      if (!clipboardData || table.contains(target as Node)) return
+      // The clipboard can be read only now.
+      const texts = new Map(['text/plain', valuesType].map(type => [type, clipboardData.getData(type)]))
+      const pasted = splitPastedCells(texts.get('text/plain') ?? '')
+      if (pasted.length === 1 && pasted[0]?.length === 1) return
+      const goOn = () =>
+        paste({
+          target: document.activeElement,
+          clipboardData: { getData: type => texts.get(type) ?? '' },
+          preventDefault: () => {},
+        })
+      if (cells.typing.leaveDialog(target, goOn)) event.preventDefault()
+    }
+    function paste(event: Pasting): void {
       const range = peek(cells.range$)
       const row = range && cells.findRow(range.rowKey)
       const { clipboardData } = event
@@ -265,6 +285,7 @@ export const withClipboard =
       scope.listen<KeyboardEvent>(table, 'keydown', offerText),
       scope.listen<ClipboardEvent>(table, 'copy', copy),
       scope.listen<ClipboardEvent>(table, 'paste', paste),
+      scope.listen<ClipboardEvent>(document, 'paste', pasteBehindDialog),
     ]
     return () => {
       for (const stop of stops) stop()
