@@ -27,6 +27,8 @@ export function makeField(
     elementcategory: id,
     elementData: {
       ...structuredClone(elementDataDefaults ?? {}),
+      // What people answer, such as their birthday, is no deadline.
+      ...(fieldType === 'Date' && { highlightOverdue: false }),
       ...(fieldType === 'Categories' && {
         predefinedCategories: addCategories(
           [],
