@@ -138,7 +138,8 @@ export const synchronizationRequests = requests({
       /** Leaves out those that refer to no entry of another list. */
       onlyReferring: { type: ['boolean', 'absent'] },
     },
-    answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>(),
+    /** `references`: the sight of other lists by which their titles stand in these entries, as in the times. */
+    answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null; references?: string | null }>(),
   },
   'POST lists/:listAllId/deleted-entries/sync': {
     body: { watermark: optionalWatermark, excludeDeletedBefore: { type: ['string', 'absent'] } },

@@ -13,6 +13,7 @@ export interface ArrivedPage {
   listEntries: readonly ListEntry[]
   /** Where the next page begins. */
   nextWatermark: Watermark
+  references?: string | null
 }
 
 export interface ArrivedPages {

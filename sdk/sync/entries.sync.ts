@@ -11,6 +11,7 @@ import { getTaskData } from '#shared/tasks/tasks'
 import { dropNotifications } from '../activities/notifications'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
+import { joinSights } from './references.sync'
 import { defineReplicas, isNewer, type Replica } from './replicas'
 import type { ListSubject } from './subjects'
 
@@ -82,6 +83,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
   const pages = isEqual(own.at(-1)?.nextWatermark, before) ? [] : own
   let watermark = pages.at(-1)?.nextWatermark ?? before
   const entries = pages.flatMap(({ listEntries }) => listEntries)
+  const sights = pages.map(({ references }) => references)
   let isKept = Promise.resolve()
   let arePagesKept = left.length > 0
   let limit = Math.min(pageLength, firstPage)
@@ -90,8 +92,10 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
   for (let page = pages.length; ; page++) {
     const body = { watermark, limit, excludeDeprecatedBefore: created_at }
     lastAskedAt = new Date().toISOString()
-    const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
+    const answer = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
+    const { listEntries, nextWatermark, references } = answer
     await isKept
+    if (listEntries.length) sights.push(references)
     watermark = nextWatermark ?? watermark
     entries.push(...listEntries)
     if (listEntries.length < limit || !nextWatermark) break
@@ -99,10 +103,14 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
     limit = fitPage(listEntries, pageLength)
     arePagesKept = true
     // The next page is on its way meanwhile.
-    isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark })
+    isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark, references })
     isKept.catch(() => {})
   }
 
+  const { references: held = null } = getRecord()
+  const references = joinSights(before ? [held, ...sights] : sights)
+  // First: a copy that breaks off in between is to be looked at again.
+  if (references !== held) await note({ references })
   if (!before) await write(step => takeManyEntries(step, listId, entries, created_at), 'all')
   else if (entries.length > pageLength) await write(step => takeManyEntries(step, listId, entries), 'all')
   else if (entries.length)

@@ -115,6 +115,51 @@ test('a device that was open all day shows word for word what a new one does', a
   await compare({ displayString: 'Write offer' })
 })
 
+test('titles that came while their list was out of sight for a moment are asked for again', async () => {
+  const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = await openDay()
+  const grant = () =>
+    ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' }, inCustomers)
+  const { accesses } = await grant().then(() => ask('GET lists/:listAllId/accesses', inCustomers))
+  const accessAllId = accesses.find(({ userId }) => userId === jonas.userId)?.uuid as string
+  const task = await makeTask('Write offer', toValue(`${customer.uuid}_references`, [miller.uuid]))
+  const store = await device()
+  await expect.poll(isKept(store), soon).toBe(true)
+  await store.synchronization.whenIdle()
+  const titles = async () =>
+    (await read(store)).entries[0]?.[`${customer.uuid}_references_sort`]?.map(({ displayString }) => displayString)
+  expect(await titles()).toEqual(['Miller Ltd'])
+
+  const { fetch } = globalThis
+  let isOver = false
+  let moment: Promise<Response> | undefined
+  async function passOutOfSight(...asked: Parameters<typeof fetch>): Promise<Response> {
+    await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...inCustomers, accessAllId })
+    const answer = await fetch(...asked)
+    await grant()
+    isOver = true
+    return answer
+  }
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    const address = String(asked[0])
+    if (address.includes(`${list.listAllId}/entries/sync`) && !moment) {
+      moment = passOutOfSight(...asked)
+      return moment
+    }
+    // Nobody on this device notices.
+    if (address.includes('updated-at') && !isOver) await moment
+    return fetch(...asked)
+  })
+  const change = toValue(`${field('title').uuid}_text`, 'Write a better offer')
+  await ask('PUT lists/:listAllId/entries/:entryAllId', change, { ...list, entryAllId: task.uuid })
+  await vi.waitFor(async () => {
+    expect(isOver).toBe(true)
+    expect((await read(store)).entries[0]?.displayString).toBe('Write a better offer')
+    expect(await titles()).toEqual(['Miller Ltd'])
+  }, soon)
+  vi.unstubAllGlobals()
+  store.end()
+})
+
 test('a subtask that somebody may see from now on has its title in its parent, until it leaves their sight', async () => {
   const { ask, list, field, makeTask, device, read, isKept } = await openDay(({ field }) => {
     const term = { elementId: field('notes').id, text: 'for all', modus: 'contains' }

@@ -32,7 +32,7 @@ function nameSight(call: Pick<TimesCall, 'database' | 'caller' | 'id' | 'right'>
  * Whoever sees only some entries of a list sees others whenever one changes there. Everybody else hears of each change
  * with the entry that refers there.
  */
-function nameReferenced({ database, caller, id }: TimesCall): string | null {
+export function nameReferenced({ database, caller, id }: Omit<TimesCall, 'right'>): string | null {
   const listIds = findReferencedLists(database, id)
   if (!listIds.length) return null
   return listIds

@@ -7,6 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import type { ReadContext } from '../rights/rights'
+import { nameReferenced } from './entries.times'
 import { refersElsewhere } from './referenced-lists'
 import type { VisibleList } from './visible-list'
 
@@ -28,10 +29,11 @@ interface Row {
 const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, updated_at: row.time } : null)
 
 export function readChangedEntries(
-  { database }: ReadContext,
+  from: ReadContext,
   { list, elements, sees, show }: VisibleList,
   body: BodyOf<'POST lists/:listAllId/entries/sync'>,
 ) {
+  const { database } = from
   const { limit = 5000 } = body
   const find = database.prepare(
     `SELECT id, uuid, updated_at AS time FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) AND (deprecated_at IS NULL OR deprecated_at >= ?)
@@ -54,7 +56,7 @@ export function readChangedEntries(
     mark = nextWatermark ?? mark
     isLast = rows.length < wanted
   }
-  return { listEntries, nextWatermark }
+  return { listEntries, nextWatermark, references: nameReferenced({ ...from, id: list.listId }) }
 }
 
 export function readDeletedEntries(
