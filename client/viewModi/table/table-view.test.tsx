@@ -462,7 +462,8 @@ test('a category that is typed before its dialog is there is the one that Enter 
   const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
   const single = { ...stage, elementData: { ...stage.elementData, multiple: false } }
   const { cell, stored } = await open(['Logo'], [...elements, single])
-  await userEvent.click(cell('Logo', 'stage'))
+  // In one step: the dialog opens sooner than a second command of the test would come.
+  cell('Logo', 'stage').click()
   const pressEnter = () => {
     const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', enter))
