@@ -13,6 +13,7 @@ import { toISODateString } from '../dates/days'
 import { getUniversalDateTime } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
+import { compileSearch } from '../search/matches'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import { compileFieldTerm } from './field-tests'
 import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
@@ -28,6 +29,7 @@ interface FillContext {
 /** A term on them says nothing that could be written: a file's name, the length of a path. */
 const typesWithoutValue: ReadonlySet<FieldTypeName> = new Set(['Files', 'Hierarchy'])
 const { EMPTY, IN_RANGE, ...modesWithValue } = filterTermModi
+const { EQUALS } = modesWithValue
 const fillingModes: ReadonlySet<FilterTermModus> = new Set(Object.values(modesWithValue))
 
 /** From now to a date that the mode means. The others mean any date, or none. */
@@ -109,7 +111,11 @@ export function tryToMatchEntryForFilter<Entry extends NewEntry>({
       ({ uuid, elementcategory }) =>
         elementcategoriesById[elementcategory as FieldTypeId].name === 'Textfield' && !filled[`${uuid}_text`],
     )
+  /** Whoever adds what they look for names it so: its words need not stand in the notes as well. */
+  const isFound = ({ text, modus, ignoresAccents = false }: FilterTerm) =>
+    Boolean(text) && compileSearch(text, modus ?? EQUALS, Object.values(elementsById), ignoresAccents)(filled)
   for (const term of getAllFilterTerms(filter)) {
+    if (term.elementId === allElementsFilterId && isFound(term)) continue
     const element =
       term.elementId === allElementsFilterId ? findEmptyText() : elementsById[term.elementId ?? Number.NaN]
     if (!element || !canFill(term, element, filled)) continue

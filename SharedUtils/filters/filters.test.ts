@@ -423,6 +423,13 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
     { title_text: 'a' },
     { notes_text: 'x' },
   ],
+  [
+    'nothing where the title has what is searched',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'river' },
+    { title_text: 'Boat on the River' },
+    {},
+  ],
   ['a text that must not be empty', 'title', { modus: 'isEmpty', negated: true }, {}, { title_text: 'Not Empty' }],
   [
     'of several categories the first',
