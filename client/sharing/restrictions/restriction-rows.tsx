@@ -1,6 +1,6 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
 import { sortBy } from 'es-toolkit'
-import { carryOut, component, joinNames, type ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, joinNames, joinSentences, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
 import type { Access } from '#contract/accesses'
@@ -134,6 +134,13 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
 
+  /** What is kept from somebody by name says nothing of the next field, such as a price. */
+  const describeRest = () =>
+    joinSentences([
+      elementRestrictions$.getValue()?.mode === DENY_LIST && text('SHARING.LATER_FIELDS_SEEN'),
+      warnOfFormulas(),
+    ])
+
   return () => {
     const count = getAllFilterTerms(entryRestrictions$.getValue()?.filter).length
     const isPossible = canBeRestricted(roleId$.getValue())
@@ -141,7 +148,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return (
       <ListSection
         header={text('SHARING.SEES')}
-        footer={isPossible ? warnOfFormulas() : text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE')}
+        footer={isPossible ? describeRest() : text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE')}
       >
         <ListRow
           title={text('SHARING.ENTRIES')}
