@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setTexts } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 import modelTexts from '#localization/en/model.errors.json'
@@ -8,6 +8,7 @@ import storeTexts from '#localization/en/store.json'
 import { TavrikError } from '#shared/errors/errors'
 import { getTranslatedErrorMessage, wordError } from './error-words'
 import { findStatus, findTyped, nameChange } from './queued-changes'
+import { whenTypingPauses } from './typing-pause'
 import { wordWorkerError } from './worker-errors'
 
 beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...refusals, ...texts }))
@@ -76,4 +77,20 @@ test.each([
     copy: () => {},
   })
   expect(toast?.message).toContain(words)
+})
+
+test('a question that comes up by itself waits until nobody types', async () => {
+  vi.useFakeTimers()
+  const field = document.body.appendChild(document.createElement('textarea'))
+  onTestFinished(() => field.remove())
+  field.focus()
+  const onPause = vi.fn()
+  void whenTypingPauses().then(onPause)
+  for (const key of 'note') {
+    await vi.advanceTimersByTimeAsync(900)
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  }
+  expect(onPause).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(onPause).toHaveBeenCalled()
 })

@@ -8,6 +8,7 @@ import type { QueuedAction } from '#contract/store'
 import { errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Decision } from './action-failed.dialog'
 import { describeError } from './error-words'
+import { whenTypingPauses } from './typing-pause'
 
 /** A chat shows which of its comments were not sent. That of an entry or a list that is gone is opened by nobody. */
 const isChatGone = ({ action, error }: QueuedAction): boolean =>
@@ -58,6 +59,7 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
     const question: NonNullable<typeof asked> = { uuid }
     asked = question
     try {
+      await whenTypingPauses()
       const details = await TavrikStore.getActionErrorDetails({ uuid }).catch(() => ({}))
       if (findFirst()?.uuid === uuid) {
         question.dialog = Injector.get('TavrikUiDialogService').createDialog('ActionFailedDialog', { action, details })
