@@ -24,6 +24,8 @@ export function makeCellContext(
   const toasts = scope.service('ToastService')
   const now$ = followNow(scope)
   const reminders = findService(scope, 'ReminderService')
+  const listsById$ = findService(scope, 'WorkspacesAndListsLiveCache')?.listsById$
+  const findList: CellContext['findList'] = id => listsById$?.getValue()[id]
   const findReminder: CellContext['findReminder'] = (entry, { id }) =>
     entry.id === undefined || id === undefined ? undefined : reminders?.findReminder(entry.id, id)
 
@@ -48,6 +50,7 @@ export function makeCellContext(
       now$,
       findReminder,
       findSearchedTexts,
+      findList,
       save,
     }),
   )

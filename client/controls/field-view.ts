@@ -37,6 +37,8 @@ export interface CellContext {
   findReminder?(entry: ListEntry, element: ListElement): Reminder | undefined
   /** What the filter of the open list looks for in this field. A drawing that asks follows it. */
   findSearchedTexts?(element: ListElement): readonly string[]
+  /** One that the user has, for what its entries are called. A drawing that asks follows it. */
+  findList?(id: number): List | undefined
   /** Settles with false when that failed; the user was told then, and can try again. */
   save(entry: Pick<ListEntry, 'listId' | 'uuid'>, values: NewEntry & SeenTexts): Promise<unknown>
 }

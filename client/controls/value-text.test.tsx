@@ -4,7 +4,7 @@ import type { EntryValues, EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ElementData } from '#contract/lists'
 import coreTexts from '#localization/en/core.json'
 import type { FieldTypeName } from '#shared/elements/element-categories'
-import { aField, anEntry } from '#shared/entries/testing'
+import { aField, aList, anEntry } from '#shared/entries/testing'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { makeElementsTextTemplates } from './text-templates'
@@ -12,7 +12,9 @@ import { getValueText } from './value-text'
 
 const settings = getUserSettingsWithDefaults({ dateFormat: 'DD.MM.YYYY', decimalFormat: 0, language: 'de' })
 const timezone = 'Europe/Berlin'
-const context = { settings, timezone, taskData: null, now$: ObservableValue(0), save: async () => null }
+const suppliers = aList({ id: 2, itemName: 'Supplier' })
+const findList = (id: number) => (id === suppliers.id ? suppliers : undefined)
+const context = { settings, timezone, taskData: null, now$: ObservableValue(0), findList, save: async () => null }
 const templates = makeElementsTextTemplates({ getUserSettings: () => settings, getTimezone: () => timezone })
 const exported = { ...settings, timezone, hasDecimalComma: true, betweenValues: '; ', yes: 'Ja', no: 'Nein' }
 
@@ -103,7 +105,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Entry 7, No access',
+        'A title that is too long for …, Supplier 7, No access',
         'A title that is too long for a cell, Untitled',
         'A title that is too long for a cell; ',
       ],
@@ -113,7 +115,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Entry 7, No access',
+        'A title that is too long for …, Supplier 7, No access',
         'A title that is too long for a cell, ',
         'A title that is too long for a cell',
       ],
@@ -123,7 +125,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Entry 7, No access',
+        'A title that is too long for …, Supplier 7, No access',
         'A title that is too long for a cell, ',
         'A title that is too long for a cell',
       ],

@@ -5,12 +5,16 @@ import { type WritingManner, writeValue } from '#shared/fields/write-value'
 import type { GeneralSettings } from '#shared/settings/settings'
 import { fitNumberToField, getFormattedNumberText } from '#shared/text/numbers'
 import { getCategories } from './categories/find-categories'
-import type { CellProps } from './field-view'
+import type { CellContext, CellProps } from './field-view'
 import { getReferenceName } from './references/reference-name'
 import { toPlainText } from './text/plain-text'
 
 /** In the notation of this user, and with the names that categories have now. */
-const mannerOfScreen = (settings: GeneralSettings, timezone: string | null | undefined): WritingManner => ({
+const mannerOfScreen = ({
+  settings,
+  timezone,
+  findList,
+}: Pick<CellContext, 'settings' | 'timezone' | 'findList'>): WritingManner => ({
   text: ({ text, textType }) => toPlainText(text ?? '', textType),
   number: (number, listElement) =>
     getFormattedNumberText({ number: number as number | null, listElement, decimalFormat: settings.decimalFormat }),
@@ -20,12 +24,12 @@ const mannerOfScreen = (settings: GeneralSettings, timezone: string | null | und
   unchecked: '',
   categories: (entry, element) => getCategories({ entry, element }),
   person: person => faceOf(person).name,
-  reference: getReferenceName,
+  reference: reference => getReferenceName(reference, findList),
 })
 
 /** The value in words: in its cell, for the tip of a cell that is too narrow, and for the clipboard. */
 export const getValueText = ({ entry, element, context }: CellProps): string =>
-  writeValue(entry, element, mannerOfScreen(context.settings, context.timezone))
+  writeValue(entry, element, mannerOfScreen(context))
 
 /** For summaries and reports, where a value stands without its field's look. */
 export function mannerOfSummary(
@@ -33,7 +37,7 @@ export function mannerOfSummary(
   timezone: string | null | undefined,
   includeRichText = false,
 ): WritingManner {
-  const { person: _, ...manner } = mannerOfScreen(settings, timezone)
+  const { person: _, ...manner } = mannerOfScreen({ settings, timezone })
   return {
     ...manner,
     text: ({ text, searchText }) => (includeRichText ? text : searchText),

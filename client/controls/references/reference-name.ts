@@ -1,9 +1,12 @@
 import { getEntryDisplayString, text } from '#client/core'
 import type { EntryReference } from '#contract/entries'
 import { shorten } from '#shared/text/shorten'
+import type { CellContext } from '../field-view'
 
 const cellLength = 30
 
 /** What an entry is called, short enough for a cell. An entry that the user may not read has no name. */
-export const getReferenceName = (reference: EntryReference): string =>
-  reference.ACCESS_DENIED ? text('ERRORS.FORBIDDEN.NAME') : shorten(getEntryDisplayString(reference), cellLength)
+export const getReferenceName = (reference: EntryReference, findList?: CellContext['findList']): string =>
+  reference.ACCESS_DENIED
+    ? text('ERRORS.FORBIDDEN.NAME')
+    : shorten(getEntryDisplayString(reference, findList?.(reference.listId)), cellLength)

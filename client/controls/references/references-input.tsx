@@ -1,4 +1,4 @@
-import { component, getEntryDisplayString, peek, text } from '#client/core'
+import { component, findService, getEntryDisplayString, peek, text } from '#client/core'
 import { Button, DialogToggle, Picked } from '#client/ui'
 import type { EntryReference } from '#contract/entries'
 import type { FieldInputProps } from '../field-view'
@@ -8,6 +8,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
   const { element$, value$, onChange, label$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
+  const listsById$ = findService(scope, 'WorkspacesAndListsLiveCache')?.listsById$
   const uuids$ = scope.ComputedObservableValue(() => value$.getValue()?.references ?? [], {
     distinctUntilChanged: true,
   })
@@ -27,7 +28,9 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
   /** One that is gone can still be taken out. */
   const drawEntry = (uuid: string) => {
     const entry = findEntry(uuid)
-    const name = entry ? getEntryDisplayString(entry) : text('ERRORS.NOT_FOUND.NAME')
+    const name = entry
+      ? getEntryDisplayString(entry, listsById$?.getValue()[entry.listId])
+      : text('ERRORS.NOT_FOUND.NAME')
     return <Picked key={uuid} name={name} onRemove={() => set(peek(uuids$).filter(other => other !== uuid))} />
   }
   /** By their uuids: an entry that did not load stays. */

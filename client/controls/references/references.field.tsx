@@ -27,7 +27,7 @@ const drawReference = (reference: EntryReference, props: CellProps) =>
       list-entry-uuid={reference.uuid}
       dir="auto"
     >
-      {markFound(getReferenceName(reference), props)}
+      {markFound(getReferenceName(reference, props.context.findList), props)}
     </span>
   )
 
