@@ -9,6 +9,8 @@ export const MainView = component('tavrikMainView', () => () => <RouterView />)
 
 /** The server does not tell a stranger whether a thing is missing or not for them. */
 const helpedBySigningIn: readonly ErrorKey[] = ['UNAUTHENTICATED', 'FORBIDDEN', 'NOT_FOUND']
+/** Most people who are sent a form have no account, and need none: one that is closed does not ask them for it. */
+const isClosedForm = (state: string, { key }: TavrikError): boolean => state === 'form' && key === 'NOT_FOUND'
 
 export function showFailedStates(scope: Scope, router: UIRouter, injector: Injector): void {
   const { stateService, transitionService, globals } = router
@@ -24,7 +26,7 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
 
     const isStranger =
       !injector.get('AuthenticationService').isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
-    if (isStranger && helpedBySigningIn.includes(error.key) && name !== 'login') {
+    if (isStranger && helpedBySigningIn.includes(error.key) && name !== 'login' && !isClosedForm(name, error)) {
       injector.get('TavrikHistoryService').setLastState(name, params)
       // In the address too: signing in may lead through a mail or another site.
       stateService.go(

@@ -190,6 +190,12 @@ test.each([
   expect(open(given).urls.openInAppUrl(address)).rejects.toMatchObject({ detail: { key } }),
 )
 
+test('strangers who open a form that is closed are told so, and asked for no account', async () => {
+  const { urls } = open({ isGuest: true, listView: aView('table', viewTypes.TABLE) })
+  await urls.openInAppUrl('/f/rebrand').catch(() => {})
+  await expect.poll(() => document.querySelector('.tavrik-error-page')?.textContent).toContain('Not found')
+})
+
 test('a screen whose only request got lost opens by itself, while the connection stays', async () => {
   let isLost = true
   const { urls, shows, checkConnection } = open({ isViewLost: () => isLost })
