@@ -1,5 +1,5 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
-import { type Command, type Editor, Extension } from '@tiptap/core'
+import { type Command, type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import {
   type EditorState,
@@ -161,7 +161,7 @@ export const goOnBelow: Command = ({ tr, state: { schema } }) => {
  * After pictures were put where somebody writes: they take the place of an empty line, and what stands below would be
  * selected, and replaced by the next letter.
  */
-export const writeOnFrom =
+const writeOnFrom =
   (before: Selection): Command =>
   ({ tr, state: { schema } }) => {
     if (!(before instanceof TextSelection && tr.selection instanceof NodeSelection) || !schema.nodes.paragraph)
@@ -172,11 +172,11 @@ export const writeOnFrom =
     return true
   }
 
-/** A place in the text that moves along with what stands around it. */
+/** A place in the text that moves along with what stands around it. What is typed there comes behind it. */
 export function followPlace(editor: Editor, start: number): { end(): number } {
   let at = start
   const move = ({ transaction }: { transaction: Transaction }) => {
-    at = transaction.mapping.map(at)
+    at = transaction.mapping.map(at, -1)
   }
   editor.on('transaction', move)
   return {
@@ -185,6 +185,19 @@ export function followPlace(editor: Editor, start: number): { end(): number } {
       return Math.min(at, editor.state.doc.content.size)
     },
   }
+}
+
+/** Pictures that have arrived. Whoever goes on typing meanwhile would replace what is selected. */
+export function insertPictures(editor: Editor, at: number, pictures: JSONContent[]): void {
+  const { doc, selection } = editor.state
+  const place = doc.resolve(at)
+  // Above a line that was begun meanwhile: in it, an empty one would stay above them.
+  const isAboveLine = place.depth === 1 && place.parentOffset === 0 && place.parent.content.size > 0
+  editor
+    .chain()
+    .insertContentAt(isAboveLine ? place.before() : at, pictures, { updateSelection: false })
+    .command(writeOnFrom(selection))
+    .run()
 }
 
 interface FileHandlerOptions {

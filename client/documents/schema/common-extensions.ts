@@ -8,7 +8,12 @@ import { type Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type Grip, TableExtension } from '../tables/table-extension'
-import { EditorFileHandlerExtension, EditorSelectionHighlighterExtension, followPlace, writeOnFrom } from './behaviour'
+import {
+  EditorFileHandlerExtension,
+  EditorSelectionHighlighterExtension,
+  followPlace,
+  insertPictures,
+} from './behaviour'
 import { EditorBadgeExtension, EditorImageBlockExtension, EmbedLinkExtension } from './blocks'
 import { EditorCommentExtension, Highlight, makeDocumentLink, TextAlign, TextStyle } from './marks'
 
@@ -44,13 +49,7 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
     const at = place.end()
     const stored = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
     const images = stored.map(file => ({ type: 'imageBlock', attrs: { src: files.fileUrl(file) } }))
-    // Whoever goes on typing meanwhile would replace what is selected.
-    if (images.length)
-      editor
-        .chain()
-        .insertContentAt(at, images, { updateSelection: false })
-        .command(writeOnFrom(editor.state.selection))
-        .run()
+    if (images.length) insertPictures(editor, at, images)
     for (const [index, result] of results.entries())
       if (result.status === 'rejected')
         toasts.error(text('FILES.UPLOAD.UNKNOWN_UPLOAD_ERROR', { name: given[index]?.name ?? '' }), {

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { documentMarks, documentNodes } from '#shared/documents/schema-names'
 import { openTestPage } from '../../testing'
-import { goOnBelow, writeOnFrom } from './behaviour'
+import { followPlace, goOnBelow, insertPictures } from './behaviour'
 import { EditorCommonExtensions } from './common-extensions'
 
 async function openEditor(content: object[] = []) {
@@ -71,9 +71,19 @@ test.each([
   const { editor } = await openEditor(content)
   const pictures = ['/one.png', '/two.png'].map(src => ({ type: 'imageBlock', attrs: { src } }))
   editor.commands.setTextSelection(1)
-  const { selection } = editor.state
-  editor.chain().insertContentAt(1, pictures, { updateSelection: false }).command(writeOnFrom(selection)).run()
+  insertPictures(editor, 1, pictures)
   editor.commands.insertContent('After')
   const below = content.slice(1).map(({ type }) => type)
   expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'imageBlock', 'paragraph', ...below])
+})
+
+test('a picture that arrives late stands above what was typed meanwhile, where it was pasted', async () => {
+  const { editor } = await openEditor([{ type: 'paragraph' }])
+  editor.commands.setTextSelection(1)
+  const place = followPlace(editor, 1)
+  editor.commands.insertContent('Caption')
+  insertPictures(editor, place.end(), [{ type: 'imageBlock', attrs: { src: '/one.png' } }])
+  editor.commands.insertContent('s')
+  expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'paragraph'])
+  expect(editor.getText()).toContain('Captions')
 })

@@ -55,10 +55,10 @@ function toggle(editor: Editor, format: Format): void {
   else chain.setHorizontalRule().run()
 }
 
-/** A place in the text that moves along with what stands around it. */
-function follow(editor: Editor, start: number): { end(): number } {
+/** A place in the text that moves along with what stands around it. `side`: -1 where what is put there comes behind it. */
+function follow(editor: Editor, start: number, side: -1 | 1): { end(): number } {
   let at = start
-  const move = ({ transaction }: { transaction: Transaction }) => (at = transaction.mapping.map(at))
+  const move = ({ transaction }: { transaction: Transaction }) => (at = transaction.mapping.map(at, side))
   editor.on('transaction', move)
   return {
     end() {
@@ -112,9 +112,9 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
       undo: () => void focused(editor).chain().undo().run(),
       redo: () => void focused(editor).chain().redo().run(),
       holdPlace() {
-        const place = follow(editor, editor.state.selection.from)
+        const place = follow(editor, editor.state.selection.from, -1)
         return insertThere => {
-          const caret = follow(editor, editor.state.selection.from)
+          const caret = follow(editor, editor.state.selection.from, 1)
           editor.commands.setTextSelection(place.end())
           insertThere()
           editor.commands.setTextSelection(caret.end())

@@ -182,6 +182,23 @@ test('a dropped picture stands where it was dropped, however much is written mea
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
 })
 
+test('a pasted picture that arrives late stands before what was typed meanwhile', async () => {
+  let answer = (_: never) => {}
+  const { written, field, focus } = open('<p>a</p>', 'html', {
+    uploadFile: () => new Promise<never>(resolve => (answer = resolve)),
+  })
+  const editor = await field()
+  await focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
+  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await userEvent.keyboard('bc')
+  answer(stored as never)
+  await expect.poll(() => written.text).toMatch(/^<p>a<img [^>]*>bc<\/p>$/)
+  await userEvent.keyboard('d')
+  await expect.poll(() => written.text).toMatch(/>bcd<\/p>$/)
+})
+
 test('whoever waits for a pasted picture writes on behind it', async () => {
   const { written, field, focus } = open('a', 'markdown', { uploadFile: async () => stored as never })
   const source = await field()
