@@ -39,6 +39,8 @@ export const inShownOrder = <View extends SavedView>(views: readonly View[]): re
 
 /** The view that was opened from its tab, or made beside the tabs. Its screen brings tabs of its own, which take the focus over. */
 let openedFromTab: string | undefined
+/** In pixels. The tabs of the next screen have as much room: measured only there, all of them were squeezed in for a moment. */
+let lastWidth = Number.POSITIVE_INFINITY
 
 /**
  * Each view has an address, so Back leads to the one before. Those without room wait in a menu; a press on the open one
@@ -50,7 +52,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
   const urls = scope.service('TavrikUrlService')
   const dialogs = scope.service('TavrikUiDialogService')
   const events = scope.service('TavrikGlobalEventService')
-  const width$ = ObservableValue(Number.POSITIVE_INFINITY)
+  const width$ = ObservableValue(lastWidth)
   const ordered$ = scope.ComputedObservableValue([saved.views$], inShownOrder)
   const tabs$ = scope.ComputedObservableValue(() =>
     splitTabs(ordered$.getValue(), width$.getValue(), openUuid$.getValue()),
@@ -100,7 +102,11 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     carryOut(closed)
   }
   const attach = directive((element: HTMLElement) => {
-    const observer = new ResizeObserver(([size]) => width$.setValue(size?.contentRect.width ?? 0))
+    const observer = new ResizeObserver(([size]) => {
+      const width = size?.contentRect.width ?? 0
+      lastWidth = width || lastWidth
+      width$.setValue(width)
+    })
     observer.observe(element)
     const stops = [
       scope.listen(element, 'click', openElsewhere, { capture: true }),
