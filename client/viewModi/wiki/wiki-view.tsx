@@ -1,6 +1,15 @@
 /** A list as a wiki: its entries are pages, with a navigation beside them and a page to start from. */
 import './wiki.css'
-import { component, directive, type Observable, ObservableValue, observeSize, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  observeSize,
+  peek,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { Button, Empty, Loaded, SkeletonRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -20,7 +29,7 @@ const roomForBoth = 720
 const Wiki = component<{ wiki: WikiController }>('tavrikWiki', ({ wiki$ }, scope) => {
   const wiki = peek(wiki$)
   const { currentId$, current$, all } = wiki
-  const width$ = ObservableValue(roomForBoth)
+  const width$ = ObservableValue(tavrikIsOnMobilePhone ? 0 : roomForBoth)
   const measures = directive(observeSize({ outerWidth$: width$ }))
   const isNarrow$ = scope.ComputedObservableValue(() => width$.getValue() < roomForBoth, { distinctUntilChanged: true })
   /** The last one stays in sight until the next one is found. */
