@@ -1,12 +1,12 @@
 import './header.css'
 import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { UserTagsControl } from '#client/lists/tags'
-import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
+import { Button, classes, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DetailsState } from '../details-state'
 import { makeEntryMenu } from './entry-menu'
 import { FollowButton } from './follow-button'
-import { findSubentriesField, followPath, getPathTitle } from './path'
+import { findSubentriesField, followPath, getPathTitle, hasParents } from './path'
 import { followPosition } from './position'
 import { shareEntry } from './share-entry'
 
@@ -75,7 +75,10 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
     }
     return () => (
       <header
-        class="tavrik-entry-header ui-bar ui-bar--line"
+        class={classes(
+          'tavrik-entry-header ui-bar ui-bar--line',
+          hasParents(listEntry$.getValue(), allElements$.getValue()) && 'tavrik-entry-header--inner',
+        )}
         data-archived={Boolean(listEntry$.getValue().deprecated_at)}
       >
         <ResourceIcon resource={list$.getValue()} resourceType="list" size="s" />

@@ -20,6 +20,12 @@ export function getPathTitle(entry: ListEntry, list: List, element: ListElement 
 export const findSubentriesField = (elements: readonly ListElement[]): ListElement | undefined =>
   elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
 
+const parentsOf = (entry: ListEntry, element: ListElement | undefined): readonly string[] =>
+  (element && entry[subentryKeysOf(element).parents]) ?? []
+/** Known before the entries above are loaded. */
+export const hasParents = (entry: ListEntry, elements: readonly ListElement[]): boolean =>
+  parentsOf(entry, findSubentriesField(elements)).length > 0
+
 /** From the list through the entries above this one, the topmost first. */
 export function followPath(
   scope: Scope,
@@ -27,13 +33,9 @@ export function followPath(
 ): Observable<readonly PathStep[]> {
   const urls = scope.service('TavrikUrlService')
   const element$ = scope.ComputedObservableValue(() => findSubentriesField(allElements$.getValue()))
-  const uuids$ = scope.ComputedObservableValue(
-    () => {
-      const element = element$.getValue()
-      return (element && listEntry$.getValue()[subentryKeysOf(element).parents]) ?? []
-    },
-    { distinctUntilChanged: true },
-  )
+  const uuids$ = scope.ComputedObservableValue(() => parentsOf(listEntry$.getValue(), element$.getValue()), {
+    distinctUntilChanged: true,
+  })
   const { entries$ } = followEntries(scope, {
     listId$: ObservableValue<number | undefined>(listEntry$.getValue().listId),
     uuids$,
