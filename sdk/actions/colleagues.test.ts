@@ -582,3 +582,51 @@ test('an answer that was overtaken does not bring back a task that is somebody e
   expect(find()).toBeUndefined()
   device.end()
 })
+
+test('a task that its user gives away does not come back with the answer, when the device has let go of it before', async () => {
+  const { ask, url, list, listId, field, share } = await openList()
+  const people = `${field('assignments').uuid}_persons` as const
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const task = { listId, uuid: createUUID() }
+  await ask('POST lists/:listAllId/entries', { uuid: task.uuid, ...toValue(people, [jonas.userId]) }, list)
+  const device = await openStore({ url, token: jonas.token })
+  const { inMemoryDb, optimisticState, synchronization } = device
+  const find = () => inMemoryDb.getData().get('LIST_ENTRY', task)
+  await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true), 60_000)
+  await inMemoryDb.ensureListStateIsLoaded({ listId })
+  await synchronization.whenIdle()
+
+  // The server saves the change after the device has asked what is new, and before it asks what is gone.
+  const [haveAsked, isSaved, mayArrive] = [openGate(), openGate(), openGate()]
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    const address = String(asked[0])
+    const isChange = asked[1]?.method === 'PUT' && address.includes(task.uuid)
+    if (isChange) await haveAsked.opened
+    if (address.includes('deleted-entries/sync')) await isSaved.opened
+    const answer = await fetch(...asked)
+    if (address.includes('/entries/sync')) haveAsked.open()
+    if (!isChange) return answer
+    isSaved.open()
+    await mayArrive.opened
+    return answer
+  })
+  const giveAway: AnyAction = { action: 'UPDATE_LIST_ENTRY', identifiers: task, payload: toValue(people, []) }
+  await optimisticState.dispatch({ ...giveAway, uuid: createUUID() } as never)
+  synchronization.eventuallySynchronizeListEntries({ listId })
+  await vi.waitFor(() => expect(find()).toBeUndefined(), 60_000)
+  mayArrive.open()
+  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), 60_000)
+  vi.unstubAllGlobals()
+  expect(find()).toBeUndefined()
+  device.end()
+})
+
+function openGate() {
+  let open = () => {}
+  const opened = new Promise<void>(resolve => {
+    open = resolve
+  })
+  return { open, opened }
+}

@@ -67,6 +67,16 @@ function isGoneSince(held: DataState, { resource, before, after }: RecordChange)
   if (resource !== 'LIST_ENTRY' || before || !entry?.updated_at || entry.deprecated_at) return false
   return entry.updated_at <= findWatermark(held, entry.listId)
 }
+/**
+ * What was deleted is asked for after what has changed, and may be further: then it is one of these, or a new one, which
+ * comes with the next update.
+ */
+function mayBeGone(held: DataState, { resource, before, after }: RecordChange): boolean {
+  const { listId, updated_at, deprecated_at } = (after ?? {}) as Partial<ListEntry>
+  if (resource !== 'LIST_ENTRY' || before || !listId || !updated_at || deprecated_at) return false
+  const { nextDeletedEntriesWatermark } = held.get('LIST_SYNCHRONIZATION', { listId }) ?? {}
+  return updated_at <= (nextDeletedEntriesWatermark?.updated_at ?? '')
+}
 const isWholeList = ({ resource }: RecordAddress) => resource === 'LIST_ENTRIES'
 const isSame = (record: RecordAddress, one: unknown, other: unknown) =>
   one === other || (!isWholeList(record) && isEqual(one, other))
@@ -291,12 +301,17 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
         .filter(change => !named.meets(reachOf([change])))
         .map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
       // Somebody else's later change may have arrived before this answer.
-      const fresh = answered.filter(
+      const current = answered.filter(
         change => !isOutdated((change.after ?? {}) as Stored, change.before as Stored) && !isGoneSince(held, change),
+      )
+      const ownReach = reachOf(own)
+      const [doubtful, fresh] = partition(
+        current,
+        change => mayBeGone(held, change) && !ownReach.meets(reachOf([change])),
       )
       const until = findNewestTime(answered)
       // So may anything since an earlier attempt.
-      const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
+      const isAhead = current.length < answered.length || actions.some(({ wasSent }) => wasSent)
       const isUpToDate = ({ identifiers }: RecordAddress) =>
         until !== undefined && findWatermark(held, (identifiers as { listId: number }).listId) >= until
       const [unsure, sure] = partition(
@@ -307,7 +322,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       for (const { resource, identifiers, after } of [...sure, ...fresh])
         step.set(resource, identifiers, (after ?? null) as never)
       leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
-      return [...unsure, ...guessed]
+      return [...unsure, ...guessed, ...doubtful]
     },
   }
 }
