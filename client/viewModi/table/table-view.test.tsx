@@ -395,6 +395,17 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 })
 
+test('a column of dates fills the rows below the date that was pressed, whose dialog stands open', async () => {
+  const { cell, stored } = await open()
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  paste('12/30/2031\n01/02/2032\n')
+  await expect.poll(async () => (await stored('Label')).due_date).toBe('2032-01-02')
+  expect((await stored('Logo')).due_date).toBe('2031-12-30')
+  await expect.poll(field).toBeNull()
+})
+
 test('pasted names link the entries that are called so, and those of nobody or of several are named', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { store, edit, stored, where } = await open(
