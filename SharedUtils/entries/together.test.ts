@@ -9,6 +9,7 @@ import { changeValuesOfEntries } from './bulk'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from './checklists'
 import { createEntry, createSubentries } from './create'
 import { getMinimalEntryForReferencesSort } from './references'
+import { reorderEntry, undoOfReorderEntry } from './reorder'
 import { aField, aList, openData, type TestData, taskFields } from './testing'
 import { undosOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
@@ -88,6 +89,26 @@ test.each([
   const assign = (...who_persons: number[]) => ({ who_persons, seen: { who_persons: [1] } })
   for (const values of [multiple ? assign(1, 2) : assign(2), assign(3)])
     updateEntry(data, { listId, uuid: 'a', values })
+  expect(data.all().get('a')?.who_persons).toEqual(expected)
+})
+
+test.each([
+  ['beside the one from before', true, [2, 3], [3, 1]],
+  ['alone, where there is room for one', false, [3], [3]],
+])('whom a colleague has assigned stays when a card goes back to its column, %s', (_, multiple, theirs, expected) => {
+  const who = aField('Persons', 'who', { id: 2, elementData: { multiple } })
+  const people = [1, 2, 3].map(id => ({ id, displayname: `${id}`, initials: `${id}` }))
+  const data = openData({
+    lists: [aList()],
+    elements: [aField('Textfield', 'title', { isPrimary: true }), who],
+    people,
+  })
+  createEntry(data, { listId, uuid: 'a', values: { who_persons: [1] } })
+  const move = { listId, uuid: 'a', beforeAnchorUuid: null, elementIdX: 2, valuesX: [2] }
+  const undo = undoOfReorderEntry(data, move)
+  reorderEntry(data, move)
+  updateEntry(data, { listId, uuid: 'a', values: { who_persons: theirs } })
+  reorderEntry(data, { ...undo.identifiers, ...undo.payload })
   expect(data.all().get('a')?.who_persons).toEqual(expected)
 })
 
