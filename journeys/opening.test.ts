@@ -18,6 +18,34 @@ test('an unknown address leads to the start, and what was blocked on the way can
   expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Lindqvist')
 })
 
+test('a page whose script an update has taken away comes once more by itself, and says so where that does not help', async () => {
+  const app = await openApp()
+  let visits = 0
+  const visitAfterUpdate = (times: number) =>
+    app.visit('/profile', {}, page =>
+      page.route(
+        /\/profile$/,
+        async route => {
+          visits++
+          const response = await route.fetch()
+          const html = await response.text()
+          await route.fulfill({
+            response,
+            body: html.replace(/(<script type="module"[^>]* src=")[^"]+/, '$1/assets/gone.js'),
+          })
+        },
+        { times },
+      ),
+    )
+  const page = await visitAfterUpdate(1)
+  await page.getByLabel('Full name').waitFor()
+
+  visits = 0
+  const stuck = await visitAfterUpdate(5)
+  await stuck.getByRole('link', { name: 'Try again' }).waitFor()
+  expect(visits).toBe(2)
+})
+
 test('a first visit asks once for what a list begins with, before its screen is there', async () => {
   const app = await openApp()
   const ask = app.signIn()

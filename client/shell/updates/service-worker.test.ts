@@ -26,6 +26,8 @@ function openBrowser() {
   const stored = new Map<string, FakeCache>()
   const server = { files: new Map<string, string>(), asked: [] as string[], beforeAnswer: async () => {} }
   const held: { name: string }[] = []
+  /** Pages that are still loading hold no lock yet. */
+  const pages = { loading: 0 }
   let last: Promise<unknown> = Promise.resolve()
   vi.stubGlobal('location', new URL(origin))
   vi.stubGlobal('caches', {
@@ -77,7 +79,7 @@ function openBrowser() {
     vi.stubGlobal('self', {
       addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
       skipWaiting: async () => {},
-      clients: { claim: async () => {} },
+      clients: { claim: async () => {}, matchAll: async () => range(held.length + pages.loading) },
     })
     vi.resetModules()
     vi.doMock('virtual:build', () => ({ files, small, firstScript, version }))
@@ -107,7 +109,7 @@ function openBrowser() {
       files,
     }
   }
-  return { server, held, bringBuild }
+  return { server, held, pages, bringBuild }
 }
 
 test('a build that is fetched while the one before it takes over is complete without the server', async () => {
@@ -143,7 +145,7 @@ test('a build that is fetched while the one before it takes over is complete wit
 })
 
 test('a build stays for the pages that it has opened, and goes once the next one shows a page without them', async () => {
-  const { held, bringBuild } = openBrowser()
+  const { held, pages, bringBuild } = openBrowser()
   const first = await bringBuild('first')
   await first.install()
   await first.activate()
@@ -152,8 +154,11 @@ test('a build stays for the pages that it has opened, and goes once the next one
   await next.install()
   await next.activate()
   // The page is still loading, and holds nothing yet.
+  pages.loading = 1
+  await next.showPage()
   for (const file of first.files) expect(await next.load(file)).toContain(file)
 
+  pages.loading = 0
   held.push({ name: buildLock + first.firstScript })
   await next.showPage()
   for (const file of first.files) expect(await next.load(file)).toContain(file)

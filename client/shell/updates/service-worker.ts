@@ -91,8 +91,9 @@ async function keepPage(): Promise<void> {
   await cache.put('/', new Response(eager, { headers }))
 }
 
+/** A storage that was cleared, or can't be read, keeps nobody from a server that answers. */
 const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) =>
-  (await caches.match(file, where)) ?? fetch(request)
+  (await caches.match(file, where).catch(() => undefined)) ?? fetch(request)
 
 /** The cache, and the file in it, that name the build whose worker was the last to install. */
 const latestBuild = '/latest-build'
@@ -105,8 +106,11 @@ const dropUnusedBuilds = (): Promise<void> =>
   changeBuilds(async latest => {
     // A newer build is being fetched, or waits for its turn. No page holds it yet, and it clears up itself.
     if ((await (await latest.match(latestBuild))?.text()) !== version) return
+    const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
     const { held = [] } = await navigator.locks.query()
     const scripts = held.flatMap(({ name }) => (name?.startsWith(buildLock) ? name.slice(buildLock.length) : []))
+    // One of them is still loading, and has not said yet which build it needs: without that its script would be missing.
+    if (pages.length > scripts.length) return
     for (const name of await caches.keys()) {
       if (name === version || name === latestBuild) continue
       const cache = await caches.open(name)
