@@ -41,7 +41,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       }),
     )
     const context$ = cellContextAround(scope, list$ as Observable<List>)
-    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, element.listId)
+    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, { listId: element.listId })
     const invite = findInvitation(scope, element.listId)
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     const isSingle = element.elementData?.multiple === false

@@ -1,10 +1,10 @@
 import { component, peek, text } from '#client/core'
 import { Avatar, Button, DialogToggle, faceOf, Picked } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
-import type { FieldInputProps } from '../field-view'
+import type { SearchableFieldInputProps } from '../field-input'
 
 /** Ids alone are enough to begin with: the people behind them are asked for. */
-export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldInput', (props, scope) => {
+export const PersonsFieldInput = component<SearchableFieldInputProps>('tavrikPersonsFieldInput', (props, scope) => {
   const { element$, value$, onChange, label$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
@@ -50,7 +50,12 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
   const pick = () =>
     dialogs.createDialog(
       'SelectPersonDialog',
-      { listId: element$.getValue().listId, excludedUserIds: peek(ids$), showAddMember: false },
+      {
+        listId: element$.getValue().listId,
+        excludedUserIds: peek(ids$),
+        showAddMember: false,
+        ...(peek(props.isSearched$) && { namedIn: peek(element$) }),
+      },
       { mode: 'dropdown' },
     )
   return () => (

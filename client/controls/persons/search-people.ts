@@ -1,15 +1,32 @@
-import { ObservableValue, peek, type Scope } from '#client/core'
+import { anyStringMatches, ObservableValue, peek, type Scope } from '#client/core'
+import { faceOf } from '#client/ui'
+import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { latest } from '../latest'
+import { loadFormerPeople } from './former-people'
 
 const maxFound = 50
 /** In milliseconds, after the last key. */
 const searchPause = 100
 
+interface PeopleQuestion {
+  listId: number | undefined
+  excludedUserIds?: readonly number[] | undefined
+  /** Those whom this field names are among them, also after they have left the list. */
+  namedIn?: ListElement | undefined
+}
+
 /** The people whose names fit what is typed: those of a list, or all whom the user knows. */
-export function searchPeople(scope: Scope, listId: number | undefined, excludedUserIds: readonly number[] = []) {
+export function searchPeople(scope: Scope, { listId, excludedUserIds, namedIn }: PeopleQuestion) {
   const store = scope.service('TavrikStore')
   const excluded = new Set(excludedUserIds)
+  const formerPeople =
+    namedIn && listId !== undefined
+      ? loadFormerPeople(store, namedIn).catch(error => {
+          console.error('Those who have left the list were not found', error)
+          return []
+        })
+      : Promise.resolve([])
   const users$ = ObservableValue<readonly User[]>([])
   const query$ = ObservableValue('')
   /** For which words the people were found. */
@@ -19,7 +36,9 @@ export function searchPeople(scope: Scope, listId: number | undefined, excludedU
     try {
       if (listId === undefined) return await store.users().search({ query, includeSelf: true })
       // Those who are left out must not take the place of others.
-      return (await store.listUsers({ listId }).search({ query, limit: maxFound + excluded.size })).users
+      const { users } = await store.listUsers({ listId }).search({ query, limit: maxFound + excluded.size })
+      const others = (await formerPeople).filter(user => anyStringMatches([faceOf(user).name], query))
+      return others.length ? [...users.slice(0, maxFound - others.length), ...others] : users
     } catch (error) {
       console.error('Nobody could be searched', error)
       return null

@@ -1,6 +1,6 @@
 import { peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
@@ -11,6 +11,8 @@ export interface SelectPersonInput {
   /** Usually those who are chosen already. */
   excludedUserIds?: readonly number[]
   showAddMember?: boolean
+  /** To look for entries: those whom this field names are offered also after they have left the list. */
+  namedIn?: ListElement
 }
 
 export interface AddListMemberInput {
@@ -32,9 +34,13 @@ declare module '#client/shell' {
 export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
   'SelectPersonDialog',
   { title: () => text('CONTROLS.PERSONS.ASSIGN_MEMBER'), size: 'small', isForm: false },
-  ({ listId$, excludedUserIds$, showAddMember$ }, scope, $dialog) => {
+  ({ listId$, excludedUserIds$, showAddMember$, namedIn$ }, scope, $dialog) => {
     const listId = peek(listId$)
-    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, listId, peek(excludedUserIds$))
+    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, {
+      listId,
+      excludedUserIds: peek(excludedUserIds$),
+      namedIn: peek(namedIn$),
+    })
     const invite = peek(showAddMember$) === false ? undefined : findInvitation(scope, listId)
 
     const choose = (user: User | null | undefined) => void (user && $dialog.finish(user))

@@ -24,6 +24,8 @@ interface SetValueInputProps {
   value$: ObservableValue<unknown>
   label: string
   autofocus?: boolean
+  /** What the entries have now, and are to lose. */
+  isSearched?: boolean
 }
 
 export const SetValueInput = component<SetValueInputProps>('tavrikSetValueInput', (props, scope) => {
@@ -42,7 +44,14 @@ export const SetValueInput = component<SetValueInputProps>('tavrikSetValueInput'
     if (type === 'Date') return <DayInput element$={element$} value$={held$} onChange={set} />
     if (type !== 'Subentries') {
       return (
-        <FieldInput element$={element$} value$={held$} onChange={set} label={label} autofocus={autofocus$.getValue()} />
+        <FieldInput
+          element$={element$}
+          value$={held$}
+          onChange={set}
+          label={label}
+          autofocus={autofocus$.getValue()}
+          isSearched={props.isSearched$.getValue()}
+        />
       )
     }
     return (

@@ -150,7 +150,12 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
               <Form of={form}>
                 <div ref={holdsValues}>
                   <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
-                    <SetValueInput element$={selectedElement$} value$={value$} label={text('BULK_OPERATIONS.VALUE')} />
+                    <SetValueInput
+                      element$={selectedElement$}
+                      value$={value$}
+                      label={text('BULK_OPERATIONS.VALUE')}
+                      isSearched={mode === 'replace' || mode === 'remove'}
+                    />
                   </Field>
                 </div>
                 {mode === 'replace' && (

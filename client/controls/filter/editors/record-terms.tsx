@@ -31,7 +31,7 @@ export const PersonsFilter = component<TermEditorProps>('mobrinUiPersonsFilter',
     const user = currentUser$.getValue()
     if (term$.getValue().modus?.serverName === 'containsCurrentUser')
       return user && <Person {...faceOf(user as PublicUser)} />
-    return <FieldInput element$={element$} value$={value$} onChange={set} />
+    return <FieldInput element$={element$} value$={value$} onChange={set} isSearched />
   }
 })
 

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { aField, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test('whoever has left a list can be looked for, and is given nothing new', async () => {
+  const carrier = aField('Persons', 'carrier', { name: 'Carried by' })
+  const { application, server } = await openTestPage({
+    elements: [aField('Textfield', 'title', { isPrimary: true }), carrier],
+    entries: [anEntry('Crown', { carrier_persons: [7] } as never)],
+  })
+  const mara = { id: 1, uuid: 'mara', fullname: 'Mara Lind' }
+  server.answer(
+    'GET lists/:listAllId/accesses',
+    () => ({ accesses: [{ id: 1, uuid: 'one', listId: 1, userId: 1, roleId: 'listAdmin' }], users: [mara] }) as never,
+  )
+  server.answer('GET users/:userAllId/public', () => ({ id: 7, fullname: 'Luca Greco' }) as never)
+  const dialogs = application.get('TavrikUiDialogService')
+  const offer = async (given: object) => {
+    const open = dialogs.show('SelectPersonDialog', { listId: 1, showAddMember: false, ...given }).catch(() => {})
+    await expect.poll(() => page.getByRole('option').elements().length).toBeGreaterThan(0)
+    const names = page
+      .getByRole('option')
+      .elements()
+      .map(({ textContent }) => textContent)
+    await page.getByRole('option').first().click()
+    await open
+    await expect.poll(() => page.getByRole('option').elements().length).toBe(0)
+    return names.some(name => name.includes('Luca Greco'))
+  }
+  expect(await offer({})).toBe(false)
+  expect(await offer({ namedIn: carrier })).toBe(true)
+})
