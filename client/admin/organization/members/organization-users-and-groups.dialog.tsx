@@ -27,6 +27,19 @@ import { byRoleAndName, everybody, MemberFace, MemberTitle } from '../people'
 /** After the last key, in milliseconds. */
 const pause = 200
 
+/** Where it needs two lines, the second one begins with the domain. */
+function breakAddress(address: string) {
+  const domainAt = address.indexOf('@') + 1
+  if (!domainAt) return address
+  return (
+    <>
+      {address.slice(0, domainAt)}
+      <wbr />
+      {address.slice(domainAt)}
+    </>
+  )
+}
+
 /** Who belongs to an organization or works in it, and its groups. */
 export const OrganizationUsersAndGroupsDialog = defineDialog<{ organizationId: number }>(
   'OrganizationUsersAndGroupsDialog',
@@ -117,7 +130,7 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
           />
         }
         subTitle={
-          organizations.getEmailAddressForUser(user) ||
+          breakAddress(organizations.getEmailAddressForUser(user)) ||
           text(user.registered_at ? 'ADMINISTRATION.OWN_ACCOUNT' : 'IMPORTED')
         }
         right={organizations.getOrganizationRoleForUser(user)}
