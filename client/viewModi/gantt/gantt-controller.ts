@@ -4,6 +4,7 @@ import { ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '
 import type { ListViewContext } from '#client/lists'
 import { describeError } from '#client/shell'
 import { retryWhenConnected } from '#client/ui'
+import { connectEntries, placeAtEnd } from '#client/viewModi/framework'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
 import { type DayRange, makeTimeAxis } from '#client/viewModi/workload'
 import type { ListEntry, NewEntry } from '#contract/entries'
@@ -264,11 +265,10 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   // ---- The tree
   /** Behind all others, and today where it has no date. */
   async function connect(entry: ListEntry): Promise<void> {
-    const { connected, sortOrder } = subentryKeysOf(peek(subentriesElement$))
-    const last = peek(connected$).reduce((most, each) => Math.max(most, each[sortOrder] ?? 0), 0)
+    const place = placeAtEnd(peek(connected$), peek(subentriesElement$))()
     const hasDate = getDaysOfEntry({ listEntry: entry, listElement: peek(dateElement$), timezone: peek(timezone$) })
     const date = hasDate ? {} : changeDate(noDate, { type: 'moveToDay', day: peek(axis.today$) })
-    const values = { [connected]: true, [sortOrder]: last + 1, ...valuesFor(peek(dateElement$), date ?? {}) }
+    const values = { ...place, ...valuesFor(peek(dateElement$), date ?? {}) }
     const arrival = waitForChange(entry.uuid)
     await store.dispatch(store.entry({ listId, uuid: entry.uuid }).update(values))
     await arrival
@@ -280,6 +280,11 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     })
     if (days) axis.showDate(days.firstDay)
   }
+  const hasDays = (entry: ListEntry) =>
+    getDaysOfEntry({ listEntry: entry, listElement: dateElement$.getValue(), timezone: timezone$.getValue() }) !== null
+  /** An imported list waits as a whole. What has no date stays: today would be a guess. */
+  const dated$ = scope.ComputedObservableValue(() => unconnected$.getValue().filter(hasDays))
+  const connectDated = () => connectEntries(scope, peek(dated$), placeAtEnd(peek(connected$), peek(subentriesElement$)))
   function showRow(uuid: string): void {
     const table = peek(table$)
     const rowIndex = table ? peek(table.rows$).placeOf(uuid) : -1
@@ -317,6 +322,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     addDependency,
     adjustDates,
     connect,
+    dated$,
+    connectDated,
     showRow,
     canEdit$: rights.canEdit$,
     /** One that lasts longer is a bar, and a line at its end. */

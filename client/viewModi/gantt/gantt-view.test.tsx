@@ -217,6 +217,21 @@ test('a plan without entries begins beside those that could be part of it', asyn
   await expect.element(page.getByRole('button', { name: 'Add to the plan' })).toBeVisible()
 })
 
+test('an imported list comes into its plan at once, without what has no date, and goes out by one undo', async () => {
+  const outside = { sub_connected: false }
+  const { place, store } = await open({
+    Logo: { values: outside },
+    Idea: { values: { ...outside, due_date: null, due_endDate: null } },
+    Site: { days: 3, values: outside },
+  })
+  const bars = () => place.querySelectorAll('.tavrik-gantt-view__bar').length
+  await userEvent.click(page.getByRole('button', { name: 'Add all that have dates 2' }))
+  await expect.poll(bars).toBe(2)
+  await expect.element(page.getByRole('complementary', { name: 'Not in the plan' })).toHaveTextContent('Idea')
+  await store.undo()
+  await expect.poll(bars).toBe(0)
+})
+
 test('what has no room above a narrow plan stands in its menu, and comes back', async () => {
   const { place } = await open({ House: {} })
   const bar = place.querySelector<HTMLElement>('.tavrik-gantt-view > .ui-bar') as HTMLElement

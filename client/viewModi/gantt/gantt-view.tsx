@@ -229,6 +229,14 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
           )
         }
       >
+        {canEdit$.getValue() && gantt.dated$.getValue().length > 1 && (
+          <p class="tavrik-entry-panel__search">
+            <Button size="s" onPress={gantt.connectDated}>
+              {text('GANTT.CONNECT_DATED')}
+              <Count value={gantt.dated$.getValue().length} />
+            </Button>
+          </p>
+        )}
         {rights.canCreate$.getValue() && (
           <AddItemControl
             list$={list$}

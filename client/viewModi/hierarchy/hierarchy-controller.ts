@@ -4,8 +4,10 @@ import { type ListViewContext, reportVisibleEntries } from '#client/lists'
 import { rowDrags } from '#client/ui'
 import {
   type ColumnRow,
+  connectEntries,
   followSubentriesElement,
   openMarkedEntries,
+  placeAtEnd,
   SubentriesDragAndDrop,
   SubentriesLogic,
 } from '#client/viewModi/framework'
@@ -138,6 +140,7 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     },
     reorder: (entry: ListEntry, way: 1 | -1) => move(entry, moveAmongSiblings(peek(tree$), entry, way, keysNow())),
     connect: (entry: ListEntry) => carryOut(connect(entry, true)),
+    connectAll: () => connectEntries(scope, peek(parts$).others, placeAtEnd(peek(tree$), peek(element$))),
     disconnect: (entry: ListEntry) => carryOut(connect(entry, false)),
     placeOnTop,
     makePrototype(isConnected: boolean, { list, text }: { list: List; text: string }): NewEntry {

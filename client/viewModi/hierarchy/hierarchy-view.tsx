@@ -236,6 +236,13 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
             )
           }
         >
+          {rights.canEdit$.getValue() && unconnected$.getValue().length > 1 && (
+            <p class="tavrik-entry-panel__search">
+              <Button size="s" onPress={hierarchy.connectAll}>
+                {text('HIERARCHY.CONNECT_ALL')}
+              </Button>
+            </p>
+          )}
           {canAdd$.getValue() && (
             <AddItemControl
               list$={list$}
