@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { rowsOf, VirtualScrollerLogic } from '#client/ui'
 import { aField } from '#shared/entries/testing'
-import { buildColumns, countFrozenColumns, orderWithMoved } from './columns'
+import { buildColumns, columnsThatFit, countFrozenColumns, orderWithMoved } from './columns'
 import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
 import { makeFrameRow, type TableViewRow } from './rows'
 
@@ -60,6 +60,18 @@ function makeTable() {
   scroller.scrollLeft$.setValue(60)
   return { columns, rows, scroller, headerRowHeight: 34, totalWidthOfFrozenColumns: 150 }
 }
+
+test.each([
+  ['not measured yet', 0, { 'row-number': 50, a: 284, c: 200, b: 40 }],
+  ['a laptop', 900, { 'row-number': 50, a: 284, c: 200, b: 40 }],
+  ['a narrow window', 520, { 'row-number': 50, a: 284 }],
+  ['beside an entry on an upright tablet', 306, { a: 178 }],
+])('beside a timeline stand the columns that leave it room: %s', (_case, viewportWidth, expected) => {
+  const columns = buildColumns(1, elements, { ...settings, a: undefined }, false)
+  expect(Object.fromEntries(columnsThatFit(columns, viewportWidth).map(({ key, width }) => [key, width]))).toEqual(
+    expected,
+  )
+})
 
 test.each([
   ['the header, which does not scroll', { x: 10, y: 30 }, [0, 0]],

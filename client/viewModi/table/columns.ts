@@ -94,11 +94,23 @@ export function buildColumns(
 /** What stands still must leave room for what moves. */
 const maxShare = 0.65
 
-/** For columns that all stand still: the last ones give way on a narrow screen, and the first stays. */
+/** In pixels: as on an upright tablet beside an open entry. */
+const tight = { viewportWidth: 400, leastBeside: 128, leastTitle: 172 }
+
+/** Without the numbers of rows, and with a title that leaves as much as it can spare. */
+function narrowed(columns: readonly TableViewColumn[], viewportWidth: number): TableViewColumn[] {
+  const room = Math.max(viewportWidth - tight.leastBeside, tight.leastTitle)
+  const [title, ...others] = columns.filter(({ element }) => element)
+  return title ? [{ ...title, width: Math.min(title.width, room) }, ...others] : []
+}
+
+/** For columns that all stand still: the last ones give way on a narrow screen, and the title stays. */
 export function columnsThatFit(columns: readonly TableViewColumn[], viewportWidth: number): TableViewColumn[] {
-  const title = columns.findIndex(({ element }) => element)
+  const isTight = viewportWidth > 0 && viewportWidth < tight.viewportWidth
+  const wanted = isTight ? narrowed(columns, viewportWidth) : columns
+  const title = wanted.findIndex(({ element }) => element)
   let width = 0
-  return columns.filter((column, index) => {
+  return wanted.filter((column, index) => {
     width += column.width
     return index <= title || viewportWidth === 0 || width <= viewportWidth * maxShare
   })
