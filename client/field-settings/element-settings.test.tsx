@@ -87,3 +87,22 @@ test('before a field is archived, people hear of the forms that ask for it', asy
   await archiveOld.click()
   expect(page.getByText(/forms ask for it/).query()).toBeNull()
 })
+
+test.each([
+  ['database', false],
+  ['project', true],
+] as const)(
+  'days that were texts are deadlines only where something can be done: in a %s, %s',
+  async (resourceType, is) => {
+    const field = aField('Textfield', 'day', { name: 'Day' })
+    const { application, store } = await openTestPage({ elements: [...taskFields, field] })
+    const list = { ...((await store.list({ id: 1 }).load()) as List), resourceType }
+    void application
+      .get('TavrikUiDialogService')
+      .show(MigrateElementDialog, { list, element: field })
+      .catch(() => {})
+    await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), 'Date')
+    const highlight = page.getByRole('checkbox', { name: /overdue/i })
+    await expect.poll(() => (highlight.query() as HTMLInputElement | null)?.checked).toBe(is)
+  },
+)

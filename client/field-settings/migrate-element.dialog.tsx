@@ -18,6 +18,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { findFormsThatAsk } from './confirm-archiving'
 import { DateMigrationSettings } from './date-migration-settings'
 import { findConversionTargets, settingsOfNewField } from './element-types'
@@ -40,10 +41,16 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const targets = findConversionTargets(old)
     const canArchive = !reasonToKeepElement({ list: peek(props.list$), element: old })
     const openList = scope.service('CollectionService').getList()
-    const startWith = (type: Elementcategory | undefined): ListElement => ({
-      ...old,
-      ...(type && settingsOfNewField(type, openList)),
-    })
+    const startWith = (type: Elementcategory | undefined): ListElement => {
+      const settings = type && settingsOfNewField(type, openList)
+      // Days that were texts, such as those of receipts, are deadlines only where something can be done.
+      const isRecord = type?.name === 'Date' && !isListSomeKindOfTaskList(peek(props.list$))
+      return {
+        ...old,
+        ...settings,
+        ...(isRecord && { elementData: { ...settings?.elementData, highlightOverdue: false } }),
+      }
+    }
     const typed = peek(props.typed$)
     const name$ = ObservableValue(typed?.name.trim() || old.name)
     const description$ = ObservableValue(typed?.description ?? old.description ?? '')
