@@ -126,7 +126,8 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         <SearchPane
           query$={query$}
           sections={sections$.getValue()}
-          isSearching={isLoading$.getValue()}
+          isSearching$={isLoading$}
+          opensWhenFound
           tools={
             <>
               {showResourceTabs$.getValue() !== false && drawTools()}

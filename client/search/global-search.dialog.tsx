@@ -191,7 +191,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
           query$={query$}
           title={props.title$.getValue()}
           sections={[{ key: 'found', results: thereAreMoreResults$.getValue() ? [...results, more] : results }]}
-          isSearching={isLoading$.getValue()}
+          isSearching$={isLoading$}
           tools={
             <>
               {props.searchInArchive$.getValue() !== false && drawTabs()}

@@ -1,7 +1,7 @@
 import './search.css'
 import type { ComponentChildren } from 'preact'
 import { markText } from '#client/controls'
-import { component, directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
+import { component, device, directive, EventKeyCodes, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, classes, Icon, Input, ScrollPane, Spinner } from '#client/ui'
 import { suggestQueries } from './recent-queries'
 import type { Result, Section } from './results'
@@ -11,7 +11,8 @@ interface SearchPaneProps {
   /** Says in the empty field what is looked for. */
   title?: string
   sections: readonly Section[]
-  isSearching: boolean
+  /** Itself, and no value of the last drawing: Enter can come right behind the last letter. */
+  isSearching$: Observable<boolean>
   /** Stands in place of results that are not there. */
   placeholder?: ComponentChildren
   /** Above the results, such as what people may want before they type. */
@@ -22,6 +23,8 @@ interface SearchPaneProps {
   last?: Result
   /** By Enter, before anything was found for it. */
   onSearch?: () => void
+  /** Enter that came before the answer opens its first result. Else people want to see what they choose. */
+  opensWhenFound?: boolean
   onCancel: () => void
 }
 
@@ -45,7 +48,26 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
     const results = results$.getValue()
     return results.find(({ key }) => key === reached$.getValue()) ?? (query$.getValue() ? results[0] : undefined)
   })
-  scope.own(query$.onChange(() => reached$.setValue(undefined)))
+  let isAwaited = false
+  scope.own(
+    query$.onChange(() => {
+      isAwaited = false
+      reached$.setValue(undefined)
+    }),
+  )
+  scope.own(
+    isSearching$.onChange(isSearching => {
+      if (!isSearching && isAwaited) scope.after(0, openAwaited)
+    }),
+  )
+  function openAwaited(): void {
+    // The answer of one part can come before the next one is asked.
+    if (peek(isSearching$)) return
+    const found = peek(active$)
+    // A new entry is made only by whoever sees that nothing was found.
+    if (isAwaited && found && found.key !== peek(last$)?.key) open(found)
+    isAwaited = false
+  }
 
   const remember = () => {
     const value = peek(query$)
@@ -70,12 +92,14 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
     if (active && !isOutdated) open(active)
     else {
       remember()
+      isAwaited = peek(props.opensWhenFound$) === true && !device.isPhone
       onSearch()
     }
   }
   const hearsKeys = directive((pane: HTMLElement) => {
     scope.listen<KeyboardEvent>(pane, 'keydown', event => {
       if (event.isComposing || !(event.target instanceof HTMLInputElement)) return
+      isAwaited = false
       if (event.key === 'ArrowDown') move(1)
       else if (event.key === 'ArrowUp') move(-1)
       else if (event.keyCode === EventKeyCodes.Enter) enter()

@@ -48,6 +48,24 @@ test('the arrows and Enter open what was found, and Escape leaves', async () => 
   await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
 })
 
+test('Enter that is pressed before the answer opens the first result, but makes no new entry', async () => {
+  const { application, server } = await openTestPage({ entries: [anEntry('Logo', { title_text: 'Logo' })] })
+  server.answer('GET users', () => ({ users: [] }))
+  const openEntry = vi.spyOn(application.get('EntryService'), 'openEntryModal').mockResolvedValue(undefined as never)
+  application.get('GlobalSearchService').handleShortcut()
+  const field = page.getByRole('combobox', { name: 'Search' })
+  await expect.element(field).toHaveFocus()
+  const results = page.getByRole('listbox')
+  await userEvent.keyboard('Nowhere{Enter}')
+  await expect.element(results).toHaveAttribute('aria-busy', 'true')
+  await expect.element(results).toHaveAttribute('aria-busy', 'false')
+  await expect.element(field).toHaveValue('Nowhere')
+  await field.fill('Logo')
+  await expect.element(results).toHaveAttribute('aria-busy', 'true')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => openEntry.mock.calls.length).toBe(1)
+})
+
 test('the shortcut brings the search before the entry that was opened from it, with its words selected', async () => {
   const { application, server } = await openTestPage()
   server.answer('GET users', () => ({ users: [] }))
