@@ -1,6 +1,7 @@
 import './details-frame.css'
 import type { ComponentChildren } from 'preact'
 import { component, directive, ObservableValue } from '#client/core'
+import { arrivesByKeys } from '#client/lists'
 import { DynamicComponent, findElement } from '#client/shell'
 import { Loaded, SkeletonRows } from '#client/ui'
 import { ArchivedNotice } from './archived-notice'
@@ -33,7 +34,7 @@ export const DetailsFrame = component<DetailsFrameProps>(
     // Beside the page it leaves the focus where it is. Whoever opened it from a card or cell by keys would have to pass
     // all others to come here; Escape leads back.
     const takesKeys = directive((element: HTMLElement) => {
-      if (document.activeElement?.matches(opensByKeys))
+      if (arrivesByKeys() || document.activeElement?.matches(opensByKeys))
         scope.after(0, () => element.closest<HTMLElement>('.tavrik-ui-dialog')?.focus({ preventScroll: true }))
       return undefined
     })

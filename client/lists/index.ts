@@ -9,7 +9,7 @@ export {
   type SetValueRequest,
 } from './entries/bulk-operation-service'
 export { countEntries } from './entries/count-entries'
-export { setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
+export { arrivesByKeys, setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
 export {
   type EntryChoice,
   type EntryCommandName,

@@ -13,6 +13,12 @@ interface ShortcutParameters {
 
 let count = 0
 
+/** In milliseconds: the next entry may have to be loaded. */
+const maxWalkMs = 3000
+let walkedAt = Number.NEGATIVE_INFINITY
+/** Whoever comes from one entry to the next by keys goes on in it, also where it opens beside the page. */
+export const arrivesByKeys = (): boolean => performance.now() - walkedAt < maxWalkMs
+
 /** Ends with the scope of the dialog. */
 export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: ShortcutParameters): void {
   if (tavrikIsOnMobile) return
@@ -23,7 +29,9 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
     if (peek($dialog.docked$)) return
     const { getNextEntry, getPreviousEntry } = scope.service('CollectionService')
     const entry = (direction > 0 ? getNextEntry : getPreviousEntry)(peek(listEntry$))
-    if (entry) void scope.service('TavrikUrlService').goToEntryState({ entryAllId: entry.shortId ?? entry.uuid })
+    if (!entry) return
+    walkedAt = performance.now()
+    void scope.service('TavrikUrlService').goToEntryState({ entryAllId: entry.shortId ?? entry.uuid })
   }
   function print(): void {
     if (!hasDialog('PrintEntryDialog')) return
