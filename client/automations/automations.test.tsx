@@ -57,6 +57,22 @@ test('a step that was just chosen stays when somebody goes on with the next one'
   await expect.poll(count).toBe(before + 1)
 })
 
+test('an @ in a comment that an automation will write offers people, also in a later line', async () => {
+  const [width, height] = [innerWidth, innerHeight]
+  onTestFinished(() => page.viewport(width, height))
+  await page.viewport(1440, 900)
+  await open(steps)
+  await press('Add action')
+  await choose('Write a comment')
+  const editor = () => document.querySelector<HTMLElement>('.tavrik-expression-editor__text')
+  await expect.poll(editor).not.toBeNull()
+  await userEvent.click(editor() as Element)
+  await userEvent.keyboard('New:{Enter}for @al')
+  await expect.poll(() => document.querySelector('[role=option]')?.textContent).toContain('@all')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => editor()?.textContent).toMatch(/^New:for @all\s$/)
+})
+
 test('who may not change an automation can read it', async () => {
   // One of an organization that the user does not manage.
   const automation = { uuid: createUUID(), organizationId: 2, name: 'Tidy up', ...steps }

@@ -38,6 +38,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
   { size: 'medium', isForm: true },
   (props, scope, $dialog) => {
     const dialogs = scope.service('TavrikUiDialogService')
+    const lists = scope.service('WorkspacesAndListsLiveCache')
     const beside = besideOf(scope, $dialog, peek(props.beside$))
     let before = peek(props.action$)
     const isNew = Boolean(peek(props.isNew$))
@@ -150,6 +151,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
                 <AutomationTemplateExpressionEditor
                   label={text('AUTOMATIONS.MESSAGE')}
                   autofocus={isNew}
+                  mentionsIn={lists.listsById$.getValue()[listId$.getValue() ?? 0]}
                   expression={action.inputs.message}
                   context={context}
                   data={data}

@@ -1,5 +1,5 @@
 import { component, peek, text } from '#client/core'
-import { TemplateExpressionEditor } from '#client/expressions'
+import { TemplateExpressionEditor, type TemplateExpressionEditorProps } from '#client/expressions'
 import type { ExpressionContext } from '#shared/automations/build'
 import {
   buildLinkElementValueExpression,
@@ -18,13 +18,14 @@ interface AutomationTextProps {
   data: AutomationPlaceholders
   isCompact?: boolean
   autofocus?: boolean
+  mentionsIn?: TemplateExpressionEditorProps['mentionsIn']
   onChange: (template: ExpressionNode) => void
 }
 
 /** A text in which data of the run can stand. */
 export const AutomationTemplateExpressionEditor = component<AutomationTextProps>(
   'tavrikAutomationTemplateExpressionEditor',
-  ({ label$, expression$, context$, data$, isCompact$, autofocus$, onChange }, scope) => {
+  ({ label$, expression$, context$, data$, isCompact$, autofocus$, mentionsIn$, onChange }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const data = peek(data$)
     const template$ = scope.ComputedObservableValue(() => getTemplateExpression(expression$.getValue()))
@@ -33,6 +34,7 @@ export const AutomationTemplateExpressionEditor = component<AutomationTextProps>
         label={label$.getValue()}
         isCompact={isCompact$.getValue()}
         autofocus={autofocus$.getValue()}
+        mentionsIn={mentionsIn$.getValue()}
         expression$={template$}
         onChange={onChange}
         context$={context$}

@@ -49,6 +49,13 @@ test.each([
   expect(getTextSelection()).toBe(expected)
 })
 
+test('a place in a paragraph is found where it was read', () => {
+  const element = editable('<p>hi</p><p>to @yu</p><p>now</p>')
+  const at = getPlainTextValueOfContentEditableElement({ element }).indexOf('@')
+  setTextSelection({ element, fromIndex: at, toIndex: at + 3, asRead: true })
+  expect(getTextSelection()).toBe('@yu')
+})
+
 test('an element takes the place of what is selected, and typing goes on behind it', async () => {
   const element = editable('Hello <div>there Ana</div>')
   placeCaretAtEndOfContentEditableElement(element)

@@ -34,8 +34,8 @@ function* placesIn(root: Node, lineNames: readonly string[]): Generator<CaretOff
   yield* walk(root)
 }
 
-const plainText = (root: Node): string =>
-  Array.from(placesIn(root, ['div', 'p']), ({ character }) => character).join('')
+const linesRead = ['div', 'p']
+const plainText = (root: Node): string => Array.from(placesIn(root, linesRead), ({ character }) => character).join('')
 
 export const getPlainTextValueOfContentEditableElement = ({
   element,
@@ -133,7 +133,8 @@ const besideElement = (element: Element, shift: 0 | 1): Point => {
 function pointBefore({ node, offset }: CaretOffset): Point {
   if (node instanceof Text) return [node, offset]
   // The break between two lines belongs to the second one, but people see the caret at the end of the first.
-  const endOfLine = node.previousElementSibling?.localName === 'div' && node.previousSibling?.lastChild
+  const isBehindLine = linesRead.includes(node.previousElementSibling?.localName ?? '')
+  const endOfLine = isBehindLine && node.previousSibling?.lastChild
   return endOfLine instanceof Text ? [endOfLine, endOfLine.length] : besideElement(node, 0)
 }
 
@@ -146,11 +147,13 @@ interface TextSelection {
   element: Element
   fromIndex: number
   toIndex: number
+  /** The places are those of the text that was read, in which a paragraph begins a line, too. */
+  asRead?: boolean
 }
 
 /** Selects the characters up to, not including, `toIndex`. What lies beyond the text counts as its end. */
-export function setTextSelection({ element, fromIndex, toIndex }: TextSelection): void {
-  const places = [...placesIn(element, ['div'])]
+export function setTextSelection({ element, fromIndex, toIndex, asRead }: TextSelection): void {
+  const places = [...placesIn(element, asRead ? linesRead : ['div'])]
   const first = places[fromIndex]
   const last = places.at(-1)
   const start = first ? pointBefore(first) : last ? pointBehind(last) : ([element, 0] satisfies Point)

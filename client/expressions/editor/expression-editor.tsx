@@ -10,7 +10,8 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
-import { Button, classes, DialogToggle, fieldAround } from '#client/ui'
+import { Button, classes, DialogToggle, fieldAround, mentions } from '#client/ui'
+import type { List } from '#contract/lists'
 import type { ExpressionNode } from '#shared/expressions/nodes'
 import type { ExpressionHost } from '../placeholder'
 import { insertExpression } from './chips'
@@ -28,6 +29,8 @@ export interface EditorLook {
   autofocus?: boolean
   /** Below the text: what can be typed. */
   hint?: string
+  /** Behind an @ it offers the people of this list. */
+  mentionsIn?: Pick<List, 'id' | 'workspaceId'>
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: the host knows its context, the editor only hands it on
@@ -111,6 +114,8 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
         renderPlaceholderElement: showChip,
       })
       own.own(() => editor.destroy())
+      const list = peek(props.mentionsIn$)
+      if (list) own.own(mentions(own, { list })(editor.view.dom))
       own.own(isFixed$.stream(isFixed => editor.setEditable(!isFixed, false)))
       isEmpty$.setValue(editor.isEmpty)
       editor.on('update', () => {

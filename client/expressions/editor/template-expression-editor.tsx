@@ -40,6 +40,7 @@ export const TemplateExpressionEditor = component<TemplateExpressionEditorProps>
         isCompact={props.isCompact$.getValue()}
         isDisabled={props.isDisabled$.getValue()}
         autofocus={props.autofocus$.getValue()}
+        mentionsIn={props.mentionsIn$.getValue()}
         document={document}
         emptyMessage={text('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}
         onDocument={changed => props.onChange(convertDocumentToTemplateExpression(changed))}

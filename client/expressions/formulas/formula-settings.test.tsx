@@ -103,6 +103,7 @@ test('entries are counted in whole numbers, and what is worked out of their valu
     await userEvent.click(place.querySelector('button') as Element)
     await expect.poll(find).toBeDefined()
     await userEvent.click(find() as Element)
+    await expect.poll(() => document.querySelector('[role=option]')).toBeNull()
   }
   const readFormat = () => peek(element$).elementData?.format
   await choose('Sum')

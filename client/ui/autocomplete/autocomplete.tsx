@@ -11,7 +11,7 @@ import {
   ObservableValue,
   peek,
   type Scope,
-  setCaretPositionInContentEditableElement,
+  setTextSelection,
   tavrikIsOnMobilePhone,
 } from '#client/core'
 import { type MenuPosition, type Suggestion, SuggestionMenu } from './suggestion-menu'
@@ -153,9 +153,10 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
     if (options.measureCharacterAt) return options.measureCharacterAt(index)
     // A moved caret would end the composition.
     if (index === caretPosition || isComposing) return getCaretPositionOnScreen()
-    setCaretPositionInContentEditableElement(element, index)
+    const placeCaret = (at: number) => setTextSelection({ element, fromIndex: at, toIndex: at, asRead: true })
+    placeCaret(index)
     const place = getCaretPositionOnScreen()
-    setCaretPositionInContentEditableElement(element, caretPosition)
+    placeCaret(caretPosition)
     return place
   }
 

@@ -111,7 +111,7 @@ export const mentions =
           user: person === everyone ? { name: person.fullname, icon: 'users' } : faceOf(person),
           characterIndexForPositioning: start,
           onSelect() {
-            setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length })
+            setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length, asRead: true })
             insertTextAtCaretPosition(`@${person.username} `)
           },
         }))
