@@ -3,6 +3,7 @@ import { device, type Observable, ObservableValue, peek, text } from '#client/co
 import { DialogHeader, defineDialog } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { leaveByTab } from '../edit/leave-by-tab'
 import { CategoriesEdit } from './categories-edit'
 
 export interface SelectCategoriesInput {
@@ -12,6 +13,8 @@ export interface SelectCategoriesInput {
   initial: readonly Category[]
   /** Typed to begin with: it is searched. */
   initialInput?: string
+  /** Over a cell: whether Tab leads on to the next one. */
+  onTab?(): boolean
 }
 
 /** Without a connection nobody is kept here for longer. */
@@ -42,6 +45,11 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
+    leaveByTab(scope, {
+      onTab: () => props.onTab(),
+      hasChosen: () => peek(selected$) !== initial,
+      close: () => void $dialog.submit(),
+    })
     /** One is all there is to choose: then the choice is the answer. */
     const finish = () => {
       if (peek(element$).elementData?.multiple === false) void $dialog.submit()

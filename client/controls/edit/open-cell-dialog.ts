@@ -15,7 +15,7 @@ export interface CellDialogParameters {
   isTyped?: boolean
   /** Told before what the user chose is saved. */
   onToggle?: (change: { isOpen: boolean }) => void
-  /** Answers whether Tab leads on to the next cell, behind a text that is saved then. */
+  /** Answers whether Tab leads on to the next cell, behind a value that is saved then. */
   onTab?: () => boolean
 }
 
@@ -38,11 +38,11 @@ export async function openCellDialog(
   }
   if (dialog === 'categories') {
     const listElement$ = ObservableValue(element)
-    const input = { list$: ObservableValue(list), listElement$, initial: getCategories(cell) }
+    const input = { list$: ObservableValue(list), listElement$, initial: getCategories(cell), onTab }
     const categories = await dialogs.show('SelectCategoriesDialog', input, over)
     return categories ? context.save(entry, valuesFor(element, { categories })) : null
   }
-  if (dialog === 'persons') return dialogs.show('PersonsElementControlDialog', { list, element, entry }, over)
+  if (dialog === 'persons') return dialogs.show('PersonsElementControlDialog', { list, element, entry, onTab }, over)
   if (dialog === 'text') {
     const text = readValue(entry, element, 'text') ?? ''
     const textType = readValue(entry, element, 'textType')

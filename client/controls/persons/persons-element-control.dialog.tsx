@@ -7,6 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
+import { leaveByTab } from '../edit/leave-by-tab'
 import { type CellContext, readValue, valuesFor } from '../field-view'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
@@ -16,13 +17,15 @@ export interface PersonsElementControlInput {
   list: List
   element: ListElement
   entry: ListEntry
+  /** Over a cell: whether Tab leads on to the next one. */
+  onTab?(): boolean
 }
 
 /** The people of one value, over its cell: those who are chosen stand first. Each press is saved at once. */
 export const PersonsElementControlDialog = defineDialog<PersonsElementControlInput, null>(
   'PersonsElementControlDialog',
   { size: 'small', isForm: false },
-  ({ list$, element$, entry$ }, scope, $dialog) => {
+  ({ list$, element$, entry$, onTab }, scope, $dialog) => {
     const element = peek(element$)
     const given = peek(entry$)
     const idsOf = (entry: ListEntry): readonly number[] => readValue(entry, element, 'persons') ?? []
@@ -45,6 +48,12 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
     const invite = findInvitation(scope, element.listId)
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     const isSingle = element.elementData?.multiple === false
+    const initial = peek(ids$)
+    leaveByTab(scope, {
+      onTab: () => onTab(),
+      hasChosen: () => peek(ids$) !== initial,
+      close: () => void $dialog.finish(null),
+    })
 
     /** In the place that they had when this opened: nobody jumps away under the pointer. */
     const first = (readValue(given, element, 'persons_sort') ?? []) as PublicUser[]

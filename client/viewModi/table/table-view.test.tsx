@@ -342,6 +342,29 @@ test.each([
   expect((await stored('Logo')).notes_text).toMatch(/^<p>Shelf<\/p>$|^Shelf$/)
 })
 
+test('Tab leads from a label that was just chosen to the next cell', async () => {
+  const place = aField('Categories', 'place', {
+    elementData: {
+      multiple: true,
+      predefinedCategories: ['Attic', 'Cellar'].map((name, index) => ({
+        id: index + 1,
+        uuid: name,
+        name,
+        colorHex: '#439ba1',
+      })),
+    },
+  })
+  const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), place, ...elements.slice(1, 2)])
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo place')
+  await userEvent.keyboard('cel')
+  await expect.poll(() => page.getByRole('option').elements()[0]?.textContent).toBe('Cellar')
+  await userEvent.keyboard('{Enter}{Tab}7{Tab}')
+  await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
+  expect((await stored('Logo')).place_categories).toEqual([2])
+})
+
 const paste = (text: string) => {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
