@@ -91,7 +91,7 @@ export const withClipboard =
     /** A press on a date or a label has opened its dialog, whose field takes one text: more cells are for the table. */
     function pasteBehindDialog(event: ClipboardEvent): void {
       const { target, clipboardData } = event
-      if (!clipboardData || table.contains(target as Node)) return
+      if (!clipboardData || !(target instanceof HTMLInputElement) || table.contains(target)) return
       // The clipboard can be read only now.
       const texts = new Map(['text/plain', valuesType].map(type => [type, clipboardData.getData(type)]))
       const pasted = splitPastedCells(texts.get('text/plain') ?? '')
