@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts, withKit } from '../../catalogue/testing'
@@ -44,4 +44,20 @@ test.each([
   await userEvent.keyboard('b')
   await dialog.cancel(reasonToClose)
   expect(await answer).toEqual(result)
+})
+
+test('Escape on the question whether to save leads back to the text', async () => {
+  const answer = createDialog('a', 'plain').open()
+  const isWriting = () => document.activeElement?.className === 'tavrik-rich-text-editor__source'
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('b{Escape}')
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  const askedAt = performance.now()
+  await expect.poll(() => performance.now()).toBeGreaterThan(askedAt + 500)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('c{Control>}{Enter}{/Control}')
+  expect(await answer).toEqual({ text: 'abc', textType: 'plain' })
 })
