@@ -1,10 +1,13 @@
-/** Where the pointer is, whether it is a mouse or a finger, and whether it moved while it was pressed. */
+/** Where the pointer is, whether it is a mouse or a finger, whether it moved while it was pressed, and pressed twice. */
 import { batch } from '@preact/signals-core'
 import { ObservableValue } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 
 /** From this many pixels on, a press is a drag: the click that ends it is not meant for what lies under it. */
 const clickTolerance = 5
+
+/** Of two taps that belong together, in milliseconds and pixels. Browsers count only the clicks of a mouse for certain. */
+const [tapTime, tapTolerance] = [350, 20]
 
 type PointerLikeEvent = MouseEvent | TouchEvent
 
@@ -53,6 +56,28 @@ export function makePointer(scope: Scope) {
   }
   scope.listen(window, 'keydown', forgetDrag, first)
 
+  let last: MouseEvent | undefined
+  let [isNewPress, isSecond] = [false, false]
+  scope.listen(window, 'pointerdown', () => (isNewPress = true), first)
+  const isSecondTap = (event: MouseEvent) =>
+    (event as PointerEvent).pointerType === 'touch' &&
+    last !== undefined &&
+    event.timeStamp - last.timeStamp < tapTime &&
+    Math.max(Math.abs(event.clientX - last.clientX), Math.abs(event.clientY - last.clientY)) < tapTolerance
+  scope.listen<MouseEvent>(
+    window,
+    'click',
+    event => {
+      // The click that a label hands on to its field is the same press.
+      if (!isNewPress) return
+      isNewPress = false
+      isSecond = event.detail > 1 || isSecondTap(event)
+      last = event
+      scope.after(0, () => (isSecond = false))
+    },
+    first,
+  )
+
   return {
     clientX$: clientX$.readOnly(),
     clientY$: clientY$.readOnly(),
@@ -61,5 +86,10 @@ export function makePointer(scope: Scope) {
     isMultiTouchGesture,
     /** True for the click that ends a drag. */
     didCursorMoveDuringLastClick: (): boolean => didMove,
+    /**
+     * While a click is handled that follows another one at once, as many people press everything twice. It is not meant
+     * for what the first one has moved under the pointer.
+     */
+    isSecondPress: (): boolean => isSecond,
   }
 }

@@ -32,6 +32,8 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?
   const application = pageServices()
     .provide('TavrikStore', { dispatch } as never)
     .provide('TavrikConfirmService', { alert } as never)
+  // There from the beginning of the page.
+  application.get('TavrikGlobalEventService')
   const place = show(
     <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onChange={onChange} {...props} />,
     applicationScope(application),
@@ -59,6 +61,13 @@ test('ticking off changes the stage, and tells of it', async () => {
     payload: { 'stage-1_categories': [done] },
   })
   expect([box()?.checked, onChange.mock.calls]).toEqual([true, [[true]]])
+})
+
+test('pressed twice, a task is done all the same', async () => {
+  const { dispatch, box } = open(entry([todo]))
+  await userEvent.dblClick(box() as Element)
+  await drawn()
+  expect([box()?.checked, dispatch.mock.calls.length]).toEqual([true, 1])
 })
 
 test('where entries are grouped by stage, one that is opened again goes to the end of its group', async () => {

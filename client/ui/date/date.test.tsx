@@ -61,6 +61,13 @@ async function drag(from: string, to: string | null, jitter = 0) {
   await settled()
 }
 
+test('a day of the next month that is pressed twice stays chosen, though the page turns', async () => {
+  const { range } = openRange('2026-03-05T14:30', '2026-04-08T14:30')
+  await userEvent.dblClick(dayButton('2026-04-01'))
+  await settled()
+  expect(range()[0]).toBe('2026-04-01T14:30')
+})
+
 test('a click sets the end that is being edited', async () => {
   const { range } = openRange('2026-03-05T14:30', '2026-03-08T14:30')
   await userEvent.click(dayButton('2026-03-12'))

@@ -22,6 +22,9 @@ import { type DialogRegistry, makeDialogRegistry } from './registry'
 import { holdTyping } from './typed-ahead'
 import { openContainer } from './window'
 
+/** In milliseconds. What opened longer ago was not opened by the press before. */
+const doublePressTime = 500
+
 export interface DialogService extends DialogRegistry, Docks {
   /** Opens a dialog and answers with its result, or with nothing when the user left it. Failures are thrown. */
   show<D extends DialogName | AnyDialog>(
@@ -81,7 +84,14 @@ export function makeDialogService({
   }
 
   const opening$ = ObservableValue(0)
+  let last: { dialog: unknown; openedAt: number } | undefined
   async function open(...given: Parameters<typeof openNow>): Promise<OpenDialog> {
+    const [dialog] = given
+    const openedAt = performance.now()
+    // A button that is pressed twice opens one.
+    const isOpen = last?.dialog === dialog && openedAt - last.openedAt < doublePressTime
+    if (isOpen && TavrikGlobalEventService.isSecondPress()) throw reasonsToCloseDialog.toggleButtonClicked
+    last = { dialog, openedAt }
     const typing = holdTyping()
     opening$.setValue(peek(opening$) + 1)
     try {

@@ -323,6 +323,26 @@ test.each([
   },
 )
 
+test('a button that is pressed twice opens one dialog, which takes no second press that began elsewhere', async () => {
+  const { scope, dialogs } = start()
+  show(<Button onPress={() => void dialogs.show(Rename, { name: 'Rebrand' })}>Rename</Button>, scope)
+  await userEvent.dblClick(button('Rename'))
+  await settled()
+  expect(boxes()).toHaveLength(1)
+
+  const press = (element: Element, detail: number) => {
+    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+    return settled()
+  }
+  // As when a choice makes the dialog smaller.
+  await press(name(), 1)
+  await press(button('Save'), 2)
+  expect(boxes()).toHaveLength(1)
+  await press(button('Save'), 1)
+  await expect.poll(boxes).toHaveLength(0)
+})
+
 test('pressing a toggle again chooses nothing', async () => {
   const { scope, dialogs } = start()
   const Color = defineDialog<object, string | null>('Color', { isForm: false }, (_, __, $dialog) => () => (
