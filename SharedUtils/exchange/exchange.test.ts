@@ -39,6 +39,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],
   ['postal codes', ['10115', '01067'], german, 'Textfield'],
+  ['years', ['2014', '2014', '1998', '1998', ''], german, 'Categories', { categoryNames: ['2014'] }],
+  ['amounts like years', ['2014', '1998', '850'], german, 'Number', { number: 2014 }],
   ['more digits than a number holds', ['12345678901234567891'], german, 'Textfield'],
   ['one cell that is no number', ['1', '2', 'n/a'], german, 'Textfield'],
   ['the month first', ['03/04/2030'], german, 'Date', { date: '2030-03-04', hasTime: false }],

@@ -57,7 +57,12 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 /** Phone numbers have spaces, too, but usual ones and no decimals. */
 const spacedNumber = /[\u00a0\u2009\u202f]|[.,]\d+$/
 
+/** "Member since": nobody adds them up, nor reads 2,014. */
+const areYears = (cells: readonly string[]) =>
+  cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
+
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
+  if (areYears(cells)) return undefined
   const sign = /\p{Sc}/u.exec(cells.find(Boolean) ?? '')?.[0]
   const currency = sign ? Object.values(currencies).find(({ symbol }) => symbol === sign) : undefined
   const amountOf = (cell: string) => {
