@@ -60,7 +60,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let kept: KeptKey[] | undefined
   let isComposing = false
   let isDialogOpen = false
-  /** The field with which the open dialog begins. */
+  /** The field with which the open dialog begins, until somebody types there. */
   let dialogField: EventTarget | undefined
   let afterDialog: (() => void) | undefined
 
@@ -169,6 +169,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     opening.listen(document, 'focusin', handOver)
     opening.listen(document, 'keydown', takeLetter, { capture: true })
+    opening.listen(document, 'input', () => (dialogField = undefined))
     /** What is typed behind the text that Tab has left, until its dialog is closed. */
     let behind: KeptKey[] | undefined
     const onTab = () => {

@@ -427,6 +427,15 @@ test('a column of dates fills the rows below the date that was pressed, whose di
   await expect.poll(async () => (await stored('Label')).due_date).toBe('2032-01-02')
   expect((await stored('Logo')).due_date).toBe('2031-12-30')
   await expect.poll(field).toBeNull()
+
+  // What somebody has typed there is what they are at.
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  await userEvent.keyboard('1')
+  paste('12/30/2033\n01/02/2034\n')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(field).toBeNull()
+  expect((await stored('Logo')).due_date).toBe('2031-12-30')
 })
 
 test('pasted names link the entries that are called so, and those of nobody or of several are named', async () => {
