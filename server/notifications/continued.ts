@@ -1,6 +1,6 @@
 /**
  * Whoever has not read of a change yet hears nothing of it once it was taken back. Files come one by one, however many
- * somebody chose: one notice tells of all. So does one of a title that is put right.
+ * somebody chose: one notice tells of all. So does one of a title that is put right, and of a card that passes columns.
  */
 import { isEqual } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
@@ -59,8 +59,14 @@ export function dropTakenBack(
   return earlier && isTakenBack(earlier, activity) ? removeNotifications(database, 'id = ?', told.id) : undefined
 }
 
-/** What is typed, and then put right. A stage or a person is chosen: each of these says something of its own. */
-const typedKeys = ['text', 'number', 'link'] as const
+/** In milliseconds. A card that is moved by keys passes each column on its way. */
+const maxPassingMs = 10_000
+/**
+ * What is typed is put right later. A stage is chosen: it says something of its own unless the next one follows at once. So
+ * does a person.
+ */
+const continuedFor = { text: timeToRead, number: timeToRead, link: timeToRead, categories: maxPassingMs }
+const continuedKeys = Object.keys(continuedFor) as (keyof typeof continuedFor)[]
 
 /** The notice that a change of the same field by the same person would continue, if there is one. */
 function findContinued(
@@ -78,27 +84,30 @@ function findContinued(
   return before && activityId && !deprecated_at && senderId === userId ? { ...before, activityId } : undefined
 }
 
-/** Lets an unread notice of what was typed say what stands there now: a title that is put right at once is one news. */
-export function continueTyping(
+/** Lets an unread notice of a value say what stands there now: a title that is put right at once is one news. */
+export function continueValue(
   { database, now }: Consequence,
   receiver: User,
   activity: Activity,
 ): ResourceChange[] | undefined {
   const changes = (activity.changedData ?? {}) as Record<string, ValueChange>
-  const key = typedKeys.find(typed => changes[typed])
+  const key = continuedKeys.find(each => changes[each])
   if (!key || activity.type !== UPDATED_AT) return undefined
   const before = findContinued(database, receiver, activity)
-  if (!before || before.isRead || Date.parse(before.created_at ?? '') < Date.parse(now) - timeToRead) return undefined
+  const since = Date.parse(now) - continuedFor[key]
+  if (!before || before.isRead || Date.parse(before.created_at ?? '') < since) return undefined
   const told = before.activityChangedData ?? findActivity(database, before.activityId)?.changedData
   const earlier = (told as Record<string, ValueChange> | undefined)?.[key]
   if (!earlier || !isEqual(earlier.valueTo, changes[key]?.valueFrom)) return undefined
   if (isEqual(earlier.valueFrom, changes[key]?.valueTo)) return removeNotifications(database, 'id = ?', before.id)
-  const { valueFrom, textTypeFrom } = earlier
+  const { valueFrom, textTypeFrom, valueFromAsStrings, valueFromIsDone } = earlier
   return [
     leadNotification(database, before, {
       activityId: activity.id,
       activityUUID: activity.uuid,
-      activityChangedData: { [key]: { ...changes[key], valueFrom, textTypeFrom } },
+      activityChangedData: {
+        [key]: { ...changes[key], valueFrom, textTypeFrom, valueFromAsStrings, valueFromIsDone },
+      },
       listEntryDisplayString: activity.listEntryDisplayString,
       updated_at: now,
     }),

@@ -207,8 +207,9 @@ describe('what Jonas is told', () => {
           {},
           { ...list, filterAllId: uuid },
         )
-        for (const values of [titled('Tea'), staged(1), staged(2), titled('Jam')])
-          await act('UPDATE_LIST_ENTRY', one, values)
+        for (const values of [titled('Tea'), staged(1)]) await act('UPDATE_LIST_ENTRY', one, values)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+        for (const values of [staged(2), titled('Jam')]) await act('UPDATE_LIST_ENTRY', one, values)
       },
       [['In progress'], ['Done']].map(valueToAsStrings => ({
         activityChangedData: { categories: { valueToAsStrings } },
@@ -285,6 +286,14 @@ describe('what Jonas is told', () => {
         { listEntryDisplayString: 'Tea', activityChangedData: { text: { valueFrom: 'Milk', valueTo: 'Tea' } } },
         { activityChangedData: { categories: {} } },
       ],
+    ],
+    [
+      'once of a card that passes columns on its way',
+      async ({ followList, act, one, staged }) => {
+        await followList()
+        for (const stage of [1, 2] as const) await act('UPDATE_LIST_ENTRY', one, staged(stage))
+      },
+      [{ activityChangedData: { categories: { valueFromAsStrings: ['To do'], valueToAsStrings: ['Done'] } } }],
     ],
     [
       'nothing of what is taken back before he has read of it, and what he has read of',

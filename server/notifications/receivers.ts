@@ -26,7 +26,7 @@ import { findAwaiting } from '../entries/waiting'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
-import { continueNotice, continueTyping, dropTakenBack } from './continued'
+import { continueNotice, continueValue, dropTakenBack } from './continued'
 import { seesNotification } from './inbox'
 import { timeToRead } from './mails'
 import {
@@ -328,7 +328,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       const continued =
         own.notificationType === SUBSCRIPTION
           ? (continueNotice(consequence, receiver.user, activity) ??
-            continueTyping(consequence, receiver.user, activity) ??
+            continueValue(consequence, receiver.user, activity) ??
             dropTakenBack(consequence, receiver.user, activity))
           : undefined
       if (continued) changes.push(...continued)
