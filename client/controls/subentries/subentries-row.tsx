@@ -1,6 +1,16 @@
 import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { MODI, narrowFilter } from '#client/filters'
-import { Button, DialogToggle, dialogAround, Icon, Loaded, MenuToggle, SwipeMenu, swipeActions } from '#client/ui'
+import {
+  Button,
+  DialogToggle,
+  dialogAround,
+  Icon,
+  Loaded,
+  MenuToggle,
+  SkeletonRows,
+  SwipeMenu,
+  swipeActions,
+} from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -210,9 +220,11 @@ export const SubentriesElementControlRows = component<RowProps>(
     }
     return () => {
       const entryName = nameInSentence(list$.getValue())
+      // What stands below keeps its place: most entries have none.
+      const expected = Math.min(entry$.getValue()[keys.references]?.length ?? 0, 20)
       return (
         <PropertyValue kind="rows">
-          <Loaded of={loading}>
+          <Loaded of={loading} skeleton={<SkeletonRows count={expected} />}>
             {() => {
               const place = drags.dragged$.getValue()?.place
               return (
