@@ -2,6 +2,7 @@ import type { FunctionComponent } from 'preact'
 import { type TextKey, text } from '#client/core'
 import { defineStates, isPublicHost, loadWordingsOf, type StateContext } from '#client/shell'
 import { accountStates, entranceStates } from '#contract/states'
+import type { User } from '#contract/users'
 import { errorKeyOf } from '#shared/errors/errors'
 
 type View = () => Promise<FunctionComponent<never>>
@@ -22,7 +23,15 @@ const sheet = (title: TextKey, view: View) => ({
 })
 const unlessPublic = (view: View): View =>
   isPublicHost() ? withTexts(() => import('./notice-pages').then(file => file.LoginNotSupportedPage)) : view
-const userOf = ({ service }: StateContext) => service('AuthenticationService').requestCurrentUser()
+/**
+ * Nobody once their session has ended, although the page still shows their name: led back to what only they may see, it
+ * would come here again and again.
+ */
+async function userOf({ service }: StateContext): Promise<User | null> {
+  const authentication = service('AuthenticationService')
+  const user = await authentication.requestCurrentUser()
+  return authentication.isAuthenticated() ? user : null
+}
 
 export default defineStates(
   { ...accountStates, ...entranceStates },
