@@ -44,6 +44,10 @@ test('what stood unsaved in a window that crashed is offered to its author, unti
   }
 
   const first = await openWindow('mara')
+  await type('Thanks')
+  for (const field of form.children) (field as HTMLInputElement).value = ''
+  // Sent: nothing of it is offered.
+  await expect.poll(readDevice).toBe('[]')
   await type('Order the ropes')
   expect(await readDevice()).not.toContain('green7kettle')
   const beside = await openWindow('mara')

@@ -63,7 +63,16 @@ export async function keepTypedCopies({
     void write(texts)
       .catch(beginAnew)
       .catch(() => {})
-  const writeSoon = throttle(() => writeNow(readUnsavedTexts()), maxLossMs, { edges: ['trailing'] })
+  const writeSoon = throttle(
+    () => {
+      const texts = readUnsavedTexts()
+      writeNow(texts)
+      // No event tells that a field was emptied or taken away because its text was sent or saved.
+      if (texts.length) PageScope.after(maxLossMs, writeSoon)
+    },
+    maxLossMs,
+    { edges: ['trailing'] },
+  )
   for (const type of ['input', 'focusout'] as const) PageScope.listen(window, type, writeSoon, { capture: true })
   // Whoever leaves in good order was asked about what is not saved.
   PageScope.listen(window, 'pagehide', () => {
