@@ -56,6 +56,21 @@ test('entries of others come, change, move and go', async () => {
   await shows('b', 'a')
 })
 
+test('what is changed together is shown at once, also where a part of it fails', async () => {
+  const { store, entries$, showTogether, uuids } = await open(many(20))
+  const drawn: string[] = []
+  entries$.onChange(() => drawn.push(uuids().join()))
+  const archive = (uuid: string) => store.dispatch(store.entry(at(uuid)).deprecate())
+  const changing = showTogether(async () => {
+    for (const { uuid } of many(18)) await archive(uuid)
+    throw new Error('Out of room')
+  })
+  await expect(changing).rejects.toThrow('Out of room')
+  expect(drawn).toEqual(['e18,e19'])
+  await archive('e18')
+  await expect.poll(uuids).toEqual(['e19'])
+})
+
 test('whoever edits an entry keeps it until they are done, whatever others do to it', async () => {
   const { store, server, shows, uuids, hold, question$ } = await open(['a', 'b', 'c'].map(uuid => anEntry(uuid)))
   const release = hold('b')

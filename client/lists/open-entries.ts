@@ -36,6 +36,8 @@ export interface OpenEntries {
   hold(uuid: string): Stop
   /** For an entry that was just made: it stays in sight until it is archived. */
   showDespiteFilter(uuid: string): Stop
+  /** Shows what hundreds of changes make of the entries once all of them are made: each would draw the screen anew. */
+  showTogether<T>(change: () => Promise<T>): Promise<T>
 }
 
 const pageLength = 5000
@@ -102,7 +104,9 @@ export function openEntries(
   let isReloadDue = false
 
   /** The pages of a load come in order. Sorting each of them into the others would take longer than fetching them. */
+  let changing = 0
   const publish = () => {
+    if (changing) return
     total$.setValue(all.size)
     entries$.setValue(peek(isLoadingMore$) ? Array.from(all.values()).filter(isShown) : kept.slice())
   }
@@ -285,6 +289,15 @@ export function openEntries(
         if (isLeaving) kept.change([{ before: entry }])
         exempt.delete(uuid)
         if (isLeaving) publish()
+      }
+    },
+    async showTogether(change) {
+      changing++
+      try {
+        return await change()
+      } finally {
+        changing--
+        publish()
       }
     },
   }

@@ -284,7 +284,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     getDaysOfEntry({ listEntry: entry, listElement: dateElement$.getValue(), timezone: timezone$.getValue() }) !== null
   /** An imported list waits as a whole. What has no date stays: today would be a guess. */
   const dated$ = scope.ComputedObservableValue(() => unconnected$.getValue().filter(hasDays))
-  const connectDated = () => connectEntries(scope, peek(dated$), placeAtEnd(peek(connected$), peek(subentriesElement$)))
+  const connectDated = () =>
+    connectEntries(scope, entries, peek(dated$), placeAtEnd(peek(connected$), peek(subentriesElement$)))
   function showRow(uuid: string): void {
     const table = peek(table$)
     const rowIndex = table ? peek(table.rows$).placeOf(uuid) : -1

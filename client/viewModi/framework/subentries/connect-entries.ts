@@ -1,4 +1,5 @@
 import type { Scope } from '#client/core'
+import type { OpenEntries } from '#client/lists'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -18,17 +19,20 @@ export function placeAtEnd(tree: readonly ListEntry[], element: Pick<ListElement
 /** Takes them into a tree, in their order: an imported list waits beside it as a whole. One undo takes all of it back. */
 export async function connectEntries(
   scope: Scope,
+  { showTogether }: Pick<OpenEntries, 'showTogether'>,
   entries: readonly ListEntry[],
   placeOf: ReturnType<typeof placeAtEnd>,
 ): Promise<void> {
   const store = scope.service('TavrikStore')
-  await store.runInTransaction(
-    ({ transactionId }) =>
-      Promise.all(
-        entries.map(({ listId, uuid }, index) =>
-          store.dispatch(store.entry({ listId, uuid }).update(placeOf(index)), { transactionId }),
+  await showTogether(() =>
+    store.runInTransaction(
+      ({ transactionId }) =>
+        Promise.all(
+          entries.map(({ listId, uuid }, index) =>
+            store.dispatch(store.entry({ listId, uuid }).update(placeOf(index)), { transactionId }),
+          ),
         ),
-      ),
-    { isDivisible: true },
+      { isDivisible: true },
+    ),
   )
 }
