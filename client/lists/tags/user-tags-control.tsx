@@ -33,7 +33,14 @@ export const UserTagsControl = component<UserTagsControlProps>(
     }
     return () => {
       const service = tags$.getValue()
-      if (!service?.isEnabled()) return null
+      // The buttons beside it don't move under a finger.
+      if (!service)
+        return (
+          <span class="tavrik-user-tags-control__coming ui-button" aria-hidden="true">
+            <Icon name="star" />
+          </span>
+        )
+      if (!service.isEnabled()) return null
       const assigned = service.getTagsForListEntry(entry$.getValue())
       const hasNames = Boolean(showTagNames$.getValue()) && !tavrikIsOnMobile && estimateWidth(assigned) < maxNamesWidth
       const content = assigned.length ? (
