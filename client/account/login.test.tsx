@@ -1,14 +1,32 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, createRouter, module, setTexts } from '#client/core'
 import texts from '#localization/en/account.json'
+import screenTexts from '#localization/en/account.screens.json'
 import uiTexts from '#localization/en/ui.json'
 import { TavrikError } from '#shared/errors/errors'
 import addresses from '../core/addresses/tavgular.module'
 import { drawn, pageServices, show } from '../core/testing'
 import { authenticationNeeds, makeAuthenticationService } from '../shell/identity/authentication-service'
 import { LoginPage } from './login-page'
+import { RegisterPage } from './register-page'
 import { registeredHereKey } from './say-error'
+
+/** The pages for those who are not signed in. */
+function openOutside() {
+  const router = createRouter('hash')
+  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId', login: '/login?code&email' }))
+    router.stateRegistry.register({ name, url })
+  const application = pageServices()
+    .provide('TavrikRouter', router)
+    .provide('DesktopShell', {})
+    .provide('TavrikUiDialogService', { getDockSettingsForKey: () => ({ dockMode: 'none' }) } as never)
+    .provide('TavrikLanguageService', { getSelectedLanguage: () => ({ name: 'English' }) } as never)
+    .provide('globals', { appType: 'base', serverUrl: location.origin, signInProviders: [] } as never)
+    .provide('appConfig', { get: () => false } as never)
+  application.add([addresses])
+  return { application, router }
+}
 
 /** An account with a second factor, as the server treats it. */
 function openLogin(nextState?: string) {
@@ -21,23 +39,12 @@ function openLogin(nextState?: string) {
     return { id: 1, settings: { language: 'en' } }
   }
   const nobody = () => ({ get: () => null, subscribe: () => {} })
-  const router = createRouter('hash')
-  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId', login: '/login?code' }))
-    router.stateRegistry.register({ name, url })
-  const application = pageServices()
+  const { application, router } = openOutside()
+  application
     .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
-    .provide('TavrikRouter', router)
-    .provide('DesktopShell', {})
     .provide('TavrikHistoryService', { getLastState: () => undefined } as never)
-    .provide('TavrikLanguageService', { getSelectedLanguage: () => ({ name: 'English' }) } as never)
     .provide('ToastService', {} as never)
-    .provide('TavrikUiDialogService', { getDockSettingsForKey: () => ({ dockMode: 'none' }) } as never)
-    .provide('globals', { appType: 'base', serverUrl: location.origin, signInProviders: [] } as never)
-    .provide('appConfig', { get: () => false } as never)
-  application.add([
-    addresses,
-    module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService),
-  ])
+  application.add([module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)])
   const scope = applicationScope(application)
   const page = show(<LoginPage given={{ nextState }} />, scope)
   const fields = () => [...page.querySelectorAll('input')]
@@ -83,4 +90,25 @@ test.each([
   await type('mara', 'right')
   await type('123456')
   await expect.poll(() => router.globals.current.name).toBe('index')
+})
+
+test('whose connection breaks between the new account and its first sign-in hears that it is there', async () => {
+  setTexts({ ...uiTexts, ...texts, ...screenTexts })
+  const success = vi.fn()
+  const authentication = {
+    isRegistered: () => false,
+    getTimezone: () => 'Europe/Berlin',
+    register: async () => ({ emails: [{ email: 'adel@example.org', isVerified: true }] }),
+    login: () => Promise.reject(new TypeError('Failed to fetch')),
+  }
+  const { application, router } = openOutside()
+  application.provide('AuthenticationService', authentication as never).provide('ToastService', { success } as never)
+  const given = { email: 'adel@example.org', verify: 'v', hash: 'h', timestamp: '1' }
+  const page = show(<RegisterPage given={given} />, applicationScope(application))
+  const [name, password] = page.querySelectorAll('input')
+  await userEvent.fill(name as Element, 'Adel Haddad')
+  await userEvent.fill(password as Element, 'Camion-bleu-7')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => router.globals.current.name).toBe('login')
+  expect(success).toHaveBeenCalledExactlyOnceWith(screenTexts['ACCOUNT.REGISTER.CREATED'])
 })

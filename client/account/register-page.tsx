@@ -57,9 +57,10 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
         return isSent$.setValue(true)
       }
       // The account is there: registering again would only say that the address or the link is taken.
-      await authentication
-        .login(verified.email, password, undefined, nextState)
-        .catch(() => goToState({ name: 'login', params: { nextState, email: verified.email } }))
+      await authentication.login(verified.email, password, undefined, nextState).catch(() => {
+        findService(scope, 'ToastService')?.success(text('ACCOUNT.REGISTER.CREATED'))
+        return goToState({ name: 'login', params: { nextState, email: verified.email } })
+      })
     })
 
   /** Where no site holds terms there are none to accept. */
