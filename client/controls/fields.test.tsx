@@ -131,6 +131,7 @@ test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, 
   ['a digit begins a number anew', 'Number', { number: 5 }, '7', '7', '7,25', { f_number: 7.25 }],
   ['a letter empties it', 'Number', { number: 5 }, 'x', '', '', { f_number: null }],
   ['what stays the same is not saved', 'Number', { number: 1.5 }, undefined, '1,5', '1,50', null],
+  ['a point will do where a comma is usual', 'Number', { number: 5 }, '8', '8', '8.5', { f_number: 8.5 }],
   ['an amount may come with its sign', 'Number', { number: 5 }, '1', '1', '1.250,50 €', { f_number: 1250.5 }],
 ])('%s', (_case, type, values, initialInput, shown, typed, saved) => {
   const settings = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }

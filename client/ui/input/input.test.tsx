@@ -114,6 +114,8 @@ test('text that grows: Shift and Enter breaks the line, a blank at the end stays
 test.each([
   ['a decimal', '1.5', 1.5],
   ['thousands', '1,234.5', 1234.5],
+  ['the comma of a phone from elsewhere', '8,5', 8.5],
+  ['thousands, though they could be decimals elsewhere', '8,500', 8500],
   ['an amount with its sign', '€ 1.5', 1.5],
   ['nothing', '', null],
   ['a sign alone', '€', null],

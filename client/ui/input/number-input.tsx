@@ -27,12 +27,16 @@ function formatOfLanguage(language: string): DecimalFormat {
   return hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
 }
 
-/** Null for an empty text, undefined for one that is no number. */
+/**
+ * Null for an empty text, undefined for one that is no number. What is none in this person's format may be one in the
+ * other: the number keys of many phones have only a comma, whatever language somebody reads.
+ */
 export function readNumber(typed: string, format: DecimalFormat): number | null | undefined {
   const trimmed = joinThousands(typed.trim())
   if (!trimmed) return null
-  const isComma = format === decimalFormats.DECIMAL_COMMA
-  if (!(isComma ? decimalPatterns.COMMA : decimalPatterns.POINT).test(trimmed)) return undefined
+  const [hasPoint, hasComma] = [decimalPatterns.POINT.test(trimmed), decimalPatterns.COMMA.test(trimmed)]
+  if (!hasPoint && !hasComma) return undefined
+  const isComma = format === decimalFormats.DECIMAL_COMMA ? hasComma : !hasPoint
   const plain = isComma ? trimmed.replaceAll('.', '').replace(',', '.') : trimmed.replaceAll(',', '')
   const number = Number(plain)
   return Number.isFinite(number) && plain !== '.' ? number : undefined
