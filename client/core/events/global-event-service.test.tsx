@@ -32,6 +32,28 @@ test.each([
   expect(events.didCursorMoveDuringLastClick()).toBe(false)
 })
 
+test.each([
+  ['a double click', { detail: 2 }, 200, true],
+  ['two clicks of somebody who looked first', { detail: 2 }, 400, false],
+  ['a click elsewhere', { detail: 1 }, 100, false],
+  ['two taps', { pointerType: 'touch', detail: 1, clientX: 10 }, 200, true],
+  ['a tap on what is beside', { pointerType: 'touch', detail: 1, clientX: 60 }, 200, false],
+])('%s: %j after %s ms are one press: %s', (_case, next, wait, isSecond) => {
+  const { events } = open()
+  const began = performance.now() + 1
+  const heard: boolean[] = []
+  const click = (init: PointerEventInit, timeStamp: number) => {
+    const make = (type: string) =>
+      Object.defineProperty(new PointerEvent(type, { bubbles: true, ...init }), 'timeStamp', { value: timeStamp })
+    document.body.dispatchEvent(make('pointerdown'))
+    document.body.dispatchEvent(make('click'))
+    heard.push(events.isSecondPress())
+  }
+  click({ ...next, detail: 1, clientX: 0 }, began)
+  click(next, began + wait)
+  expect(heard).toEqual([false, isSecond])
+})
+
 test('the pointer follows one finger, and has no place once the last one is lifted', () => {
   const { events } = open()
   const touch = (type: string, ...places: number[]) => {

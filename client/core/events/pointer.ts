@@ -6,8 +6,13 @@ import type { Scope } from '../reactive/scope'
 /** From this many pixels on, a press is a drag: the click that ends it is not meant for what lies under it. */
 const clickTolerance = 5
 
-/** Of two taps that belong together, in milliseconds and pixels. Browsers count only the clicks of a mouse for certain. */
-const [tapTime, tapTolerance] = [350, 20]
+/**
+ * Two clicks in less time, in milliseconds, are one press of somebody who presses everything twice. Whoever ticks one
+ * row after the other, each in the place of the last one, looks first and takes longer.
+ */
+const doublePressTime = 350
+/** In pixels. Browsers count the clicks of a mouse themselves, but not all of them count taps. */
+const tapTolerance = 20
 
 type PointerLikeEvent = MouseEvent | TouchEvent
 
@@ -59,11 +64,11 @@ export function makePointer(scope: Scope) {
   let last: MouseEvent | undefined
   let [isNewPress, isSecond] = [false, false]
   scope.listen(window, 'pointerdown', () => (isNewPress = true), first)
-  const isSecondTap = (event: MouseEvent) =>
-    (event as PointerEvent).pointerType === 'touch' &&
-    last !== undefined &&
-    event.timeStamp - last.timeStamp < tapTime &&
-    Math.max(Math.abs(event.clientX - last.clientX), Math.abs(event.clientY - last.clientY)) < tapTolerance
+  const follows = (event: MouseEvent, { timeStamp, clientX, clientY }: MouseEvent) => {
+    const way = Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
+    const isTap = (event as PointerEvent).pointerType === 'touch'
+    return event.timeStamp - timeStamp < doublePressTime && (isTap ? way < tapTolerance : event.detail > 1)
+  }
   scope.listen<MouseEvent>(
     window,
     'click',
@@ -71,7 +76,7 @@ export function makePointer(scope: Scope) {
       // The click that a label hands on to its field is the same press.
       if (!isNewPress) return
       isNewPress = false
-      isSecond = event.detail > 1 || isSecondTap(event)
+      isSecond = last !== undefined && follows(event, last)
       last = event
       scope.after(0, () => (isSecond = false))
     },
