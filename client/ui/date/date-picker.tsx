@@ -15,7 +15,7 @@ import {
 } from './calendar-logic'
 import { dateSettingsOf } from './date-settings'
 import { DayGrid } from './day-grid'
-import { nowFor } from './now'
+import { nowFor, rememberTime } from './now'
 
 /** What a page of the calendar offers to choose. */
 export type PickerSelectionMode = 'day' | 'month' | 'year'
@@ -39,6 +39,7 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
   const finestPage = peek(pickerSelectionMode$) ?? 'day'
   const limits: DateLimits = { minDate: peek(minDate$), maxDate: peek(maxDate$) }
   const today = nowFor(scope).toPlainDate()
+  const getLastTime = rememberTime(startDate$, scope)
   const page$ = ObservableValue<PickerSelectionMode>(finestPage)
 
   const isRange = () => Boolean(isRangeSelection$.getValue())
@@ -54,7 +55,7 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
     startDate$.setValue(startDate)
     if (isRange()) endDate$.setValue(endDate)
   }
-  const pick = (day: Temporal.PlainDate) => set(pickDay(getChosen(), day, getMode(), nowFor(scope)))
+  const pick = (day: Temporal.PlainDate) => set(pickDay(getChosen(), day, getMode(), getLastTime()))
   const write = (options: Intl.DateTimeFormatOptions, date = shown$.getValue()) =>
     date.toLocaleString(getLocale(), options)
 

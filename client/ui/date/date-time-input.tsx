@@ -8,7 +8,7 @@ import { Input } from '../input/input'
 import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
 import { dateSettingsOf } from './date-settings'
-import { nowFor } from './now'
+import { nowFor, rememberTime } from './now'
 import { readTypedDate, readTypedTime } from './read-date'
 
 interface DateTimeInputProps {
@@ -30,13 +30,14 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const { value$, label$, showLabel$, showTime$, hasTime$, active$, showNativePickerIcons$, onFocus } = props
   const isTimeOptional = peek(hasTime$) !== undefined
   const present = () => value$.getValue() ?? nowFor(scope)
+  const getLastTime = rememberTime(value$, scope)
   const date: Part = {
     type: 'date',
     example: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
     write: value => date.example(value),
     read: typed => {
       const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
-      return typed.trim() ? day && moveTo(present(), day) : null
+      return typed.trim() ? day && moveTo(getLastTime(), day) : null
     },
   }
   const time: Part = {

@@ -140,6 +140,18 @@ test('what is typed counts at once, keeps the other half, and stays to be mended
   ])
   await userEvent.fill(field('Due, date'), '')
   expect(value$.getValue()).toBe(null)
+  await userEvent.fill(field('Due, date'), '4/6/26')
+  expect(write(value$.getValue())).toBe('2026-04-06T09:05')
+})
+
+test('a day that is pressed after the date was emptied keeps its time', async () => {
+  const startDate$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
+  show(<DateTimePicker startDate$={startDate$} />, startKit().scope)
+  await settled()
+  startDate$.setValue(null)
+  await settled()
+  await userEvent.click(dayButton(`${Temporal.Now.plainDateISO().toPlainYearMonth()}-15`))
+  expect(write(startDate$.getValue())).toMatch(/T14:30$/)
 })
 
 test.each<[string, object, string | null, string | null, boolean, string | null]>([
