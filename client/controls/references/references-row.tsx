@@ -12,6 +12,7 @@ import {
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
 import { type RowProps, readValue, valuesFor } from '../field-view'
@@ -38,6 +39,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     // ---- The other list
     const childList$ = ObservableValue<List | undefined>(undefined)
     const isLoadingList$ = ObservableValue(true)
+    const isListHidden$ = ObservableValue(false)
     const childElements$ = ObservableValue<readonly ListElement[]>([])
     const canCreate$ = ObservableValue(false)
     void findChildList(scope, peek(cell$).element)
@@ -47,7 +49,10 @@ export const ReferencesElementControlRows = component<RowProps>(
         scope.own(followPermission(scope, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
         childElements$.setValue(await store.elements({ listId: list.id }).load())
       })
-      .catch(error => console.error('The list that a field refers to is not there', error))
+      .catch(error => {
+        isListHidden$.setValue(['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key))
+        console.error('The list that a field refers to is not there', error)
+      })
       .finally(() => isLoadingList$.setValue(false))
 
     // ---- Its entries
@@ -195,6 +200,12 @@ export const ReferencesElementControlRows = component<RowProps>(
               }
             >
               {problem}
+              {isListHidden$.getValue() && (
+                <>
+                  <br />
+                  {text('UI.LOADED.NO_ACCESS.TITLE')}
+                </>
+              )}
             </Notice>
           )}
           <Sortable
