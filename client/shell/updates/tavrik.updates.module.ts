@@ -67,8 +67,9 @@ function keepPageFresh({
 
   const onNewerBuild = () => {
     if (!isPublicHost()) LocalStorageService.setItem(greetingKey, 'yes')
-    // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once.
-    if (navigator.userActivation?.hasBeenActive === false) location.reload()
+    // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once. Not every way to
+    // type counts as a touch.
+    if (navigator.userActivation?.hasBeenActive === false && canReload()) location.reload()
     else reloadOnNextStep('new version')
   }
   if (!import.meta.env.PROD) return
