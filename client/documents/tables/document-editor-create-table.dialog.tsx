@@ -73,6 +73,8 @@ export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
             class="tavrik-create-table__grid"
             autofocus
             aria-label={text('DOCUMENT.TABLE_SIZE', { rows, columns })}
+            // A finger that taps doesn't move before.
+            onPointerDown={follow}
             onPointerMove={follow}
             onKeyDown={change}
             onClick={() => void $dialog.submit()}
