@@ -623,6 +623,66 @@ test('a task that its user gives away does not come back with the answer, when t
   device.end()
 })
 
+test('a task repeats by the rule of the server, also when the device has heard of it before the answer', async () => {
+  const opened = await openList()
+  const { ask, list, listId, field, signInSample } = opened
+  const due = toValue(`${field('dueDate').uuid}_date`, '2131-03-05')
+  const { id: entryId, uuid } = await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...due }, list)
+  const device = await openPerson(opened, signInSample())
+  const { inMemoryDb, optimisticState, synchronization } = device
+  await synchronization.whenIdle()
+
+  const [isSaved, mayArrive] = [openGate(), openGate()]
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    const answer = await fetch(...asked)
+    if (!String(asked[0]).endsWith('recurrence/rules') || asked[1]?.method !== 'POST') return answer
+    isSaved.open()
+    await mayArrive.opened
+    return answer
+  })
+  const rule = { type: 'task', frequency: 'daily', interval: 1, timezone: 'Europe/Berlin' }
+  const payload = { elementId: field('dueDate').id, entryId, rule }
+  const repeat = { action: 'CREATE_RECURRENCE_RULE', identifiers: { listId }, payload, uuid: createUUID() }
+  await optimisticState.dispatch(repeat as never)
+  await isSaved.opened
+  synchronization.triggerListSynchronization({ listId })
+  const findRuleId = () => inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid })?.occurrence?.ruleId
+  await vi.waitFor(() => expect(findRuleId()).toBeGreaterThan(0), 60_000)
+  mayArrive.open()
+  await device.catchUp()
+  vi.unstubAllGlobals()
+  expect(findRuleId()).toBeGreaterThan(0)
+  expect(Object.keys(inMemoryDb.getData().get('RECURRENCE_RULES', { listId }) ?? {})).toEqual([String(findRuleId())])
+  device.end()
+})
+
+test('a list keeps the name that a colleague gave it later, although the answer to the own one comes last', async () => {
+  const opened = await openList()
+  const { ask, list, listId, signInSample } = opened
+  const device = await openPerson(opened, signInSample())
+  const [isSaved, mayArrive] = [openGate(), openGate()]
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    const answer = await fetch(...asked)
+    if (!String(asked[1]?.body).includes('Own')) return answer
+    isSaved.open()
+    await mayArrive.opened
+    return answer
+  })
+  const rename = { action: 'UPDATE_LIST', identifiers: { id: listId }, payload: { name: 'Own' }, uuid: createUUID() }
+  await device.optimisticState.dispatch(rename as never)
+  await isSaved.opened
+  await ask('PUT lists/:listAllId', { name: 'Later' }, list)
+  const findName = () => device.inMemoryDb.getData().get('LIST', { id: listId })?.name
+  await vi.waitFor(() => expect(findName()).toBe('Later'), 60_000)
+  mayArrive.open()
+  await device.catchUp()
+  vi.unstubAllGlobals()
+  expect(findName()).toBe('Later')
+  device.end()
+})
+
 function openGate() {
   let open = () => {}
   const opened = new Promise<void>(resolve => {

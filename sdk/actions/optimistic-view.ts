@@ -12,6 +12,7 @@ import type { Stored } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { ChangeListener, ChangeOrigin, DataState, DataStep, InMemoryDb, RecordChange, Stop } from '../interfaces'
+import { noting } from '../storage/in-memory-db'
 import { isOutdated } from '../storage/merge'
 import { keyOf } from '../storage/state'
 import { isAsMade, withServerValues } from './as-made'
@@ -287,8 +288,10 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     clear: () => remove(layers.keys()),
     settle(actions, step, merge, { changedNothing = false } = {}) {
       const held = inMemoryDb.getData()
-      const answered = held.change(merge).changes
-      const named = reachOf(answered)
+      const set: RecordAddress[] = []
+      const answered = held.change(step => merge(noting(step, set))).changes
+      // Also what it leaves as it is: a push may have brought the same before, or somebody else's later change.
+      const named = reachOf(set)
       let made = held
       const own = actions.flatMap(action => {
         const { state, layer } = apply(made, action)

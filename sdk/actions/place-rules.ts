@@ -25,14 +25,15 @@ export function takeList(step: DataStep, list: List | null): void {
   if (!list) return
   const id = list.id
   const held = step.get('LIST', { id })
-  if (!isOutdated(list, held) && !isEqual(list, held)) step.set('LIST', { id }, list)
+  const stays = held && (isOutdated(list, held) || isEqual(list, held))
+  step.set('LIST', { id }, stays ? held : list)
 }
 export function takeWorkspace(step: DataStep, workspace: Workspace | null): void {
   if (!workspace) return
   const id = workspace.id
   const held = step.get('WORKSPACE', { id })
-  if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held))
-    step.set('WORKSPACE', { id }, workspace)
+  const stays = held && (isOutdated(workspace, held) || isEqual({ ...held, ...workspace }, held))
+  step.set('WORKSPACE', { id }, stays ? held : workspace)
 }
 
 /**

@@ -3,13 +3,13 @@ import type { ListEntry } from '#contract/entries'
 import type { ChangedRule, NewRecurrenceRule } from '#contract/recurrence'
 import { makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
-import { takeEntries } from '../storage/merge'
 import { takeSome } from '../storage/views.take'
+import { takeEntries } from './entry-rules'
 
 const changing = {
   merge(step: DataStep, { rule, entries }: ChangedRule) {
     takeSome(step, 'RECURRENCE_RULES', { listId: rule.listId }, [rule])
-    takeEntries(step, rule.listId, entries)
+    takeEntries(step, entries)
   },
   getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.UPDATE_RECURRENCE_RULE_FAILED' }),
 }

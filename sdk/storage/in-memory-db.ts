@@ -57,7 +57,7 @@ const isActive = (synchronization: unknown) =>
 const keptOfEveryList = keptPlaces('listId').filter(([resource]) => resource === 'LAST_USED_VIEW_UUID_PER_LIST')
 
 /** The same step, which notes what is set. */
-const noting = (step: DataStep, set: ChangedRecord[]): DataStep => ({
+export const noting = (step: DataStep, set: ChangedRecord[]): DataStep => ({
   get: (resource, identifiers) => step.get(resource, identifiers),
   set(resource, identifiers, value) {
     set.push({ resource, identifiers })
