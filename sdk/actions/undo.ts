@@ -63,7 +63,10 @@ export function makeUndo({
   ): Promise<void> {
     const transaction = transactions.beginTransaction(options)
     try {
-      for (const action of make(transaction.transactionId)) await dispatch({ ...action, waitForServerResponse: false })
+      // They enter in this order, and none waits until the one before is on the disk.
+      await Promise.all(
+        make(transaction.transactionId).map(action => dispatch({ ...action, waitForServerResponse: false })),
+      )
       await transactions.commitTransaction(transaction)
     } catch (error) {
       await transactions.rollbackTransaction(transaction)
