@@ -250,6 +250,7 @@ test('a stranger is asked in, and goes on to what he came for', async () => {
   await arrivesAt(page, '/register')
   await page.goto(`${app.url}${path}/rebrand?a=1`)
   await page.waitForURL(url => url.pathname === '/login')
+  await page.getByText('isn’t public, or no longer').waitFor()
   // As if he had come back from a mail or another site, signed in.
   await page.goto(`${app.url}/robots.txt`)
   await page.context().addCookies([{ name: 'access_token', value: app.signInSample('mara'), url: app.url }])

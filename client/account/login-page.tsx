@@ -11,6 +11,9 @@ interface LoginPageProps {
   given: { nextState?: string | null; email?: string | null; errorCode?: string | null }
 }
 
+/** Lists and folders, with what lies in them: links to those reach people who need no account while they are public. */
+const sharedThing = /^\/[cw]\//
+
 const lastNameKey = 'tavrikLastSuccessfulLoginEmailOrUsername'
 
 /** Signs in; who has a second factor is asked for its code in a second step. */
@@ -107,7 +110,10 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     const typed = name$.getValue().trim()
     const params = { nextState, email: typed.includes('@') ? typed : undefined }
     return (
-      <AccountSheet title={text('ACCOUNT.LOGIN.TITLE')}>
+      <AccountSheet
+        title={text('ACCOUNT.LOGIN.TITLE')}
+        lead={nextState && sharedThing.test(nextState) ? text('ACCOUNT.LOGIN.NOT_PUBLIC') : undefined}
+      >
         <Problem>
           {hasFailedElsewhere$.getValue() && errorCode ? late?.sayOutsideFailure(errorCode) : undefined}
         </Problem>
