@@ -35,7 +35,7 @@ async function open(rows: Record<string, NewEntry>) {
   const application = pageServices()
   application.add([toasts])
   application.provide('AuthenticationService', { getCurrentUserId: () => ownId } as never)
-  const scope = applicationScope(application)
+  const scope = applicationScope(application).child('screen')
   const entries$ = ObservableValue(rows)
   const saved: unknown[] = []
   const context: CellContext = {
@@ -73,7 +73,8 @@ async function open(rows: Record<string, NewEntry>) {
     entries$.setValue({ ...peek(entries$), [uuid]: {} })
     release(`${uuid} title`)
   }
-  return { typing, input, saved, entries$, add, alert: () => place.querySelector('[role=alert]')?.textContent }
+  const leave = () => scope.end()
+  return { typing, input, saved, entries$, add, leave, alert: () => place.querySelector('[role=alert]')?.textContent }
 }
 
 test('keys that come before their cells are there go to them in order', async () => {
@@ -136,4 +137,13 @@ test('a wrong value keeps its editor, and a cell that can’t be changed says wh
   typing.select('a sum')
   await userEvent.keyboard('x')
   expect([alert(), input.value]).toEqual([controlTexts['CONTROLS.READ_ONLY'], ''])
+})
+
+test('what can’t be read is offered to whoever leaves the screen with it', async () => {
+  const { typing, saved, leave } = await open({ a: { hours_number: 3 } })
+  typing.edit('a hours')
+  await userEvent.keyboard('8 h')
+  leave()
+  await expect.poll(() => [...document.querySelectorAll('.ui-toast')].at(-1)?.textContent).toContain('8 h')
+  expect(saved).toEqual([])
 })

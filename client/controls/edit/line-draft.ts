@@ -67,7 +67,8 @@ export function makeLineDraft(
     return true
   }
   scope.own(() => {
-    commit()
+    // Nobody sees the sentence any more.
+    if (!commit()) offerText(scope, peek(typed$), `${text('CONTROLS.NOT_SAVED')}: ${peek(problem$)}`)
     isOver = true
   })
 
