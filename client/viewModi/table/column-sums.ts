@@ -33,9 +33,10 @@ class ExactSum {
 interface Figures {
   count: number
   filled: number
+  numbers: number
   sum: ExactSum
 }
-const nothing = (): Figures => ({ count: 0, filled: 0, sum: new ExactSum() })
+const nothing = (): Figures => ({ count: 0, filled: 0, numbers: 0, sum: new ExactSum() })
 
 /** `groupKeyOf`: the group of the first level that an entry belongs to. */
 export function makeColumnSums(
@@ -65,7 +66,9 @@ export function makeColumnSums(
       const number = numberOf(entry, column)
       figure.count += way
       if (isFilled[column]?.(entry[keys[column] as keyof ListEntry])) figure.filled += way
-      if (number !== undefined) figure.sum.add(way * number)
+      if (number === undefined) continue
+      figure.numbers += way
+      figure.sum.add(way * number)
     }
   }
 
@@ -100,11 +103,13 @@ export function makeColumnSums(
       const filled = total(figure => figure.filled)
       if (kind === 'not_empty') return filled
       if (kind === 'empty') return total(figure => figure.count) - filled
-      const count = total(figure => figure.count)
       const sum = total(figure => figure.sum.value)
       if (kind === 'sum') return sum
-      // The mean of all entries, also of those without a number.
-      if (kind === 'avg') return count ? sum / count : 0
+      if (kind === 'avg') {
+        // Whoever has no result yet has not got a nought.
+        const numbers = total(figure => figure.numbers)
+        return numbers ? sum / numbers : undefined
+      }
       return extremeOf(column, kind === 'max', groupKey)
     },
   }

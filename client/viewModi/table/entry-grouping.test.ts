@@ -29,6 +29,7 @@ test('whatever changes, the groups and their sums are those of a table that was 
   const columns: SummedColumn[] = [
     { element: hours, kind: 'sum' },
     { element: hours, kind: 'max' },
+    { element: hours, kind: 'avg' },
     { element: size, kind: 'not_empty' },
   ]
   const groupKeyOf = (entry: ListEntry) => firstGroupKeyOf(entry, grouping.elements)
@@ -53,4 +54,21 @@ test('whatever changes, the groups and their sums are those of a table that was 
       )
     expect(all(sums)).toEqual(all(anew))
   }
+})
+
+test('an average is that of the numbers that are there: an empty cell is no nought', () => {
+  const sums = makeColumnSums([{ element: hours, kind: 'avg' }], entry => `${entry.title}`)
+  const make = (uuid: string, title: string, number: number | null) =>
+    anEntry(uuid, { title, hours_number: number } as object)
+  const entries = [
+    make('a', 'French', 7.5),
+    make('b', 'French', null),
+    make('c', 'French', 0),
+    make('d', 'German', null),
+  ]
+  sums.update(entries, null)
+  expect([sums.read(0), sums.read(0, 'French'), sums.read(0, 'German')]).toEqual([3.75, 3.75, undefined])
+  const later = entries.with(1, make('b', 'French', 3))
+  sums.update(later, findChanges(entries, later))
+  expect(sums.read(0, 'French')).toBe(3.5)
 })
