@@ -9,11 +9,19 @@ export interface Watermark {
   updated_at: string
 }
 
-export interface ListSynchronization {
+/**
+ * Tells a copy from the one that takes its place. The time alone does not: servers name whole seconds. Copies of earlier
+ * versions have no more.
+ */
+export interface CopyIdentity {
+  copyUuid?: string
+  created_at?: string
+}
+
+export interface ListSynchronization extends CopyIdentity {
   listId: number
   /** Another one than before: the copy starts over. */
   syncId?: string
-  created_at?: string
   last_completed_at?: string | null
   /** From then on the list can be used offline. */
   wasSynchronizedAtLeastOnce?: boolean
@@ -36,9 +44,8 @@ export interface ListSynchronization {
   references?: string | null
 }
 
-export interface WorkspaceSynchronization {
+export interface WorkspaceSynchronization extends CopyIdentity {
   workspaceId: number
-  created_at?: string
   last_completed_at?: string | null
   wasSynchronizedAtLeastOnce?: boolean
   activitiesFilter?: number

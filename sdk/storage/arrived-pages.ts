@@ -4,12 +4,11 @@
  */
 import { chunk } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import type { Watermark } from '#contract/synchronization'
+import type { CopyIdentity, Watermark } from '#contract/synchronization'
 import type { DatabaseWrite, OfflineDatabase } from './offline-database'
 
-export interface ArrivedPage {
-  /** When the copy was begun to which they belong. One that has taken its place begins with its own. */
-  created_at: string | undefined
+/** It bears the identity of the copy to which it belongs. One that has taken its place begins with its own. */
+export interface ArrivedPage extends CopyIdentity {
   listEntries: readonly ListEntry[]
   /** Where the next page begins. */
   nextWatermark: Watermark

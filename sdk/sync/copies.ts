@@ -3,7 +3,7 @@ import { partition } from 'es-toolkit'
 import type { Collaborators, Data, DataStep } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
 import type { Replica, ReplicaKind, Replicas } from './replicas'
-import { findRecord, isList, keyOf, type RecordOf, type Subject, setRecord, type TimesOf } from './subjects'
+import { findRecord, isList, isSameCopy, keyOf, type RecordOf, type Subject, setRecord, type TimesOf } from './subjects'
 
 const files = Object.values(import.meta.glob<Replicas>('../*/*.sync.ts', { eager: true, import: 'default' }))
 const kindsOf = <S extends Subject>(subject: S) => {
@@ -37,10 +37,10 @@ export function makeCopies(
   const updates = new Map<string, Promise<void>>()
 
   function openCopy<S extends Subject>(subject: S): Replica<S> {
-    const started = findRecord(inMemoryDb.getData(), subject)?.created_at
+    const started = findRecord(inMemoryDb.getData(), subject)
     const getRecord = (data: Data = inMemoryDb.getData()) => {
       const record = findRecord(data, subject)
-      if (!record || record.created_at !== started)
+      if (!record || !started || !isSameCopy(record, started))
         throw new SupersededError(`${keyOf(subject)} is no longer the copy that it was`)
       return record
     }

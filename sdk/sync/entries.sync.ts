@@ -13,7 +13,7 @@ import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
 import { joinSights } from './references.sync'
 import { defineReplicas, isNewer, type Replica } from './replicas'
-import type { ListSubject } from './subjects'
+import { isSameCopy, type ListSubject } from './subjects'
 
 const hasNewEntries = ({ nextWatermark }: ListSynchronization, { listEntries }: ListTimes) =>
   isNewer(listEntries, nextWatermark?.updated_at)
@@ -75,11 +75,11 @@ async function renewNeighbours(
 async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promise<void> {
   const { subject, ask, pageLength, arrivedPages, getRecord, write, note } = copy
   const { listId } = subject
-  const { created_at, nextWatermark: before } = getRecord()
+  const { copyUuid, created_at, nextWatermark: before } = getRecord()
   // A run that was broken off has left these. They may be in the list already, when it ended just before they were
   // cleared.
   const left = await arrivedPages.read(subject)
-  const own = takeWhile(left, page => page.created_at === created_at)
+  const own = takeWhile(left, page => isSameCopy(page, { copyUuid, created_at }))
   const pages = isEqual(own.at(-1)?.nextWatermark, before) ? [] : own
   let watermark = pages.at(-1)?.nextWatermark ?? before
   const entries = pages.flatMap(({ listEntries }) => listEntries)
@@ -103,7 +103,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
     limit = fitPage(listEntries, pageLength)
     arePagesKept = true
     // The next page is on its way meanwhile.
-    isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark, references })
+    isKept = arrivedPages.add({ listId, page }, { copyUuid, created_at, listEntries, nextWatermark, references })
     isKept.catch(() => {})
   }
 

@@ -4,6 +4,7 @@
  */
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import type { Collaborators, DataStep } from '../interfaces'
 import {
   type CopyOptions,
@@ -27,6 +28,7 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
   ) =>
     ({
       ...subject,
+      copyUuid: createUUID(),
       created_at: new Date(tavrikFetch.serverTime().getTime() - clockMargin).toISOString(),
       last_completed_at: null,
       wasSynchronizedAtLeastOnce: false,

@@ -3,6 +3,7 @@
  * how far its copy has come. A deactivated record counts as none.
  */
 import type {
+  CopyIdentity,
   ListSynchronization,
   ListTimes,
   SyncItem,
@@ -42,6 +43,9 @@ export function findRecord<S extends Subject>(data: Data, subject: S): RecordOf<
   const record = data.get(resourceOf(subject), subject as never) as ListSynchronization | undefined
   return record?.deactivated_at ? undefined : (record as RecordOf<S> | undefined)
 }
+
+export const isSameCopy = (one: CopyIdentity, other: CopyIdentity): boolean =>
+  one.copyUuid === other.copyUuid && one.created_at === other.created_at
 
 export const isKept = (data: Data, subject: Subject): boolean =>
   Boolean(findRecord(data, subject)?.wasSynchronizedAtLeastOnce)

@@ -4,7 +4,9 @@ import { toValue } from '#shared/entries/rules'
 import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
+import type { PartFactories } from '../interfaces'
 import { openDisk } from '../storage/testing'
+import { makeTavrikFetch } from '../transport/tavrik-fetch'
 import { openStore } from './testing'
 
 /** Nothing here is told by a clock: on a busy machine everything may take its time. */
@@ -249,6 +251,33 @@ test('under other restrictions the copy starts over, and unsent changes stay', a
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
   await soon(() => expect(store.inMemoryDb.getData().get('LIST', { id: listId })).toBeUndefined())
   await soon(async () => expect(await titles()).toEqual([]))
+})
+
+test('what was on its way when a copy began anew is not taken for the whole of the new one', async () => {
+  const { listId, create, titles, url, signInSample } = await openKept()
+  // Servers tell the time in whole seconds: two copies can begin at the same one.
+  const second = new Date()
+  const tavrikFetch: PartFactories['tavrikFetch'] = parts =>
+    Object.assign(makeTavrikFetch(parts), { serverTime: () => second })
+  const store = await openStore({ url, token: signInSample(), parts: { tavrikFetch } })
+  const { synchronization, inMemoryDb } = store
+  await soon(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  expect(await titles(store)).toEqual(['Done', 'Open'])
+  await store.command('syncAllUserResources', undefined)
+  await synchronization.whenIdle()
+  store.SocketService.close()
+  await create('Third')
+  let isFirst = true
+  meddleWithAnswers(async (answer, address) => {
+    if (!isFirst || !address.endsWith('entries/sync')) return answer
+    isFirst = false
+    await synchronization.resyncEntriesOfList({ listId })
+    return answer
+  })
+  synchronization.eventuallySynchronizeListEntries({ listId })
+  await soon(() => expect(isFirst).toBe(false))
+  await synchronization.whenIdle()
+  expect(await titles(store)).toEqual(['Done', 'Open', 'Third'])
 })
 
 test('a long list is kept only for whoever asks for it', async () => {
