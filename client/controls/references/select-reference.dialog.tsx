@@ -228,6 +228,7 @@ export const SelectReferenceDialog = withWholeInput(
             options={offered$.getValue()}
             label={title}
             hasSearch
+            hasShortSubTitles
             query$={query$}
             isSearching={isSearching$.getValue()}
             createsFirst={allowCreation && isNew$.getValue()}

@@ -29,6 +29,8 @@ interface OptionListProps<T> {
   /** Stands above the options, for choosing none of them. */
   none?: string
   hasCreateIcon?: boolean
+  /** What stands below a title only tells it from others: its beginning is enough. */
+  hasShortSubTitles?: boolean
   /** Nothing that was found is what is typed: making it comes first, and is what Enter does. */
   createsFirst?: boolean
   isSelected: (option: T | null) => boolean
@@ -82,6 +84,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     onPress,
     onCreate,
     hasCreateIcon$,
+    hasShortSubTitles$,
   } = props
   const choices = peek(props.choices$)
   const { keyOf, titleOf, matchesQuery, groupsOf } = readerOf(choices)
@@ -226,7 +229,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     const isMultiple = isMultiple$.getValue()
     const activeId = active$.getValue()?.id
     return (
-      <div class="tavrik-ui-select" ref={hears}>
+      <div class={classes('tavrik-ui-select', hasShortSubTitles$.getValue() && 'tavrik-ui-select--short')} ref={hears}>
         {hasSearch && drawSearch()}
         <ScrollPane axis="y" class="tavrik-ui-select__options">
           <div
