@@ -17,12 +17,12 @@ test('a number that can not be read outlasts a reload, and still has to be mende
     return { form, field: form.querySelector('input') as HTMLInputElement }
   }
   const first = await open()
-  await userEvent.fill(first.field, '3,5')
+  await userEvent.fill(first.field, '3 h')
   dispatchEvent(new Event('pagehide'))
   first.form.remove()
 
   const { form, field } = await open()
-  expect(field.value).toBe('3,5')
+  expect(field.value).toBe('3 h')
   const submit = [...form.querySelectorAll('button')].at(-1) as HTMLElement
   await userEvent.click(submit)
   await expect.poll(() => field.getAttribute('aria-invalid')).toBe('true')
