@@ -212,5 +212,6 @@ export function offsetToBeInViewport(
   if (!minimalMovement || scrollOffset > atStart) return atStart
   const atEnd =
     axis.sum(0, index) + axis.sizeAt(index) + padding - viewportSize + axis.sum(axis.count - frozenAfter, axis.count)
-  return Math.max(scrollOffset, atEnd)
+  // What is larger than its room shows its start.
+  return Math.min(Math.max(scrollOffset, atEnd), atStart)
 }

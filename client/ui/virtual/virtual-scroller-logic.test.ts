@@ -182,8 +182,10 @@ describe('the scroll position', () => {
   test('to its top when nothing else is asked for, and when it is too tall', () => {
     const { model } = makeModel({ rowHeights: [40, 500, 40] })
     expect(model.getScrollTopForRowToBeInViewport({ rowIndex: 0, padding: 25 })).toBe(-25)
-    model.scrollTop$.setValue(100)
-    expect(model.getScrollTopForRowToBeInViewport({ rowIndex: 1, minimalMovement: true })).toBe(40)
+    for (const scrollTop of [100, 0]) {
+      model.scrollTop$.setValue(scrollTop)
+      expect(model.getScrollTopForRowToBeInViewport({ rowIndex: 1, minimalMovement: true })).toBe(40)
+    }
   })
 
   test('places cells, those of frozen rows and columns too', () => {

@@ -114,12 +114,14 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     // Of a range the end that moves.
     const rowIndex = peek(rows$).placeOf(isRange({ rowKey, endKey, columnKey }) ? endKey : rowKey)
     const columnIndex = peek(columns$).findIndex(({ key }) => key === columnKey)
-    if (rowIndex < 0 || columnIndex < 0) return
+    if (columnIndex < 0) return
     const frozenColumnCountLeft = peek(frozenColumnCount$)
     const closely = { padding: margin, minimalMovement: true }
     const frozenRows = { frozenRowCountTop: 1, frozenRowCountBottom: 1 }
     batch(() => {
-      scroller.scrollTop$.setValue(scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozenRows, ...closely }))
+      // An entry on its way has no row yet. The one that made it is in sight.
+      if (rowIndex >= 0)
+        scroller.scrollTop$.setValue(scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozenRows, ...closely }))
       if (columnIndex < frozenColumnCountLeft) return
       scroller.scrollLeft$.setValue(
         scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, ...closely }),

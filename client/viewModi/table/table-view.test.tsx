@@ -264,6 +264,21 @@ test('new entries are filled in along their rows without a pause', async () => {
   await expect.poll(hours).toMatchObject({ Bag: 7, Hat: 8 })
 })
 
+test('Tab shows the next field of a new entry, also where the table was scrolled away from it', async () => {
+  const numbers = ['a', 'b', 'c', 'd', 'e'].map(uuid => aField('Number', uuid))
+  const { place, edit } = await open(undefined, [...elements, ...numbers])
+  const grid = place.querySelector('[role=grid]') as HTMLElement
+  await edit('Box')
+  await userEvent.keyboard('{Enter}Bag')
+  grid.scrollLeft = grid.scrollWidth
+  await painted()
+  await userEvent.keyboard('{Tab}')
+  const selected = () => place.querySelector('[role=gridcell][aria-selected=true][data-column=hours]')
+  await expect
+    .poll(() => selected()?.getBoundingClientRect().left ?? -1)
+    .toBeGreaterThanOrEqual(grid.getBoundingClientRect().left)
+})
+
 test('an input method can begin on a cell that is only selected', async () => {
   const { edit, editor, stored, place } = await open()
   await edit('Logo')
