@@ -145,8 +145,16 @@ export const synchronizationRequests = requests({
       /** Leaves out those that refer to no entry of another list. */
       onlyReferring: { type: ['boolean', 'absent'] },
     },
-    /** `references`: the sight of other lists by which their titles stand in these entries, as in the times. */
-    answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null; references?: string | null }>(),
+    /**
+     * `syncId`: what this person saw of the list at that moment, and `references`: the sight of other lists by which
+     * their titles stand in these entries; both as in the times.
+     */
+    answer: type<{
+      listEntries: ListEntry[]
+      nextWatermark: Watermark | null
+      syncId?: string
+      references?: string | null
+    }>(),
   },
   'POST lists/:listAllId/deleted-entries/sync': {
     body: { watermark: optionalWatermark, excludeDeletedBefore: { type: ['string', 'absent'] } },

@@ -26,6 +26,9 @@ const hasNewDeletions = (
 
 const { Subentries, Dependencies } = elementcategoriesByName
 
+/** Of a copy whose reader saw other entries for a moment. No server gives it that name, so it starts over. */
+export const mixedSight = 'mixed'
+
 /** So many are asked for first. From these follows how many the next pages can have. */
 const firstPage = 500
 /** In characters. While it reads a longer answer, the store would say nothing to anybody. */
@@ -94,6 +97,8 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
     lastAskedAt = new Date().toISOString()
     const answer = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
     const { listEntries, nextWatermark, references } = answer
+    const { syncId = answer.syncId } = getRecord()
+    if (answer.syncId !== undefined && answer.syncId !== syncId) await note({ syncId: mixedSight })
     await isKept
     if (listEntries.length) sights.push(references)
     watermark = nextWatermark ?? watermark

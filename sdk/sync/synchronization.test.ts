@@ -280,6 +280,46 @@ test('what was on its way when a copy began anew is not taken for the whole of t
   expect(await titles(store)).toEqual(['Done', 'Open', 'Third'])
 })
 
+test('what could not be seen for a moment is asked for again', async () => {
+  const opened = await openKept('jonas')
+  const { ask, list, uuids, jonas, store, titles, valuesOf } = opened
+  await titles()
+  await store.command('syncAllUserResources', undefined)
+  await store.synchronization.whenIdle()
+  const restrict = (restrictions: object) =>
+    ask('PUT lists/:listAllId/accesses/:accessAllId', restrictions, {
+      ...list,
+      accessAllId: jonas?.accessUuid as string,
+    })
+  const { fetch } = globalThis
+  let isOver = false
+  let moment: Promise<Response> | undefined
+  async function passOutOfSight(...asked: Parameters<typeof fetch>): Promise<Response> {
+    await restrict(seesStage(opened, 0))
+    const answer = await fetch(...asked)
+    await restrict({ entryRestrictions: null })
+    isOver = true
+    return answer
+  }
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    const address = String(asked[0])
+    if (/\d\/entries\/sync/.test(address) && !moment) {
+      moment = passOutOfSight(...asked)
+      return moment
+    }
+    // Nobody on this device notices.
+    if (address.includes('updated-at') && !isOver) await moment
+    return fetch(...asked)
+  })
+  onTestFinished(() => void vi.stubGlobal('fetch', fetch))
+  await ask('PUT lists/:listAllId/entries/:entryAllId', valuesOf('Done well', opened.stages[2]), {
+    ...list,
+    entryAllId: uuids.done,
+  })
+  await soon(() => expect(isOver).toBe(true))
+  await soon(async () => expect(await titles()).toEqual(['Done well', 'Open']))
+})
+
 test('a long list is kept only for whoever asks for it', async () => {
   const opened = await openKept()
   const { ask, list, listId, store, isKept, titles, runtime, url, signInSample, share } = opened

@@ -8,6 +8,7 @@ import type { Collaborators, Synchronization } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBackground } from './background'
 import { makeCopies, SupersededError } from './copies'
+import { mixedSight } from './entries.sync'
 import { makeRecords } from './records'
 import { makeRuns } from './runs'
 import { makeStatusHandler } from './status'
@@ -73,7 +74,7 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
       await copies.complete(subject, times as never)
       status.finish(subject, 'done')
       // What changed while it was on its way was told to nobody here.
-      if (isFirst) status.queue([subject])
+      if (isFirst || isMixed(subject)) status.queue([subject])
     } catch (error) {
       if (error instanceof SupersededError) status.finish(subject, 'done')
       else await fail(subject, error)
@@ -88,6 +89,7 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
     await records.note(subject, { error: { ...TavrikError.from(error).toRecord(), name, stack } }).catch(() => {})
   }
 
+  const isMixed = (subject: Subject) => isList(subject) && records.find(subject)?.syncId === mixedSight
   const trigger = (subject: Subject) => status.queue([subject], { isUrgent: true })
   const eventuallyTrigger = (subject: Subject) => {
     if (!status.isQueued(subject)) callThrottled(keyOf(subject), () => trigger(subject))
@@ -97,7 +99,10 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
     callThrottled(`${keyOf(list)}-${kind}`, () => {
       // A later call of a burst may come after the end of the store.
       if (!collaborators.ended.aborted && !status.isQueued(list) && records.find(list))
-        copies.update(list, kind).catch(() => trigger(list))
+        copies.update(list, kind).then(
+          () => isMixed(list) && trigger(list),
+          () => trigger(list),
+        )
     })
   }
   async function create(subject: Subject, options: CopyOptions): Promise<void> {

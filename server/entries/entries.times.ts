@@ -47,7 +47,7 @@ export function nameReferenced({ database, caller, id }: Omit<TimesCall, 'right'
 }
 
 /** A copy under another name is outdated. */
-function nameCopy(call: TimesCall): string {
+export function nameCopy(call: TimesCall): string {
   if (!permits(call.right, 'getListEntries')) return 'none'
   return call.right.restrictionsId ? nameSight(call) : 'all'
 }

@@ -7,7 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import type { ReadContext } from '../rights/rights'
-import { nameReferenced } from './entries.times'
+import { nameCopy, nameReferenced } from './entries.times'
 import { refersElsewhere } from './referenced-lists'
 import type { VisibleList } from './visible-list'
 
@@ -30,7 +30,7 @@ const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, 
 
 export function readChangedEntries(
   from: ReadContext,
-  { list, elements, sees, show }: VisibleList,
+  { list, elements, right, sees, show }: VisibleList,
   body: BodyOf<'POST lists/:listAllId/entries/sync'>,
 ) {
   const { database } = from
@@ -56,7 +56,9 @@ export function readChangedEntries(
     mark = nextWatermark ?? mark
     isLast = rows.length < wanted
   }
-  return { listEntries, nextWatermark, references: nameReferenced({ ...from, id: list.listId }) }
+  const { listId: id } = list
+  const syncId = nameCopy({ ...from, id, right })
+  return { listEntries, nextWatermark, syncId, references: nameReferenced({ ...from, id }) }
 }
 
 export function readDeletedEntries(
