@@ -4,9 +4,15 @@
  */
 import { throttle } from 'es-toolkit'
 import { type DBSchema, openDB } from 'idb'
-import { copyToClipboardWithToast, type Needs, peek, text } from '#client/core'
+import {
+  copyToClipboardWithToast,
+  getPlainTextValueOfContentEditableElement,
+  type Needs,
+  peek,
+  text,
+} from '#client/core'
 import { createUUID } from '#shared/utils/random'
-import { readUnsavedTexts } from './unsaved-text'
+import { typedInto } from './unsaved-text'
 
 interface Copies extends DBSchema {
   windows: { key: string; value: { userUuid: string; texts: readonly string[] } }
@@ -16,6 +22,27 @@ interface Copies extends DBSchema {
 const maxLossMs = 500
 /** Each window holds its own, so that the others know which ones are gone. */
 const windowLock = 'tavrik-typing '
+
+/** Fields of codes and passwords. */
+const secret = '[type=password], [spellcheck=false], [autocomplete]:not([autocomplete=off])'
+/** What is typed in here stays unsaved when the focus goes elsewhere. The store has each key of a document already. */
+const keepsText = '.tavrik-ui-dialog-window, .ui-composer'
+const savesByItself = '.tavrik-document__text'
+
+/** What would be lost if the page were gone now. */
+const readUnsavedTexts = (): string[] =>
+  [...typedInto]
+    .filter(
+      field =>
+        field.isConnected &&
+        (field === document.activeElement || field.closest(keepsText)) &&
+        !field.matches(secret) &&
+        !field.closest(savesByItself),
+    )
+    .map(field =>
+      ('value' in field ? String(field.value) : getPlainTextValueOfContentEditableElement({ element: field })).trim(),
+    )
+    .filter(Boolean)
 
 type Dependencies = Needs<'AuthenticationService' | 'ToastService' | 'Areas' | 'PageScope'>
 

@@ -2,9 +2,9 @@
  * Whether loading the page anew could cost somebody a word. No form has to say so itself: every field counts that was
  * typed into and still stands there with text in it.
  */
-import { getPlainTextValueOfContentEditableElement } from '#client/core'
 
-const typedInto = new Set<HTMLElement>()
+/** Fields that somebody has typed into. */
+export const typedInto = new Set<HTMLElement>()
 
 const textOf = (field: HTMLElement) => ('value' in field ? String(field.value) : (field.textContent ?? ''))
 
@@ -17,27 +17,6 @@ export function noteTyping({ target }: Event): void {
   for (const field of typedInto) if (!field.isConnected) typedInto.delete(field)
   typedInto.add(target)
 }
-
-/** Fields of codes and passwords. */
-const secret = '[type=password], [spellcheck=false], [autocomplete]:not([autocomplete=off])'
-/** What is typed in here stays unsaved when the focus goes elsewhere. The store has each key of a document already. */
-const keepsText = '.tavrik-ui-dialog-window, .ui-composer'
-const savesByItself = '.tavrik-document__text'
-
-/** What would be lost if the page were gone now. */
-export const readUnsavedTexts = (): string[] =>
-  [...typedInto]
-    .filter(
-      field =>
-        field.isConnected &&
-        (field === document.activeElement || field.closest(keepsText)) &&
-        !field.matches(secret) &&
-        !field.closest(savesByItself),
-    )
-    .map(field =>
-      ('value' in field ? String(field.value) : getPlainTextValueOfContentEditableElement({ element: field })).trim(),
-    )
-    .filter(Boolean)
 
 const hasUnsavedText = (): boolean => [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')
 
