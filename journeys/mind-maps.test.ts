@@ -15,9 +15,12 @@ const mapOf = (page: Page) => {
     node,
     /** From the parent's corner, as the map keeps it: where it is scrolled to makes no difference. */
     async placeOf(title: string, from: string) {
-      const box = await node(title).boundingBox()
-      const other = await node(from).boundingBox()
-      return box && other && { x: Math.round(box.x - other.x), y: Math.round(box.y - other.y) }
+      const other = await node(from).elementHandle()
+      // Both at once: when the bar of chats comes, the map moves up.
+      return node(title).evaluate((element, other) => {
+        const [box, origin] = [element.getBoundingClientRect(), (other as Element).getBoundingClientRect()]
+        return { x: Math.round(box.x - origin.x), y: Math.round(box.y - origin.y) }
+      }, other)
     },
     async drag(title: string, x: number, y: number) {
       // Until the map stands still.
@@ -103,8 +106,6 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   for (let step = 0; step < 4; step++) await mara.getByRole('button', { name: 'Zoom out' }).click()
   for (const name of names) await here.node(name).waitFor()
   const near = (half: number) => expect.toSatisfy((value: number) => Math.abs(value - half) <= 1)
-  await expect
-    .poll(() => here.placeOf('Flowers', 'Coffee'))
-    .toEqual({ x: near((before?.x ?? 0) / 2), y: near((before?.y ?? 0) / 2) })
-  expect((await here.placeOf('Nuts', 'Coffee'))?.x).toBeLessThan(0)
+  await expect.poll(() => here.placeOf('Flowers', 'Coffee')).toEqual({ x: near(before.x / 2), y: near(before.y / 2) })
+  expect((await here.placeOf('Nuts', 'Coffee')).x).toBeLessThan(0)
 })
