@@ -65,8 +65,12 @@ test('three people type, format and edit one table at random, one without a conn
       const what = random.below(isOffline ? 3 : 5)
       if (what === 0) await page.keyboard.press('Control+b')
       if (what === 3 && (await place.evaluate(paragraph => paragraph.closest('table') !== null))) {
-        await page.getByRole('button', { name: 'Table', exact: true, pressed: true }).click()
-        await page.getByRole('menuitem', { name: 'Insert row below' }).click()
+        await page.getByRole('button', { name: 'Table', exact: true }).click()
+        const insert = page.getByRole('menuitem', { name: 'Insert row below' })
+        // Where somebody has taken the row back just now, a new table is offered.
+        await insert.or(page.getByRole('button', { name: /rows, .* columns/ })).waitFor()
+        if (await insert.isVisible()) await insert.click()
+        else await page.keyboard.press('Escape')
       }
       if (what === 4) await page.keyboard.press('Control+z')
       const word = `w${words.length}`
