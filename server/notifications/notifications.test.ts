@@ -62,6 +62,16 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'subscription', activityMessage: 'Oat' }],
     ],
     [
+      'what is said right after him in an entry, as many write their answers',
+      async ({ asJonas, say, listId, entry }) => {
+        await say('I go shopping')
+        const place = { listId, listEntryUuid: entry.uuid }
+        await asJonas('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message: 'Which milk?' })
+        await say('Oat')
+      },
+      [{ notificationType: 'subscription', activityMessage: 'Oat' }],
+    ],
+    [
       'a mention that an edit brings, and no other edit',
       async ({ say, act, listId }) => {
         const { uuid } = await say('Look')

@@ -18,7 +18,7 @@ import { findRestrictedAccesses } from '../accesses/restricted'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
-import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activities/records'
+import { type ActivityChange, aboutEntry, findActivities, findActivity, placeOf } from '../activities/records'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
@@ -78,12 +78,21 @@ function findMentioned(database: Database, { before, after }: ActivityChange): C
   return all(userIds, MENTION)
 }
 
+/** Below a question in an entry, many people write their answer as a comment of its own. */
+function findWhatWasSaidBefore(database: Database, { id, userId, listEntryId }: Activity): Activity | undefined {
+  if (!id || !userId || !listEntryId) return undefined
+  const where =
+    'listEntryId = ? AND type = ? AND id < ? AND userId <> ? AND deprecated_at IS NULL ORDER BY id DESC LIMIT 1'
+  return findActivities(database, where, listEntryId, TYPE.COMMENT, id, userId)[0]
+}
+
 /** Whoever is answered hears of it, whether they follow the entry or not. */
-function findAnswered(database: Database, { parentUUID, listId, workspaceId }: Activity): Candidate[] {
-  const parent = parentUUID ? findActivity(database, parentUUID) : undefined
-  if (!parent?.userId) return []
-  const isHere = listId ? parent.listId === listId : !parent.listId && parent.workspaceId === workspaceId
-  return isHere ? all([parent.userId], SUBSCRIPTION) : []
+function findAnswered(database: Database, comment: Activity): Candidate[] {
+  const { parentUUID, listId, workspaceId } = comment
+  const said = parentUUID ? findActivity(database, parentUUID) : findWhatWasSaidBefore(database, comment)
+  if (!said?.userId) return []
+  const isHere = listId ? said.listId === listId : !said.listId && said.workspaceId === workspaceId
+  return isHere ? all([said.userId], SUBSCRIPTION) : []
 }
 
 function findReactedTo({ before, after }: ActivityChange): Candidate[] {
