@@ -62,14 +62,16 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'subscription', activityMessage: 'Oat' }],
     ],
     [
-      'what is said right after him in an entry, as many write their answers',
-      async ({ asJonas, say, listId, entry }) => {
-        await say('I go shopping')
+      'what is said in an entry that he made, or after him, as many write their answers',
+      async ({ asJonas, say, act, listId, entry }) => {
+        const own = createUUID()
+        await asJonas('CREATE_LIST_ENTRY', { listId, uuid: own }, {})
+        await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: own, uuid: createUUID() }, { message: 'Why?' })
         const place = { listId, listEntryUuid: entry.uuid }
         await asJonas('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message: 'Which milk?' })
         await say('Oat')
       },
-      [{ notificationType: 'subscription', activityMessage: 'Oat' }],
+      [{ activityMessage: 'Why?' }, { notificationType: 'subscription', activityMessage: 'Oat' }],
     ],
     [
       'a mention that an edit brings, and no other edit',

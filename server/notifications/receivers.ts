@@ -18,7 +18,7 @@ import { findRestrictedAccesses } from '../accesses/restricted'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
-import { type ActivityChange, aboutEntry, findActivities, findActivity, placeOf } from '../activities/records'
+import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activities/records'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
@@ -78,21 +78,31 @@ function findMentioned(database: Database, { before, after }: ActivityChange): C
   return all(userIds, MENTION)
 }
 
-/** Below a question in an entry, many people write their answer as a comment of its own. */
-function findWhatWasSaidBefore(database: Database, { id, userId, listEntryId }: Activity): Activity | undefined {
-  if (!id || !userId || !listEntryId) return undefined
-  const where =
-    'listEntryId = ? AND type = ? AND id < ? AND userId <> ? AND deprecated_at IS NULL ORDER BY id DESC LIMIT 1'
-  return findActivities(database, where, listEntryId, TYPE.COMMENT, id, userId)[0]
+/**
+ * Many people write their answer as a comment of its own. So it is for all who have spoken there, and the first word for
+ * whoever made the entry.
+ */
+function findOthersInTalk(database: Database, comment: Activity): readonly number[] {
+  const { id, userId, listId, listEntryId, listEntryUUID } = comment
+  if (!id || !userId || !listId || !listEntryId || !listEntryUUID) return []
+  const spoken = database
+    .prepare(
+      'SELECT DISTINCT userId FROM activities WHERE listEntryId = ? AND type = ? AND id < ? AND userId <> ? AND deprecated_at IS NULL',
+    )
+    .all(listEntryId, TYPE.COMMENT, id, userId) as { userId: number }[]
+  if (spoken.length) return spoken.map(each => each.userId)
+  const maker = heldLists(database).open(listId).get(listEntryUUID)?.created_by
+  return maker ? [maker] : []
 }
 
 /** Whoever is answered hears of it, whether they follow the entry or not. */
 function findAnswered(database: Database, comment: Activity): Candidate[] {
   const { parentUUID, listId, workspaceId } = comment
-  const said = parentUUID ? findActivity(database, parentUUID) : findWhatWasSaidBefore(database, comment)
-  if (!said?.userId) return []
-  const isHere = listId ? said.listId === listId : !said.listId && said.workspaceId === workspaceId
-  return isHere ? all([said.userId], SUBSCRIPTION) : []
+  if (!parentUUID) return all(findOthersInTalk(database, comment), SUBSCRIPTION)
+  const parent = findActivity(database, parentUUID)
+  if (!parent?.userId) return []
+  const isHere = listId ? parent.listId === listId : !parent.listId && parent.workspaceId === workspaceId
+  return isHere ? all([parent.userId], SUBSCRIPTION) : []
 }
 
 function findReactedTo({ before, after }: ActivityChange): Candidate[] {

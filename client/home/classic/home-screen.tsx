@@ -158,11 +158,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
       <>
         {homeScreens.shouldOfferClassicHomeScreen() && !tavrikIsOnMobilePhone && (
           <Button kind="quiet" icon="layout-dashboard" onPress={() => homeScreens.setUseClassHomeScreen(false)}>
-            {text('HOME.SHOW_DASHBOARD')}
+            <span class="ui-word">{text('HOME.SHOW_DASHBOARD')}</span>
           </Button>
         )}
         <Button kind="quiet" icon="archive" onPress={() => carryOut(dialogs.show('WorkspaceArchiveDialog'))}>
-          {text('PLACE_ARCHIVE.TITLE')}
+          <span class="ui-word">{text('PLACE_ARCHIVE.TITLE')}</span>
         </Button>
         {hasFolders && !tavrikIsOnMobilePhone && (
           <Button kind="primary" icon="plus" onPress={create}>
