@@ -57,6 +57,14 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],
   ['a day that no month has', ['30.02.2030'], german, 'Textfield'],
   ['ticks', ['Ja', 'nein'], german, 'Checkbox', { checked: true }],
+  ['ticks, some missing', ['yes', '', 'yes'], american, 'Checkbox', { checked: true }],
+  ['answers, some to come', ['no', 'yes', '', 'yes', 'no'], american, 'Categories', { categoryNames: ['no'] }],
+  [
+    'addresses of families',
+    ['3 Lime Road, Cork', '3 Lime Road, Cork', '9 Bay, Cork', '9 Bay, Cork'],
+    american,
+    'Textfield',
+  ],
   ['an address that runs code', ['javascript:alert(1)'], german, 'Textfield'],
   ['words that come again', ['red, blue', 'red', 'blue'], german, 'Categories', { categoryNames: ['red', 'blue'] }],
 ])('a column of %s', (_case, cells, notation, type, first = { text: cells[0] }) => {

@@ -91,6 +91,10 @@ export function readCheckbox(cell: string): { checked: boolean } | undefined {
   const checked = trueWords.test(cell)
   return checked || falseWords.test(cell) ? { checked } : undefined
 }
+/** Who declined is not who hasn't answered yet: a tick would show both alike. */
+const guessCheckboxes: Guess = cells =>
+  cells.includes('') && cells.some(cell => falseWords.test(cell)) ? undefined : readAll('Checkbox', cells, readCheckbox)
+
 const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
 
 const guessChecklists: Guess = cells => {
@@ -116,6 +120,8 @@ const guessCategories: Guess = cells => {
   const names = uniq(used)
   const filled = cells.filter(Boolean).length
   if (!column || names.length > maxCategories || names.length * 2 > used.length || filled < 2) return undefined
+  // Where nothing stands alone, the commas belong to the text: "3 Lime Road, Galway", "Bauer, Anna".
+  if (!column.values.some(value => value?.categoryNames?.length === 1)) return undefined
   const predefinedCategories = names.map(
     (name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category,
   )
@@ -125,7 +131,7 @@ const guessCategories: Guess = cells => {
 const guesses: readonly Guess[] = [
   guessNumbers,
   (cells, notation) => readAll('Date', cells, ...makeDateReaders(notation)),
-  cells => readAll('Checkbox', cells, readCheckbox),
+  guessCheckboxes,
   cells => readAll('Link', cells, readLink),
   guessChecklists,
   guessCategories,
