@@ -41,7 +41,7 @@ test('an entry is printed with its fields, subentries and checklists, and nothin
   expect([...body.querySelectorAll('a')].map(link => link.getAttribute('href'))).toEqual(['https://example.org/?a="b"'])
   expect(body.querySelector('.print-list-entry__category-item')?.getAttribute('style')).toBeNull()
   const written = body.textContent ?? ''
-  for (const each of ['Two birds', 'javascript:alert(1)', 'Bird', 'Comes afterSite', 'Sizes<i>small'])
+  for (const each of ['Two birds', 'javascript:alert(1)', 'Bird', 'Comes beforeSite', 'Sizes<i>small'])
     expect(written).toContain(each)
   expect(body.querySelectorAll('.fa-circle-thin, .fa-check-circle')).toHaveLength(2)
 })

@@ -396,7 +396,7 @@ test('a dialog without a field for a text takes none that is pasted, and its but
   await expect.poll(() => document.body.textContent).toContain('Nothing such')
   expect(page.getByRole('dialog').elements()).toEqual([])
   await userEvent.keyboard('{Enter}')
-  const button = page.getByRole('button', { name: 'Has to be done before' })
+  const button = page.getByRole('button', { name: 'Waits for' })
   await expect.element(button).toBeVisible()
   while (document.activeElement !== button.element()) await userEvent.tab()
   let isPressed = false
