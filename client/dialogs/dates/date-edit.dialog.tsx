@@ -50,6 +50,7 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
     const hasReminder$ = Holder(Boolean(given.reminder))
     const offset$ = Holder<string | null>(given.reminder?.offset ?? storage.getItem(lastOffsetKey) ?? '1 day')
     const isTimeTouched$ = Holder(false)
+    scope.own(hasTime$.onChange(() => isTimeTouched$.setValue(true)))
 
     const read = (): DateEditResult => ({
       date: peek(startDate$),
@@ -83,7 +84,6 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
         startDate$.setValue(
           start.withPlainTime(now.toPlainTime().round({ smallestUnit: 'minute', roundingMode: 'floor' })),
         )
-      isTimeTouched$.setValue(true)
       hasTime$.setValue(!peek(hasTime$))
     }
     return () => (
@@ -96,6 +96,7 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
               endDate$={given.showEndDate === false ? undefined : endDate$}
               duration$={given.showDuration === false ? undefined : duration$}
               isTimeSelection$={hasTime$}
+              canAddTime={given.showHasTime !== false}
               isRangeSelection$={isRange$}
               isDurationSelection$={hasDuration$}
               minDate={given.minDate ?? undefined}

@@ -36,3 +36,22 @@ test('a day without a time gets the present one when a time is added, not midnig
   expect([hasTime, chosen.toPlainDate().toString()]).toEqual([true, '2031-05-06'])
   expect([before, hour()]).toContain(chosen.hour)
 })
+
+test('a time can be typed behind the day, as cells show it', async () => {
+  const { application } = await openTestPage({})
+  const date = Temporal.ZonedDateTime.from('2031-05-06T00:00[UTC]')
+  const answer = application
+    .get('TavrikUiDialogService')
+    .createDialog('DateEditDialog', { date, hasTime: false })
+    .open()
+  await expect.poll(() => document.querySelector('input')).not.toBe(null)
+  const input = document.querySelector('input') as HTMLInputElement
+  await userEvent.click(input)
+  await userEvent.clear(input)
+  await userEvent.keyboard('5/8/2031 8:30')
+  await expect.poll(() => document.querySelectorAll('.tavrik-ui-date-time-input input').length).toBe(2)
+  expect([document.activeElement, input.value]).toEqual([input, '5/8/2031 8:30'])
+  await userEvent.keyboard('{Enter}')
+  const { date: chosen, hasTime } = (await answer) as { date: Temporal.ZonedDateTime; hasTime: boolean }
+  expect([hasTime, chosen.toPlainDateTime().toString()]).toEqual([true, '2031-05-08T08:30:00'])
+})

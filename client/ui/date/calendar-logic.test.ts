@@ -11,7 +11,7 @@ import {
   weeksOf,
   yearsAround,
 } from './calendar-logic'
-import { readTypedDate, readTypedTime } from './read-date'
+import { readTypedDate, readTypedTime, splitTypedTime } from './read-date'
 
 const { MONDAY, SUNDAY, SATURDAY } = startOfTheWeekValues
 const day = (text: string) => Temporal.PlainDate.from(text)
@@ -169,3 +169,17 @@ test.each([
 ])('the time "%s" is %s:%s', (typed, hour, minute) =>
   expect(readTypedTime(typed)).toEqual(hour === undefined ? undefined : { hour, minute }),
 )
+
+test.each([
+  ['30.12. 8:00', '30.12.', '8:00'],
+  ['12/30/2026, 2:30 PM', '12/30/2026', '14:30'],
+  ['morgen 9:10 Uhr', 'morgen', '9:10'],
+  ['3. 12.26', '3. 12.26', undefined],
+  ['30.12. 8:75', '30.12. 8:75', undefined],
+])('"%s" is the day "%s" at %s', (typed, day, time) => {
+  const found = splitTypedTime(typed)
+  expect([found.day, found.time && `${found.time.hour}:${String(found.time.minute).padStart(2, '0')}`]).toEqual([
+    day,
+    time,
+  ])
+})

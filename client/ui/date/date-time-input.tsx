@@ -9,7 +9,7 @@ import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
 import { dateSettingsOf } from './date-settings'
 import { nowFor, rememberTime } from './now'
-import { readTypedDate, readTypedTime } from './read-date'
+import { readTypedDate, readTypedTime, splitTypedTime } from './read-date'
 
 interface DateTimeInputProps {
   value$: ObservableValue<DateTime | null>
@@ -18,6 +18,8 @@ interface DateTimeInputProps {
   showTime?: boolean
   /** Where a day may do without a time: false until one is typed, and again when it is taken away. */
   hasTime$?: ObservableValue<boolean>
+  /** Where a time can be added to the day: true once one was typed behind it. */
+  isTimeAdded$?: ObservableValue<boolean>
   /** The calendar beside it sets this one. */
   active?: boolean
   /** Where no calendar stands beside it, that of the browser helps. Phones and tablets always have their own. */
@@ -28,7 +30,10 @@ interface DateTimeInputProps {
 /** One date, typed in the person's own format. A new day keeps the time, and a new time the day. */
 export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInput', (props, scope) => {
   const { value$, label$, showLabel$, showTime$, hasTime$, active$, showNativePickerIcons$, onFocus } = props
+  const { isTimeAdded$ } = props
   const isTimeOptional = peek(hasTime$) !== undefined
+  const canAddTime = peek(isTimeAdded$) !== undefined
+  const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTypedTime(typed) : { day: typed })
   const present = () => value$.getValue() ?? nowFor(scope)
   const getLastTime = rememberTime(value$, scope)
   const date: Part = {
@@ -36,8 +41,16 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     example: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
     write: value => date.example(value),
     read: typed => {
-      const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
-      return typed.trim() ? day && moveTo(getLastTime(), day) : null
+      if (!typed.trim()) return null
+      const { day: typedDay, time: clock } = split(typed)
+      const day = readTypedDate(typedDay, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
+      const value = day && moveTo(getLastTime(), day)
+      return value && clock ? at(value, clock) : value
+    },
+    onTyped(typed) {
+      if (!split(typed).time || !date.read(typed)) return
+      if (isTimeOptional) hasTime$.setValue(true)
+      if (canAddTime) isTimeAdded$.setValue(true)
     },
   }
   const time: Part = {
@@ -46,7 +59,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     write: value => (isTimeOptional && !hasTime$.getValue() ? '' : time.example(value)),
     read: typed => {
       const clock = readTypedTime(typed)
-      return clock && present().with({ ...clock, second: 0, millisecond: 0, microsecond: 0, nanosecond: 0 })
+      return clock && at(present(), clock)
     },
     onTyped(typed) {
       if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
@@ -74,6 +87,9 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     )
   }
 })
+
+const at = (value: DateTime, clock: { hour: number; minute: number }): DateTime =>
+  value.with({ ...clock, second: 0, millisecond: 0, microsecond: 0, nanosecond: 0 })
 
 interface Part {
   type: 'date' | 'time'

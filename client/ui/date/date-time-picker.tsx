@@ -17,6 +17,8 @@ interface DateTimePickerProps extends DateLimits {
    */
   duration$?: ObservableValue<string | null>
   isTimeSelection$?: ObservableValue<boolean>
+  /** A time that is typed behind the day sets `isTimeSelection$`. */
+  canAddTime?: boolean
   isRangeSelection$?: ObservableValue<boolean>
   isDurationSelection$?: ObservableValue<boolean>
   /** The form around it can't be saved while a date is missing or the end lies before the start. */
@@ -54,9 +56,13 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     picker = element
     return undefined
   })
-  /** Whoever adds a part goes on typing it. Fingers choose: there the keyboard would hide the rest. */
+  /**
+   * Whoever adds a part goes on typing it, if they don't do so already. Fingers choose: there the keyboard would hide the
+   * rest.
+   */
   function goToNew(line: number, place = 0): void {
-    if (tavrikIsOnMobile) return
+    if (tavrikIsOnMobile || (document.activeElement?.matches('input') && picker?.contains(document.activeElement)))
+      return
     scope.after(0, () =>
       picker?.querySelectorAll('.tavrik-ui-date-time-input')[line]?.querySelectorAll('input')[place]?.select(),
     )
@@ -94,6 +100,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
         label={label}
         showLabel={isRange || hasDuration}
         showTime={hasTime}
+        isTimeAdded$={props.canAddTime$.getValue() ? isTimeSelection$ : undefined}
         active={isRange && selectionMode$.getValue() === mode}
         onFocus={() => selectionMode$.setValue(mode)}
       />

@@ -59,3 +59,12 @@ export function readTypedTime(typed: string): { hour: number; minute: number } |
   const minute = Number(minutes)
   return hour < 24 && minute < 60 ? { hour, minute } : undefined
 }
+
+const timeBehindDay = /^(.*[^\s,])[\s,]+(\d{1,2}:\d{2}\s*(?:[ap]\.?m\.?)?)(?:\s*uhr)?\s*$/i
+
+/** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
+export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
+  const [, day = typed, clock = ''] = timeBehindDay.exec(typed) ?? []
+  const time = readTypedTime(clock)
+  return time ? { day, time } : { day: typed }
+}
