@@ -62,9 +62,20 @@ export async function reachByKeys(control: Locator): Promise<void> {
   await control.focus()
 }
 
+let tappedAt = 0
+/**
+ * A tap that follows another one at once, at the same place, counts as the same one made twice. A person's finger needs
+ * longer to mean another control; here the page may have scrolled it there within a moment.
+ */
+export async function tap(page: Page, act: () => Promise<unknown>): Promise<void> {
+  await page.waitForTimeout(Math.max(0, tappedAt + 400 - performance.now()))
+  await act()
+  tappedAt = performance.now()
+}
+
 export async function press(control: Locator, way: InputMethod): Promise<void> {
   if (way === 'mouse') await control.click()
-  else if (way === 'finger') await control.tap()
+  else if (way === 'finger') await tap(control.page(), () => control.tap())
   else await reachByKeys(control).then(() => control.page().keyboard.press('Space'))
 }
 

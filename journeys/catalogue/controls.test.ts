@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
-import { frames, type InputMethod, nameOf, openCatalogue, press, reachByKeys, ways } from './catalogue'
+import { frames, type InputMethod, nameOf, openCatalogue, press, reachByKeys, tap, ways } from './catalogue'
 
 const stateOf = (control: Locator) =>
   control.evaluate(element => {
@@ -37,7 +37,8 @@ const kinds: [selector: string, use: (control: Locator, way: InputMethod) => Pro
         height: number
       }
       const at = [x + Math.max(width * 0.3, 50), y + height / 2] as const
-      return way === 'mouse' ? control.page().mouse.click(...at) : control.page().touchscreen.tap(...at)
+      const page = control.page()
+      return way === 'mouse' ? page.mouse.click(...at) : tap(page, () => page.touchscreen.tap(...at))
     },
   ],
   [
