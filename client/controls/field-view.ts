@@ -77,6 +77,8 @@ export interface RowProps {
   opensPicker?: 'always' | 'whenEmpty'
   /** Further dialogs become pages of the one with this key. */
   dialogContainerKey?: string
+  /** Something was chosen in its picker. */
+  onPicked?: () => void
 }
 
 /** Edits a value without an entry: in filters, bulk changes, defaults, automations and forms. Saves nothing itself. */

@@ -92,6 +92,7 @@ export const DependenciesElementControlRows = component<RowProps>(
       )
     }
     async function add(entry: ListEntry, mode: Mode): Promise<void> {
+      props.onPicked()
       const { entry: shown, context } = peek(cell$)
       const [source, target] = mode === 'previous' ? [shown, entry] : [entry, shown]
       isUpdating$.setValue(true)

@@ -1,5 +1,8 @@
 import type { Scope } from '#client/core'
 
+const isPlainTab = ({ key, shiftKey, ctrlKey, altKey, metaKey, defaultPrevented }: KeyboardEvent) =>
+  key === 'Tab' && !(shiftKey || ctrlKey || altKey || metaKey || defaultPrevented)
+
 interface PickerOverCell {
   /** Answers whether Tab leads on to the next cell. */
   onTab: () => boolean | undefined
@@ -14,11 +17,36 @@ interface PickerOverCell {
  */
 export function leaveByTab(scope: Scope, { onTab, hasChosen, close }: PickerOverCell): void {
   scope.listen<KeyboardEvent>(document, 'keydown', event => {
-    const { key, target, shiftKey, ctrlKey, altKey, metaKey, defaultPrevented } = event
-    if (key !== 'Tab' || shiftKey || ctrlKey || altKey || metaKey || defaultPrevented) return
+    const { target } = event
+    if (!isPlainTab(event)) return
     if (!(target instanceof HTMLInputElement && target.role === 'combobox')) return
     if ((target.value && !hasChosen()) || !onTab()) return
     event.preventDefault()
     close()
   })
+}
+
+/**
+ * For a cell that can hold several entries and stays open for the next: Tab right behind a choice means the next cell.
+ * After any other key or press it walks through the buttons. Call the answer when something was chosen.
+ */
+export function leaveByTabBehindChoice(
+  scope: Scope,
+  { onTab, close }: Pick<PickerOverCell, 'onTab' | 'close'>,
+): () => void {
+  let hasJustChosen = false
+  const handle = (event: KeyboardEvent | PointerEvent) => {
+    const isLeaving = hasJustChosen && event instanceof KeyboardEvent && isPlainTab(event)
+    hasJustChosen = false
+    if (!isLeaving || !onTab()) return
+    event.preventDefault()
+    event.stopPropagation()
+    close()
+  }
+  // Before the dialog keeps the focus inside.
+  scope.listen(document, 'keydown', handle, { capture: true })
+  scope.listen(document, 'pointerdown', handle, { capture: true })
+  return () => {
+    hasJustChosen = true
+  }
 }

@@ -58,5 +58,5 @@ export async function openCellDialog(
     const seen = !changes.textType && { seen: valuesFor(element, { text }) }
     return Object.keys(changes).length ? context.save(entry, { ...valuesFor(element, changes), ...seen }) : null
   }
-  return dialogs.show('ElementControlDialog', { list, element, entry, isTyped }, over)
+  return dialogs.show('ElementControlDialog', { list, element, entry, isTyped, onTab }, over)
 }

@@ -102,6 +102,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
     /** Null: the way back led out of the picker. */
     const addReferenceEntry = (entry: ListEntry | null) => {
+      if (entry) props.onPicked()
       if (entry && !peek(references$).includes(entry.uuid)) void write([...peek(references$), entry.uuid])
     }
     const remove = ({ uuid }: ReferencedEntry) => void write(peek(references$).filter(other => other !== uuid))

@@ -24,6 +24,7 @@ export const ElementControlRows = component<RowProps>('tavrikElementControlRows'
       showElementIcon: props.showElementIcon$.getValue(),
       opensPicker: props.opensPicker$.getValue(),
       dialogContainerKey: props.dialogContainerKey$.getValue(),
+      onPicked: props.onPicked,
     }
     return <ShownLater key={element.elementcategory} of={{ open: Row }} attributes={attributes} />
   }

@@ -2,6 +2,7 @@ import { device, ObservableValue, peek } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { leaveByTabBehindChoice } from '../edit/leave-by-tab'
 import { ElementControlRows } from './element-control-rows'
 
 export interface ElementControlInput {
@@ -11,13 +12,15 @@ export interface ElementControlInput {
   isReadOnly?: boolean
   /** Begins with a search, also where something is chosen already. */
   isTyped?: boolean
+  /** Over a cell: whether Tab leads on to the next one. */
+  onTab?(): boolean
 }
 
 /** One field of an entry by itself, as its details show it: over a cell that has no room for the value. */
 export const ElementControlDialog = defineDialog<ElementControlInput, null>(
   'ElementControlDialog',
   { size: 'small', isForm: true, submitOnEnter: true },
-  ({ list$, element$, entry$, isReadOnly$, isTyped$ }, scope, $dialog) => {
+  ({ list$, element$, entry$, isReadOnly$, isTyped$, onTab }, scope, $dialog) => {
     const given = peek(entry$)
     const shown$ = ObservableValue<ListEntry>(given)
     const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
@@ -25,6 +28,7 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     // Everything here is saved at once.
     $dialog.onSubmit(resolve => resolve(null))
+    const onPicked = leaveByTabBehindChoice(scope, { onTab: () => onTab(), close: () => void $dialog.finish(null) })
     return () => (
       <>
         <DialogHeader title={element$.getValue().name} />
@@ -36,6 +40,7 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
             isReadOnly$={isReadOnly$ as never}
             opensPicker={peek(isTyped$) ? 'always' : 'whenEmpty'}
             dialogContainerKey={$dialog.containerKey}
+            onPicked={onPicked}
           />
         </DialogContent>
       </>

@@ -58,6 +58,7 @@ export const SubentriesElementControlRows = component<RowProps>(
     const accessorOf = ({ uuid }: ListEntry) => store.entry({ listId, uuid })
     const isUpdating$ = ObservableValue(false)
     async function addEntryToReferences({ uuid }: ListEntry): Promise<void> {
+      props.onPicked()
       const references = entry$.getValue()[keys.references] ?? []
       if (references.includes(uuid)) return
       isUpdating$.setValue(true)

@@ -547,3 +547,16 @@ test('a cell that is pressed, and opened once more by Enter before its dialog is
   await painted()
   expect(findChosen()).toEqual(['Doing'])
 })
+
+test('Tab leads from an entry that was just chosen to the next cell', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), tenant, ...elements.slice(1, 2)])
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo tenant')
+  await userEvent.keyboard('labe')
+  await expect.poll(() => page.getByRole('option').elements()[0]?.textContent).toContain('Label')
+  await userEvent.keyboard('{Enter}{Tab}7{Tab}')
+  await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
+  expect((await stored('Logo')).tenant_references).toEqual(['Label'])
+})
