@@ -34,6 +34,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   ],
   notificationMails: ['notificationId, isUrgent, created_at', 'notificationMails WHERE userId = ?1'],
   subscriptions: ['listId, filterId, listEntryId, created_at', 'subscriptions WHERE userId = ?1'],
+  unfollowedEntries: ['listEntryId, unfollowed_at', 'unfollowedEntries WHERE userId = ?1'],
   reminders: [
     'listId, entryUuid, elementId, "offset", alarmDate, date, checked_at, created_at, deprecated_at',
     'reminders WHERE userId = ?1',

@@ -63,15 +63,48 @@ describe('what Jonas is told', () => {
     ],
     [
       'what is said in an entry that he made, or after him, as many write their answers',
-      async ({ asJonas, say, act, listId, entry }) => {
+      async ({ asJonas, say, act, runtime, listId, entry }) => {
         const own = createUUID()
         await asJonas('CREATE_LIST_ENTRY', { listId, uuid: own }, {})
-        await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: own, uuid: createUUID() }, { message: 'Why?' })
+        await act('PUBLISH_LIST', { id: listId }, { roleId: 'commentOnlyListUser' })
+        for (const [by, message] of [[runtime.actAs({}), 'When?'] as const, [act, 'Why?'] as const])
+          await by('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: own, uuid: createUUID() }, { message })
         const place = { listId, listEntryUuid: entry.uuid }
         await asJonas('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message: 'Which milk?' })
-        await say('Oat')
+        const { uuid: parentUUID } = await say('Oat')
+        await act('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message: 'Two litres', parentUUID })
       },
-      [{ activityMessage: 'Why?' }, { notificationType: 'subscription', activityMessage: 'Oat' }],
+      ['When?', 'Why?', 'Oat', 'Two litres'].map(activityMessage => ({
+        notificationType: 'subscription',
+        activityMessage,
+      })),
+    ],
+    [
+      'nothing more of an entry that he has stopped following, wherever it goes, until he speaks there again',
+      async ({ ask, asJonas, jonas, act, say, list, one, listId, entry, assigned, workspaceId }) => {
+        const given = { name: 'Later', resourceType: 'taskList' } as const
+        const { id } = await ask('POST workspaces/:workspaceAllId/lists', given, { workspaceAllId: workspaceId })
+        await act('CREATE_LIST_ACCESS', { listId: id }, { uuid: createUUID(), userUUID: jonas.uuid })
+        await act('UPDATE_LIST_ENTRY', one, assigned)
+        const speak = (message: string, place: { listId: number; listEntryUuid: string }, as = asJonas) =>
+          as('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message })
+        await speak('Which milk?', { listId, listEntryUuid: entry.uuid })
+        const followed = { ...list, entryAllId: entry.uuid }
+        await jonas.ask('DELETE users/me/subscriptions/lists/:listAllId/entries/:entryAllId', followed)
+        await say('Oat')
+        const move = { listEntryUuids: [entry.uuid], targetListId: id, deprecateSourceEntries: true }
+        await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, move)
+        const [moved] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: id })
+        const there = { listId: id, listEntryUuid: moved?.uuid as string }
+        await speak('Two litres', there, act)
+        await speak('Only one?', there)
+        await speak('Yes, one', there, act)
+      },
+      [
+        { notificationType: 'listShare' },
+        { notificationType: 'personAdded' },
+        { notificationType: 'subscription', activityMessage: 'Yes, one' },
+      ],
     ],
     [
       'a mention that an edit brings, and no other edit',

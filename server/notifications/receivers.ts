@@ -25,7 +25,7 @@ import { heldLists } from '../entries/held-lists'
 import { findAwaiting } from '../entries/waiting'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
-import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
+import { findFollowers, findUnfollowed, followWhenAssigned } from '../subscriptions/subscriptions'
 import { continueNotice, continueValue, dropTakenBack } from './continued'
 import { seesNotification } from './inbox'
 import { timeToRead } from './mails'
@@ -78,31 +78,40 @@ function findMentioned(database: Database, { before, after }: ActivityChange): C
   return all(userIds, MENTION)
 }
 
+/** Whoever has no account asks, too. What an automation writes is for who follows the entry. */
+const ofGuests: readonly string[] = [originProviders.public.id, originProviders.passwordAccess.id]
+
 /**
  * Many people write their answer as a comment of its own. So it is for all who have spoken there, and the first word for
- * whoever made the entry.
+ * whoever made the entry. Whoever has stopped following it since wants to hear no more.
  */
 function findOthersInTalk(database: Database, comment: Activity): readonly number[] {
-  const { id, userId, listId, listEntryId, listEntryUUID } = comment
-  if (!id || !userId || !listId || !listEntryId || !listEntryUUID) return []
+  const { id, userId, originProvider = '', listId, listEntryId, listEntryUUID } = comment
+  const isOfPerson = userId || ofGuests.includes(originProvider as string)
+  if (!isOfPerson || !id || !listId || !listEntryId || !listEntryUUID) return []
+  const unfollowed = findUnfollowed(database, listEntryId)
   const spoken = database
     .prepare(
-      'SELECT DISTINCT userId FROM activities WHERE listEntryId = ? AND type = ? AND id < ? AND userId <> ? AND deprecated_at IS NULL',
+      `SELECT userId, MAX(happened_at) AS at FROM activities
+        WHERE listEntryId = ? AND type = ? AND id < ? AND userId <> ? AND deprecated_at IS NULL GROUP BY userId`,
     )
-    .all(listEntryId, TYPE.COMMENT, id, userId) as { userId: number }[]
-  if (spoken.length) return spoken.map(each => each.userId)
+    .all(listEntryId, TYPE.COMMENT, id, userId ?? 0) as { userId: number; at: string }[]
+  const present = spoken.filter(each => (unfollowed.get(each.userId) ?? '') < each.at)
+  if (present.length) return present.map(each => each.userId)
   const maker = heldLists(database).open(listId).get(listEntryUUID)?.created_by
-  return maker ? [maker] : []
+  return maker && !unfollowed.has(maker) ? [maker] : []
 }
 
-/** Whoever is answered hears of it, whether they follow the entry or not. */
+/**
+ * Whoever is answered hears of it, whether they follow the entry or not. So do the others there: an answer that begins in
+ * the inbox quotes one of them.
+ */
 function findAnswered(database: Database, comment: Activity): Candidate[] {
   const { parentUUID, listId, workspaceId } = comment
-  if (!parentUUID) return all(findOthersInTalk(database, comment), SUBSCRIPTION)
-  const parent = findActivity(database, parentUUID)
-  if (!parent?.userId) return []
-  const isHere = listId ? parent.listId === listId : !parent.listId && parent.workspaceId === workspaceId
-  return isHere ? all([parent.userId], SUBSCRIPTION) : []
+  const parent = parentUUID ? findActivity(database, parentUUID) : undefined
+  const isHere = parent && (listId ? parent.listId === listId : !parent.listId && parent.workspaceId === workspaceId)
+  const answered = isHere && parent.userId ? [parent.userId] : []
+  return all(union(answered, findOthersInTalk(database, comment)), SUBSCRIPTION)
 }
 
 function findReactedTo({ before, after }: ActivityChange): Candidate[] {

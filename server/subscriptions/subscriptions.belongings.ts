@@ -13,10 +13,23 @@ function followOn(what: BelongingContext, { original, copy }: Successor, leave =
   })
 }
 
+function leadUnfollowed({ database }: BelongingContext, { original, copy }: Successor): void {
+  database
+    .prepare(
+      `INSERT OR REPLACE INTO unfollowedEntries (listEntryId, userId, unfollowed_at)
+        SELECT ?, userId, unfollowed_at FROM unfollowedEntries WHERE listEntryId = ?`,
+    )
+    .run(copy.id as number, original.id as number)
+}
+
 export default defineBelongings({
-  tables: ['subscriptions'],
+  tables: ['subscriptions', 'unfollowedEntries'],
   entry: {
-    moved: (what, successors) => successors.flatMap(each => followOn(what, each, true)),
+    moved: (what, successors) =>
+      successors.flatMap(each => {
+        leadUnfollowed(what, each)
+        return followOn(what, each, true)
+      }),
     copied: 'stays',
     repeated: (what, successors) => successors.flatMap(each => followOn(what, each)),
     archived: 'follows',

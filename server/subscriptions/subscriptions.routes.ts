@@ -10,7 +10,14 @@ import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord, getId } from '../lists/records'
 import { listTarget, permits, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
-import { findFilter, findSubscription, follow, type SubscriptionTarget, subscriptions, unfollow } from './subscriptions'
+import {
+  findFilter,
+  findSubscription,
+  follow,
+  type SubscriptionTarget,
+  subscriptions,
+  unfollowForGood,
+} from './subscriptions'
 
 const namesOfList = ['id', 'uuid', 'shortId', 'name', 'resourceType', 'itemName', 'itemNamePlural'] as const
 const namesOfEntry = ['id', 'uuid', 'shortId', 'listId', 'displayString'] as const
@@ -58,7 +65,8 @@ function readAll({ database, caller, user }: AnyCall & { user: User }): Subscrip
 
 const read = (call: Call) => findSubscription(call.database, call.user.id, getFollowed(call))
 const add = (call: Call) => call.write(({ now }) => follow({ ...call, now }, call.user.id, getFollowed(call)))
-const remove = (call: Call) => call.write(() => unfollow(call.database, call.user.id, getFollowed(call)))
+const remove = (call: Call) =>
+  call.write(({ now }) => unfollowForGood({ ...call, now }, call.user.id, getFollowed(call)))
 
 export default defineRoutes({
   'GET users/me/subscriptions': readAll,

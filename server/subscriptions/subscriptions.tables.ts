@@ -8,4 +8,7 @@ export default defineTables('subscriptions', [
   CREATE INDEX subscriptionsOfUser ON subscriptions (userId, listId, listEntryId);
   CREATE INDEX subscriptionsOfList ON subscriptions (listId) WHERE listEntryId IS NULL;
   CREATE INDEX subscriptionsOfEntry ON subscriptions (listEntryId)`,
+  `CREATE TABLE unfollowedEntries (
+    listEntryId INTEGER NOT NULL REFERENCES entries ON DELETE CASCADE, userId INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    unfollowed_at TEXT NOT NULL, PRIMARY KEY (listEntryId, userId)) STRICT, WITHOUT ROWID`,
 ])

@@ -56,6 +56,27 @@ export function unfollow(
   return { result: before, changes: before ? [{ resource: 'SUBSCRIPTION', before }] : [] }
 }
 
+/** By themselves: they no longer want to hear of the entry, also where they have spoken there. */
+export function unfollowForGood(
+  { database, now }: SystemWrite,
+  userId: number,
+  followed: SubscriptionTarget,
+): SubscriptionResult<Subscription | undefined> {
+  if (followed.listEntryId)
+    database
+      .prepare('INSERT OR REPLACE INTO unfollowedEntries (listEntryId, userId, unfollowed_at) VALUES (?, ?, ?)')
+      .run(followed.listEntryId, userId, now)
+  return unfollow(database, userId, followed)
+}
+
+/** Who has stopped following the entry, and when. */
+export function findUnfollowed(database: Database, listEntryId: number): ReadonlyMap<number, string> {
+  const rows = database
+    .prepare('SELECT userId, unfollowed_at FROM unfollowedEntries WHERE listEntryId = ?')
+    .all(listEntryId) as { userId: number; unfollowed_at: string }[]
+  return new Map(rows.map(({ userId, unfollowed_at }) => [userId, unfollowed_at]))
+}
+
 export const followWhenAssigned = (
   writing: SystemWrite,
   { id, settings }: User,
