@@ -131,8 +131,8 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
   return () => (
     <>
       {tavrikIsOnMobilePhone ? (
-        // Beside the names of the views there is no room for them.
-        !isGuest && <div class="ui-bar tavrik-form-tools">{drawTools()}</div>
+        // Beside the names of the views there is no room for them. Whoever only sees the results has none.
+        getModes().length > 1 && <div class="ui-bar tavrik-form-tools">{drawTools()}</div>
       ) : (
         <TavPortal to={navigationBarRegions.viewSpecific} priority={1}>
           {drawTools}
