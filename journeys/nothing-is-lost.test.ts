@@ -8,6 +8,7 @@ import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
+import { press, useMenu } from './account-steps'
 import { browser, client, maxTestWaitMs, putOnDevice, tokenCookieFor } from './testing'
 
 /** The store runs in the page, so that a test can reach its database and its requests. Jonas works in Mara's list. */
@@ -92,17 +93,24 @@ async function readStorage(): Promise<string> {
   return JSON.stringify(all, (_, value) => (value instanceof Map ? [...value] : value))
 }
 
-/** From now on the browser does this in the place of such writes. */
-const breakWrites = (page: Page, database: string, method: 'put' | 'delete', error: string) =>
+/** The browser does this in the place of such writes, from now on or `once`. */
+const breakWrites = (
+  page: Page,
+  database: string,
+  method: 'put' | 'delete' | 'clear',
+  error: string,
+  times: 'always' | 'once' = 'always',
+) =>
   page.evaluate(
-    ([database, method, error]) => {
+    ([database, method, error, times]) => {
       const write = IDBObjectStore.prototype[method] as (...given: unknown[]) => never
       IDBObjectStore.prototype[method] = function (this: IDBObjectStore, ...given: unknown[]) {
-        if (this.transaction.db.name === database) throw new DOMException('No', error)
-        return write.apply(this, given)
+        if (this.transaction.db.name !== database) return write.apply(this, given)
+        if (times === 'once') IDBObjectStore.prototype[method] = write
+        throw new DOMException('No', error)
       }
     },
-    [database, method, error] as const,
+    [database, method, error, times] as const,
   )
 
 async function renameOffline({ faults, rename }: Device): Promise<void> {
@@ -375,3 +383,22 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
   await leave(device).catch(() => {})
   await expect.poll(() => find().catch(String)).toEqual([])
 })
+
+test.each([
+  ['what was typed when a window crashed', 'tavrik-typing', 'delete'],
+  ['the copies of his lists', 'tavrik-offline-storage', 'clear'],
+] as const)(
+  'somebody who signs out hears that the browser did not delete %s, and can try again',
+  async (_case, database, method) => {
+    const { page, readAll } = await openDevice()
+    await expect.poll(() => page.evaluate(async () => JSON.stringify(await indexedDB.databases()))).toContain('typing')
+    const { uuid } = await page.evaluate(() => tavrik.currentUser().load())
+    await putOnDevice(page, 'tavrik-typing', 'windows', { crashed: { userUuid: uuid, texts: ['Order the ropes'] } })
+    await breakWrites(page, database, method, 'UnknownError', 'once')
+    await useMenu(page, 'Sign out')
+    await page.getByText('Your data is still on this device').waitFor()
+    await press(page, 'Try again')
+    await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+    expect((await readAll()).match(/Order the ropes|Milk|Lindqvist/g)).toBeNull()
+  },
+)

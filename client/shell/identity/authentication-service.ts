@@ -26,7 +26,7 @@ import { isPublicHost, readCookie } from '../sign-in'
 import { holdUser } from './held-user'
 import { findNextState, findStateName, leaveForSignIn } from './next-state'
 import { makeOutsideAlerts } from './outside-changes'
-import { isSignOutConfirmed } from './sign-out'
+import { emptyDevice, isSignOutConfirmed } from './sign-out'
 import { keepTokenCopies, spareTokenKey } from './token-copies'
 import { makeUserSettings, type UserSettingsService } from './user-settings'
 
@@ -75,7 +75,7 @@ export interface AuthenticationService extends UserSettingsService {
    * sign-in screen or with the present address. Settles only when they have chosen to stay.
    */
   signOut(given?: { staysHere?: boolean }): Promise<void>
-  /** Drops what is not sent yet, without a question. */
+  /** Drops what is not sent yet, without a question. Rejects when something of theirs stays on this device. */
   logout(): Promise<null>
   logoutOtherDevices(): Promise<null>
   sanitizeNextState(value: string | null | undefined): string | null
@@ -155,7 +155,12 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
   }
 
   async function logout(): Promise<null> {
-    await held.asOwn(() => TavrikStore.logout())
+    const user = peek(user$)
+    try {
+      await held.asOwn(() => TavrikStore.logout())
+    } finally {
+      if (user) await (await import('../updates/typed-copies')).deleteTypedCopies(user.uuid)
+    }
     Injector.get('DesktopShell').closeOtherWindows?.()
     return null
   }
@@ -237,7 +242,7 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
       await findService(Injector, 'OtherWindowsService')?.saveTyped()
       if (!(await isSignOutConfirmed(needed))) return
       isLeaving = true
-      await logout()
+      await emptyDevice(logout, needed)
       if (staysHere) location.reload()
       else leaveForSignIn(TavrikRouter)
       // Nothing is to go on in a page that is on its way out.

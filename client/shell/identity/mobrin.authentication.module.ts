@@ -1,5 +1,6 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/shell.identity.json'
+import type signOutTexts from '#localization/en/sign-out.json'
 import { authenticationNeeds, makeAuthenticationService } from './authentication-service'
 import { makeDraftStorageService } from './draft-storage'
 
@@ -20,6 +21,7 @@ export default module('mobrin.authentication', { requires: ['tavgular'] })
   })
 
 declare module '#client/core' {
-  interface Texts extends IdentityTexts {}
+  interface Texts extends IdentityTexts, SignOutTexts {}
 }
 type IdentityTexts = typeof texts
+type SignOutTexts = typeof signOutTexts

@@ -4,6 +4,7 @@ import { isByPerson } from '../errors/follow-queue'
 import type { OutsideChange } from './held-user'
 import { keepTyped } from './keep-typed'
 import { leaveForSignIn } from './next-state'
+import { emptyDevice } from './sign-out'
 
 export function makeOutsideAlerts({
   TavrikStore,
@@ -25,7 +26,7 @@ export function makeOutsideAlerts({
     // What the server sent leaves the device. What it has not received waits for the user's return, and nothing more is
     // taken from this page. Whoever has signed in elsewhere meanwhile stays.
     const present = TavrikStore.accessToken().get()
-    if (!present || present === token) await TavrikStore.internalLogout()
+    if (!present || present === token) await emptyDevice(() => TavrikStore.internalLogout(), { Injector })
     await Injector.get('TavrikLanguageService').isReady()
     await alert(
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),

@@ -34,3 +34,22 @@ export async function isSignOutConfirmed(needed: Needs<'TavrikStore' | 'Injector
     cancelButtonText: text('SIGN_OUT.STAY'),
   })
 }
+
+/**
+ * What the browser does not delete stays for whoever uses this device next. So the user hears of it, and can try again.
+ */
+export async function emptyDevice(empty: () => Promise<unknown>, { Injector }: Needs<'Injector'>): Promise<void> {
+  try {
+    await empty()
+  } catch (error) {
+    console.error('The device was not emptied', error)
+    await Injector.get('TavrikLanguageService').isReady()
+    const triesAgain = await Injector.get('TavrikConfirmService').confirmAsBoolean({
+      title: text('SIGN_OUT.LEFT.TITLE'),
+      text: text('SIGN_OUT.LEFT.TEXT'),
+      okButtonText: text('BUTTONS.TRY_AGAIN'),
+      cancelButtonText: text('BUTTONS.CONTINUE'),
+    })
+    if (triesAgain) await emptyDevice(empty, { Injector })
+  }
+}

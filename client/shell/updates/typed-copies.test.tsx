@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { ObservableValue, peek, Scope } from '#client/core'
 import { pageServices } from '../../core/testing'
 import toasts from '../../ui/toast/tavrik.ui.module'
-import { keepTypedCopies } from './typed-copies'
+import { deleteTypedCopies, keepTypedCopies } from './typed-copies'
 import { noteTyping } from './unsaved-text'
 
 async function openWindow(uuid: string) {
@@ -13,13 +13,22 @@ async function openWindow(uuid: string) {
   const ToastService = application.get('ToastService')
   const PageScope = new Scope('window')
   onTestFinished(() => PageScope.end())
-  const currentUser$ = ObservableValue<object | null>({ uuid })
+  const currentUser$ = ObservableValue({ uuid })
+  const isAuthenticated$ = ObservableValue(true)
   const Areas = { addAfterHome() {} }
-  await keepTypedCopies({ AuthenticationService: { currentUser$ }, ToastService, Areas, PageScope } as never)
+  await keepTypedCopies({
+    AuthenticationService: { currentUser$, isAuthenticated$ },
+    ToastService,
+    Areas,
+    PageScope,
+  } as never)
   return {
     offered: () => peek(ToastService.toasts$).map(({ message }) => message),
     read: () => peek(ToastService.toasts$)[0]?.dismiss(),
-    signOut: () => currentUser$.setValue(null),
+    async signOut() {
+      isAuthenticated$.setValue(false)
+      await deleteTypedCopies(uuid)
+    },
     /** No event tells of it. */
     crash: () => PageScope.end(),
   }
@@ -62,6 +71,9 @@ test('what stood unsaved in a window that crashed is offered to its author, unti
 
   document.body.append(form)
   await type(' and the buoys')
-  next.signOut()
-  await expect.poll(readDevice).toBe('[]')
+  await jonas.signOut()
+  expect(await readDevice()).toContain('buoys')
+  await beside.signOut()
+  await next.signOut()
+  expect(await readDevice()).toBe('[]')
 })

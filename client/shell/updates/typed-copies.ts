@@ -44,17 +44,30 @@ const readUnsavedTexts = (): string[] =>
     )
     .filter(Boolean)
 
+const open = () => openDB<Copies>('tavrik-typing', 1, { upgrade: opened => void opened.createObjectStore('windows') })
+
+/** For whoever signs out, in all windows. What others have typed waits for them. */
+export async function deleteTypedCopies(ofUser: string): Promise<void> {
+  // A browser that keeps nothing has no copies either.
+  const database = await open().catch(() => undefined)
+  if (!database) return
+  const { store, done } = database.transaction('windows', 'readwrite')
+  const deleteAll = async () => {
+    for (const key of await store.getAllKeys()) if ((await store.get(key))?.userUuid === ofUser) await store.delete(key)
+  }
+  await Promise.all([deleteAll(), done]).finally(() => database.close())
+}
+
 type Dependencies = Needs<'AuthenticationService' | 'ToastService' | 'Areas' | 'PageScope'>
 
 export async function keepTypedCopies({
-  AuthenticationService: { currentUser$ },
+  AuthenticationService: { currentUser$, isAuthenticated$ },
   ToastService,
   Areas,
   PageScope,
 }: Dependencies): Promise<void> {
   // Without locks nobody could tell a window that is gone from one in which somebody still writes.
   if (!navigator.locks) return
-  const open = () => openDB<Copies>('tavrik-typing', 1, { upgrade: opened => void opened.createObjectStore('windows') })
   let database = await open()
   PageScope.own(() => database.close())
   const ownWindow = createUUID()
@@ -73,6 +86,8 @@ export async function keepTypedCopies({
     const userUuid = peek(currentUser$)?.uuid
     const next = JSON.stringify(texts)
     if (next === written || !userUuid) return
+    // This page still knows who has signed out.
+    if (texts.length && !peek(isAuthenticated$)) return
     written = next
     const transaction = database.transaction('windows', 'readwrite')
     const { store } = transaction
@@ -130,8 +145,6 @@ export async function keepTypedCopies({
   PageScope.own(
     currentUser$.onChange((user, before) => {
       if (user && user.uuid !== before?.uuid) void offerTextsOfGoneWindows(user.uuid).catch(() => {})
-      // Nothing of a user's work stays on the device of whoever has signed out.
-      if (!user && before) void database.clear('windows').catch(() => {})
     }),
   )
   const user = peek(currentUser$)
