@@ -4,7 +4,7 @@ import type { EntryValues } from '#contract/entries'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-test('what is typed for many entries and is no number empties none of them', async () => {
+test('what is typed for many entries and is no number empties none of them, and a press takes the change back', async () => {
   const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'budget')]
   const entries = [anEntry('Logo', { title_text: 'Logo', budget_number: 5 } as EntryValues)]
   const { application, store } = await openTestPage({ elements, entries })
@@ -29,7 +29,13 @@ test('what is typed for many entries and is no number empties none of them', asy
   await expect.poll(() => document.querySelector('[role=alertdialog]')).not.toBeNull()
   await userEvent.click(findButton())
   await changed
-  expect(await store.entry({ listId: 1, uuid: 'Logo' }).load()).toMatchObject({ budget_number: 12 })
+  const load = () => store.entry({ listId: 1, uuid: 'Logo' }).load()
+  expect(await load()).toMatchObject({ budget_number: 12 })
+
+  const findUndo = () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Undo')
+  await expect.poll(findUndo).toBeDefined()
+  await userEvent.click(findUndo() as Element)
+  await expect.poll(load).toMatchObject({ budget_number: 5 })
 })
 
 test('whoever chooses another field goes on with its value, and learns that nothing was typed', async () => {

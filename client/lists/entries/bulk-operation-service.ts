@@ -3,7 +3,7 @@
  * The entries are the selected ones, those that are named, or all that pass a filter but those named.
  * Always true: an empty selection changes nothing.
  */
-import { type Injector, text } from '#client/core'
+import { carryOut, type Injector, text } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
@@ -12,6 +12,7 @@ import { type Elementcategory, elementcategoriesByName } from '#shared/elements/
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
 import { archiveEntries } from './archive-entries'
 import { countEntries } from './count-entries'
@@ -59,6 +60,8 @@ interface ValueChange {
   filter: AnyFilter
   returnLimit?: number
   useSelection?: boolean
+  /** By which the change can be taken back, whatever was done since. */
+  step?: string
 }
 interface ValueQuestion {
   list: List
@@ -128,7 +131,8 @@ export function makeBulkOperationService(injector: Injector) {
       value: asStored(isReplacing ? valueToReplace : valueToSet),
       ...(isReplacing && { replaceWith: asStored(valueToSet) }),
     })
-    return toasts.createSpinner(store.dispatch(action), { title: text('BULK_OPERATIONS.CHANGING_VALUES') })
+    const dispatched = store.dispatch(action, { undoAs: { step: change.step } })
+    return toasts.createSpinner(dispatched, { title: text('BULK_OPERATIONS.CHANGING_VALUES') })
   }
 
   async function openModalAndSetValues(question: ValueQuestion): Promise<unknown> {
@@ -148,23 +152,32 @@ export function makeBulkOperationService(injector: Injector) {
       : listEntriesFilteredTotal
     if (!count) return undefined
     const isNamed = useSelection && !selection.getSelectAllFlag({ listId })
+    const canBeUndone = count <= maxUndoableEntries && (isNamed || (await store.isListAvailableOffline({ listId })))
     const { mode, listElement, value, replaceWith } = await openSetValueDialog({
       list,
       listElements,
       selectedListElement,
       filteredItemCount: listEntriesFilteredTotal,
       numberOfSelectedListEntries: useSelection ? count : 0,
-      canBeUndone: count <= maxUndoableEntries && (isNamed || (await store.isListAvailableOffline({ listId }))),
+      canBeUndone,
     })
     const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
-    return setValuesOfListEntriesViaFilter({
+    const step = createUUID()
+    const result = await setValuesOfListEntriesViaFilter({
       list,
       listElement,
       filter,
       bulkOperationMode: mode,
       useSelection,
+      step,
       ...values,
     })
+    // Phones and tablets have no keys for it.
+    if (canBeUndone)
+      toasts.success(text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, count) }), {
+        action: { title: text('LIST.UNDO'), isUndo: true, onPress: () => carryOut(store.discard(step)) },
+      })
+    return result
   }
 
   async function deprecateListEntriesViaFilter(
