@@ -24,12 +24,14 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   const listId = list.id
   const fields = await ask('GET lists/:listAllId/elements', { listAllId: listId })
   const field = (role: string) => fields.find(({ resourceRole }) => resourceRole === role)
-  const today = new Date().toISOString().slice(0, 10)
   const [first] = await Promise.all(
     ['Poster', 'Flyer'].map(title =>
       ask(
         'POST lists/:listAllId/entries',
-        { [`${field('title')?.uuid}_text`]: title, [`${field('dueDate')?.uuid}_date`]: today } as object as NewEntry,
+        {
+          [`${field('title')?.uuid}_text`]: title,
+          [`${field('dueDate')?.uuid}_date`]: '2131-03-03',
+        } as object as NewEntry,
         { listAllId: listId },
       ),
     ),
@@ -38,7 +40,7 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   const page = await app.visit('/home')
   await page.getByRole('button', { name: 'Show dashboard' }).click()
   const chart = page.getByRole('region', { name: 'Task status by list' })
-  const bar = chart.getByRole('button', { name: /Launch, Due today/ })
+  const bar = chart.getByRole('button', { name: /Launch, Upcoming/ })
   await expect.poll(() => bar.textContent()).toContain('2')
 
   // What stands there moves down.

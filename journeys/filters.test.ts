@@ -29,7 +29,8 @@ const terms: Record<string, [setValue: (page: Page) => Promise<unknown>, count: 
   Title: [write('wordmark'), 2],
   Status: [page => press(page, 'In progress'), 3],
   'Assigned to': [choose('Person', 'Amira'), 4],
-  Due: [choose('Any time', 'Today'), 2],
+  // What is due today would be another one after midnight.
+  Due: [choose('Any time', 'Empty'), 3],
   Budget: [write('500'), 4],
   Approved: [async () => {}, 15],
   Supplier: [choose('Entry', 'Fold & Sons'), 2],

@@ -481,9 +481,12 @@ test('one undo of a value of many leaves alone what a colleague has decided sinc
     expect(await read(index)).toEqual([value, value])
 
     // What was undone without a connection meets the other change only later.
-    mara.setOnline(index % 2 === 0)
-    const decide = { [`${element.uuid}_${key}`]: byColleague } as EntryValues
+    const hears = index % 2 === 0
+    mara.setOnline(hears)
+    const valueKey = `${element.uuid}_${key}` as keyof EntryValues
+    const decide = { [valueKey]: byColleague } as EntryValues
     await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', decide, { ...list, entryAllId: theirs })
+    if (hears) await vi.waitFor(() => expect(mara.find(theirs)?.[valueKey]).toEqual(byColleague), 60_000)
     const { addToTargetStack } = await store.revertAction({ uuid })
     mara.setOnline(true)
     await mara.catchUp()
@@ -493,7 +496,8 @@ test('one undo of a value of many leaves alone what a colleague has decided sinc
     await mara.catchUp()
     expect(await read(index)).toEqual([value, byColleague])
   }
-  expect(told()).toHaveLength(2 * cases.length)
+  // Where the undo knew of the other decision, what brings it back has nothing to do with that entry.
+  expect(told()).toHaveLength(cases.length + Math.floor(cases.length / 2))
   expect(told()[0]).toMatchObject({ workerErrorType: 'CHANGED_SINCE', data: { count: 1 } })
   mara.end()
 })
@@ -614,7 +618,10 @@ test('a task that its user gives away does not come back with the answer, when t
   })
   const giveAway: AnyAction = { action: 'UPDATE_LIST_ENTRY', identifiers: task, payload: toValue(people, []) }
   await optimisticState.dispatch({ ...giveAway, uuid: createUUID() } as never)
-  synchronization.eventuallySynchronizeListEntries({ listId })
+  // As long as the whole list waits to be looked at, its entries alone are not asked for.
+  const asking = setInterval(() => synchronization.eventuallySynchronizeListEntries({ listId }), 10)
+  await haveAsked.opened
+  clearInterval(asking)
   await vi.waitFor(() => expect(find()).toBeUndefined(), 60_000)
   mayArrive.open()
   await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), 60_000)
