@@ -43,6 +43,10 @@ test('of each priority the first change that has not failed is on its way, and n
   const statuses = (isOnline: boolean) => queue.map(action => findStatus(action, queue, isOnline))
   expect(statuses(true)).toEqual([undefined, 'SYNCHRONIZING', 'QUEUED', 'SYNCHRONIZING', 'TRANSACTION_IS_PENDING'])
   expect(statuses(false)).toEqual([undefined, 'QUEUED', 'QUEUED', 'QUEUED', 'TRANSACTION_IS_PENDING'])
+
+  // A photo that was taken without a connection lacks nothing else.
+  const photo = { error: new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord() } as QueuedAction
+  expect([false, true].map(isOnline => findStatus(photo, [photo], isOnline))).toEqual(['QUEUED', undefined])
 })
 
 test.each([

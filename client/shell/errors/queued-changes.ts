@@ -3,7 +3,12 @@
 import { isPlainObject } from 'es-toolkit'
 import { type TextKey, text } from '#client/core'
 import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
+
+/** It lacks nothing but a connection. Then the store sends it by itself. */
+const waitsForConnection = ({ error }: QueuedAction, isOnline: boolean): boolean =>
+  !isOnline && error ? TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE' : false
 
 /** Nothing for one that failed: its error says more. */
 export function findStatus(
@@ -12,6 +17,7 @@ export function findStatus(
   isOnline: boolean,
 ): TextKey | undefined {
   if (action.transactionId) return 'TRANSACTION_IS_PENDING'
+  if (waitsForConnection(action, isOnline)) return 'QUEUED'
   if (action.error) return undefined
   const next = queue.find(({ priority = 0, error }) => priority === (action.priority ?? 0) && !error)
   return isOnline && next === action ? 'SYNCHRONIZING' : 'QUEUED'
@@ -67,6 +73,12 @@ export function findTyped(action: TypedChange): string {
     ([key, value]) => isTyped(key, value) && !isWritten(key, action.about),
   )?.[1]
   return typed === undefined ? [...findRows(action), ...findChosen(action)].join('\n') : readTyped(typed)
+}
+
+/** What a file is called, where it is one that waits. */
+export const findFileName = ({ payload }: Pick<QueuedAction, 'payload'>): string | undefined => {
+  const { file } = (payload ?? {}) as { file?: unknown }
+  return file instanceof File ? file.name : undefined
 }
 
 /** All that would be lost with a change of an entry. */

@@ -16,7 +16,7 @@ import { shorten } from '#shared/text/shorten'
 import { getTranslatedErrorMessage } from './error-words'
 import { dropOrSayWhy } from './failed-actions'
 import { followQueue } from './follow-queue'
-import { findStatus, findTyped, nameChange, writeSupportMail } from './queued-changes'
+import { findFileName, findStatus, findTyped, nameChange, writeSupportMail } from './queued-changes'
 
 /** Mail programs cut off what is longer. */
 const maxMailLength = 1800
@@ -93,14 +93,16 @@ const QueuedChange = component<{ action: QueuedAction; status: ReturnType<typeof
       return (
         <ListRow title={nameChange(action)} right={status && text(status)}>
           <span class="ui-row__sub" dir="auto">
-            {shorten(findTyped(action) || action.about?.title)}
+            {shorten(findTyped(action) || findFileName(action) || action.about?.title)}
           </span>
           {!status && details && <span class="ui-field__error">{getTranslatedErrorMessage(details)}</span>}
           {action.error && (
             <span class="tavrik-queued-change__answers">
-              <Button size="s" onPress={() => void needed.TavrikStore.retryAction({ uuid })}>
-                {text('BUTTONS.TRY_AGAIN')}
-              </Button>
+              {status !== 'QUEUED' && (
+                <Button size="s" onPress={() => void needed.TavrikStore.retryAction({ uuid })}>
+                  {text('BUTTONS.TRY_AGAIN')}
+                </Button>
+              )}
               <Button size="s" kind="quiet-danger" onPress={() => void dropOrSayWhy(needed, uuid)}>
                 {text('ACTION_FAILED.DROP')}
               </Button>
