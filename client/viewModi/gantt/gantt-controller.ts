@@ -280,12 +280,11 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     })
     if (days) axis.showDate(days.firstDay)
   }
+  /** An imported list waits as a whole. What has no date stays there: today would be a guess. */
   const hasDays = (entry: ListEntry) =>
     getDaysOfEntry({ listEntry: entry, listElement: dateElement$.getValue(), timezone: timezone$.getValue() }) !== null
-  /** An imported list waits as a whole. What has no date stays: today would be a guess. */
-  const dated$ = scope.ComputedObservableValue(() => unconnected$.getValue().filter(hasDays))
-  const connectDated = () =>
-    connectEntries(scope, entries, peek(dated$), placeAtEnd(peek(connected$), peek(subentriesElement$)))
+  const connectAll = (given: readonly ListEntry[]) =>
+    connectEntries(scope, entries, given, placeAtEnd(peek(connected$), peek(subentriesElement$)))
   function showRow(uuid: string): void {
     const table = peek(table$)
     const rowIndex = table ? peek(table.rows$).placeOf(uuid) : -1
@@ -323,8 +322,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     addDependency,
     adjustDates,
     connect,
-    dated$,
-    connectDated,
+    connectAll,
+    hasDays,
     showRow,
     canEdit$: rights.canEdit$,
     /** One that lasts longer is a bar, and a line at its end. */

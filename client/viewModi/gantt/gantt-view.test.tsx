@@ -217,17 +217,19 @@ test('a plan without entries begins beside those that could be part of it', asyn
   await expect.element(page.getByRole('button', { name: 'Add to the plan' })).toBeVisible()
 })
 
-test('an imported list comes into its plan at once, without what has no date, and goes out by one undo', async () => {
+test('an imported list, or what was looked for, comes into its plan at once, without what has no date, and goes out by one undo', async () => {
   const outside = { sub_connected: false }
   const { place, store } = await open({
     Logo: { values: outside },
-    Idea: { values: { ...outside, due_date: null, due_endDate: null } },
-    Site: { days: 3, values: outside },
+    Motto: { values: { ...outside, due_date: null, due_endDate: null } },
+    Photo: { days: 3, values: outside },
+    Sign: { values: outside },
   })
   const bars = () => place.querySelectorAll('.tavrik-gantt-view__bar').length
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search' }), 'o')
   await userEvent.click(page.getByRole('button', { name: 'Add all that have dates 2' }))
   await expect.poll(bars).toBe(2)
-  await expect.element(page.getByRole('complementary', { name: 'Not in the plan' })).toHaveTextContent('Idea')
+  await expect.element(page.getByRole('complementary', { name: 'Not in the plan' })).toHaveTextContent('Motto')
   await store.undo()
   await expect.poll(bars).toBe(0)
 })

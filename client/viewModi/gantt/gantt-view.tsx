@@ -228,15 +228,20 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
             </Button>
           )
         }
+        renderToolsOfAll={found => {
+          const dated = canEdit$.getValue() ? found.filter(gantt.hasDays) : []
+          return (
+            dated.length > 1 && (
+              <p class="tavrik-entry-panel__search">
+                <Button size="s" onPress={() => gantt.connectAll(dated)}>
+                  {text('GANTT.CONNECT_DATED')}
+                  <Count value={dated.length} />
+                </Button>
+              </p>
+            )
+          )
+        }}
       >
-        {canEdit$.getValue() && gantt.dated$.getValue().length > 1 && (
-          <p class="tavrik-entry-panel__search">
-            <Button size="s" onPress={gantt.connectDated}>
-              {text('GANTT.CONNECT_DATED')}
-              <Count value={gantt.dated$.getValue().length} />
-            </Button>
-          </p>
-        )}
         {rights.canCreate$.getValue() && (
           <AddItemControl
             list$={list$}

@@ -140,7 +140,8 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     },
     reorder: (entry: ListEntry, way: 1 | -1) => move(entry, moveAmongSiblings(peek(tree$), entry, way, keysNow())),
     connect: (entry: ListEntry) => carryOut(connect(entry, true)),
-    connectAll: () => connectEntries(scope, all, peek(parts$).others, placeAtEnd(peek(tree$), peek(element$))),
+    connectAll: (given: readonly ListEntry[]) =>
+      connectEntries(scope, all, given, placeAtEnd(peek(tree$), peek(element$))),
     disconnect: (entry: ListEntry) => carryOut(connect(entry, false)),
     placeOnTop,
     makePrototype(isConnected: boolean, { list, text }: { list: List; text: string }): NewEntry {

@@ -235,14 +235,17 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
               </Button>
             )
           }
+          renderToolsOfAll={found =>
+            rights.canEdit$.getValue() &&
+            found.length > 1 && (
+              <p class="tavrik-entry-panel__search">
+                <Button size="s" onPress={() => hierarchy.connectAll(found)}>
+                  {text('HIERARCHY.CONNECT_ALL')}
+                </Button>
+              </p>
+            )
+          }
         >
-          {rights.canEdit$.getValue() && unconnected$.getValue().length > 1 && (
-            <p class="tavrik-entry-panel__search">
-              <Button size="s" onPress={hierarchy.connectAll}>
-                {text('HIERARCHY.CONNECT_ALL')}
-              </Button>
-            </p>
-          )}
           {canAdd$.getValue() && (
             <AddItemControl
               list$={list$}

@@ -21,12 +21,14 @@ export interface EntryPanelProps {
   onClose: () => void
   /** What can be done with an entry without dragging it. */
   renderTools?: (entry: ListEntry) => ComponentChildren
+  /** What can be done with all that the search has found. */
+  renderToolsOfAll?: (found: readonly ListEntry[]) => ComponentChildren
   /** Below the search, such as the line that adds entries. */
   children?: ComponentChildren
 }
 
 export const EntryPanel = component<EntryPanelProps>('tavrikEntryPanel', (props, scope) => {
-  const { list$, entries$, renderTools, onClose } = props
+  const { list$, entries$, renderTools, renderToolsOfAll, onClose } = props
   const query$ = ObservableValue('')
   const found$ = scope.ComputedObservableValue([entries$, query$], (entries, query) => {
     const wanted = query.trim()
@@ -44,6 +46,7 @@ export const EntryPanel = component<EntryPanelProps>('tavrikEntryPanel', (props,
       <span class="tavrik-entry-panel__search">
         <SearchField value$={query$} placeholder={text('COLUMN.SEARCH')} />
       </span>
+      {renderToolsOfAll?.(found$.getValue())}
       {props.children$.getValue()}
       <ScrollableBadges
         column={column}
