@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
 import { anEntry } from '#shared/entries/testing'
-import { findDoubledFields, findDoubtfulFields, findLostLabels, proposeTarget } from './field-mapping'
+import { findDoubledFields, findDoubtfulFields, findLostLabels, isObvious, proposeTarget } from './field-mapping'
 
 const field = (uuid: string, created_at = '2031-01-01') => ({ uuid, created_at }) as ListElement
 const list = (uuid: string, resourceType: string, workspaceId: number) => ({ uuid, resourceType, workspaceId }) as List
@@ -18,6 +18,17 @@ test('a field is doubtful when it came after the mapping was saved, or its targe
 
 test('values of two fields can’t go to one, but any number can stay behind', () => {
   expect([...findDoubledFields({ a: 'x', b: 'x', c: 'y', d: null, e: null })]).toEqual(['a', 'b'])
+})
+
+test.each([
+  ['each goes to its like, by role or by name', { when: 'due', note: 'other' }, true],
+  ['one stays behind', { when: 'due', note: null }, false],
+  ['one goes to any of its type', { when: 'due', note: 'price' }, false],
+])('nobody has to look at fields where %s', (_case, map, expected) => {
+  const named = (uuid: string, name: string, resourceRole?: string) => ({ uuid, name, resourceRole }) as ListElement
+  const sources = [named('when', 'Due', 'dueDate'), named('note', 'Note')]
+  const targets = [named('due', 'Deadline', 'dueDate'), named('other', 'note'), named('price', 'Price')]
+  expect(isObvious(map, sources, targets)).toBe(expected)
 })
 
 test('entries lose those of their labels that the other field lacks, and none of a field that stays behind', () => {

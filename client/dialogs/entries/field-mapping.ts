@@ -27,6 +27,17 @@ export function findDoubledFields(map: FieldMap): ReadonlySet<string> {
   return new Set(Object.keys(map).filter(source => map[source] && (uses[map[source] as string] ?? 0) > 1))
 }
 
+/** Whether each field goes to its like: then nobody needs to look at them. */
+export function isObvious(map: FieldMap, sources: readonly ListElement[], targets: readonly ListElement[]): boolean {
+  const targetOf = keyBy(targets, ({ uuid }) => uuid)
+  return sources.every(source => {
+    const target = targetOf[map[source.uuid] ?? '']
+    if (!target) return false
+    const isSameRole = Boolean(source.resourceRole) && source.resourceRole === target.resourceRole
+    return isSameRole || source.name.toLowerCase() === target.name.toLowerCase()
+  })
+}
+
 /** The names of the labels that these entries have and the fields over there lack. */
 export function findLostLabels(
   map: FieldMap,

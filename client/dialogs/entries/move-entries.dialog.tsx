@@ -34,7 +34,14 @@ import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
-import { type FieldMap, findDoubledFields, findDoubtfulFields, findLostLabels, proposeTarget } from './field-mapping'
+import {
+  type FieldMap,
+  findDoubledFields,
+  findDoubtfulFields,
+  findLostLabels,
+  isObvious,
+  proposeTarget,
+} from './field-mapping'
 
 interface MoveEntriesInput {
   /** Where they come from. */
@@ -156,7 +163,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         await new Promise<void>(go => scope.own(mapping.state$.onChange(state => state.at !== 'loading' && go())))
       const state = peek(mapping.state$)
       if (state.at !== 'loaded') return null
-      return at === 'loading' && state.value?.needsReview ? null : state.value
+      return at === 'loading' && state.value && hasToBeSeen(state.value) ? null : state.value
     }
 
     $dialog.onConfirm(async resolve => {
@@ -259,6 +266,17 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
   },
 )
 
+/** Who made an entry and when is not for anybody to map. */
+const findOwn = ({ sourceListElements }: Pick<Mapping, 'sourceListElements'>) =>
+  sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
+
+function hasToBeSeen(mapping: Mapping): boolean {
+  const { needsReview, hasChanged, map$, targetListElements, entries } = mapping
+  const [own, map] = [findOwn(mapping), peek(map$)]
+  const areLabelsLost = findLostLabels(map, own, targetListElements, entries).length > 0
+  return needsReview && (hasChanged || areLabelsLost || !isObvious(map, own, targetListElements))
+}
+
 const findTree = (elements: readonly ListElement[]) =>
   elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
 
@@ -274,11 +292,9 @@ const FieldMapping = component<FieldMappingProps>(
   'tavrikFieldMapping',
   ({ mapping$, isShown$, hasDoubles$, sourceName$, targetName$ }) =>
     () => {
-      const { sourceListElements, targetListElements, entries, subentryCount, map$, doubtful$, hasChanged } =
-        mapping$.getValue()
+      const { targetListElements, entries, subentryCount, map$, doubtful$, hasChanged } = mapping$.getValue()
       const map = map$.getValue()
-      // Who made an entry and when is not for anybody to map.
-      const own = sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
+      const own = findOwn(mapping$.getValue())
       const left = own.filter(({ uuid }) => !map[uuid]).length
       const lost = findLostLabels(map, own, targetListElements, entries)
       const lostLabels = lost.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(lost) })
