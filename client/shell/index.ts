@@ -23,6 +23,7 @@ export {
   tavrikIsInsideDesktopShell,
 } from './platform/constants'
 export type { Globals } from './platform/globals'
+export { makeRoomForChats } from './page/room-for-chats'
 export { closeOnEscape, leaveClosedEntry } from './routes/closed-entry'
 export { findParamsOf, followLeaving, isArchivingPlace, leaveWhenGone, selectOrganizationOf } from './routes/opening'
 export { resolvePartials } from './routes/resolve-partials'

@@ -13,7 +13,7 @@ import {
   TavRepeat,
   text,
 } from '#client/core'
-import { describeError } from '#client/shell'
+import { describeError, makeRoomForChats } from '#client/shell'
 import {
   Button,
   Count,
@@ -264,8 +264,12 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const hasWindows$ = scope.ComputedObservableValue(
     () => docked.isChatPanelDocked$.getValue() || docked.dockedChats$.getValue().length > 0,
   )
-  scope.own(hasWindows$.stream(has => document.body.classList.toggle('tavrik-docked-chats-are-visible', has)))
-  scope.own(() => document.body.classList.remove('tavrik-docked-chats-are-visible'))
+  const makeRoom = makeRoomForChats(scope)
+  scope.own(hasWindows$.stream(has => has && makeRoom(true)))
+  // Before, nobody knows whether there are others than the list of all chats.
+  void service.initialLoad.then(() => {
+    if (!scope.isEnded) scope.own(hasWindows$.stream(makeRoom))
+  })
 
   const folded = directive(keptFromToasts)
   const drawPanel = () => {

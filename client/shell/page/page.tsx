@@ -8,6 +8,7 @@ import { tavrikIsInsideAnIframe } from '../platform/constants'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
 import { OpeningBar } from './opening-bar'
+import { keepRoomForChats } from './room-for-chats'
 
 /** The account screens stand in an empty frame. What nobody needs at first comes with everything else. */
 const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
@@ -22,6 +23,7 @@ const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', (_, scope) => {
   keepFocus(scope)
+  if (!tavrikIsOnMobile && scope.service('appConfig').get('supportsDockedChats')) keepRoomForChats(scope)
   return () => (
     <>
       <DynamicComponent component="tavrik-background" isDecoration />
