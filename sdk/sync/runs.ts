@@ -5,6 +5,7 @@
 import { forEachAsync, orderBy } from 'es-toolkit'
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
 import type { Collaborators } from '../interfaces'
+import { askUntilCurrent } from '../storage/overtaken'
 import { OfflineError } from '../transport/tavrik-fetch'
 import type { StatusHandler } from './status'
 import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
@@ -51,6 +52,18 @@ export function makeRuns(
     return subject => (isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]) ?? null
   }
 
+  /**
+   * A list that was archived or moved may be back by the time that it is its turn: the others before it can take minutes.
+   * Forgotten then, it would be missing here for good, since nothing changes any more.
+   */
+  const findTimesAgain = (subject: Subject): Promise<Times> =>
+    askUntilCurrent(
+      inMemoryDb,
+      [isList(subject) ? 'LIST' : 'WORKSPACE'],
+      async () => (await findTimes([subject]))(subject),
+      { id: isList(subject) ? subject.listId : subject.workspaceId },
+    )
+
   async function work(): Promise<void> {
     try {
       while (status.get().todo.length && getToken()) {
@@ -60,7 +73,9 @@ export function makeRuns(
         const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
         const lookAt = async (subject: Subject) => {
           // Who has come meanwhile is asked for anew: what one person has lost, another one may have.
-          if (getToken() === person) await synchronize(subject, timesOf(subject))
+          if (getToken() !== person) return
+          const times = timesOf(subject) ?? (await findTimesAgain(subject))
+          if (getToken() === person) await synchronize(subject, times)
         }
         await forEachAsync(orderBy(subjects, [activityOf], ['desc']), lookAt, { concurrency: maxAtATime })
       }

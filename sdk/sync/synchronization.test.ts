@@ -128,6 +128,27 @@ test.each([
   expect(await titles()).toEqual(['Done', 'Open', 'Third'])
 })
 
+test('a list that is back by the time that its loss is heard of stays, and stays kept', async () => {
+  const { ask, list, listId, titles, isKept, store } = await openKept()
+  const { synchronization, SocketService, inMemoryDb } = store
+  await store.command('syncAllUserResources', undefined)
+  SocketService.close()
+  await synchronization.whenIdle()
+  await ask('DELETE lists/:listAllId', list)
+  let isFirst = true
+  meddleWithAnswers(async (answer, address) => {
+    if (!isFirst || !address.endsWith('multiple-lists/updated-at')) return answer
+    isFirst = false
+    await ask('PUT deprecated-lists/:listAllId/restore', list)
+    return answer
+  })
+  synchronization.triggerListSynchronization({ listId })
+  await synchronization.whenIdle()
+  expect(inMemoryDb.getData().get('LIST', { id: listId })).toMatchObject({ name: 'Tasks' })
+  expect(isKept()).toBe(true)
+  expect(await titles()).toEqual(['Done', 'Open'])
+})
+
 test.each([
   ['fields', '/elements'],
   ['saved filters', '/filters'],
