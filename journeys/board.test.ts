@@ -218,10 +218,16 @@ test('a search on a phone leads to the column of what it found', async () => {
   await expect.poll(isInSight).toBe(true)
 })
 
-test('on a phone a swipe over the last card of a column leads to the section below', async () => {
+test('on a phone a swipe over the last card of a column leads to the section below, whose title is in sight', async () => {
   const { visit } = await openBoard({ columns: 2, sections: 2, count: 4 })
   const page = await visit('mara', phone)
-  const ground = page.locator('.tavrik-board-layout__ground')
+  const findNextSection = () =>
+    page.locator('.tavrik-board-layout__ground').evaluate(ground => {
+      const { top, height } = ground.getBoundingClientRect()
+      const title = [...ground.querySelectorAll('.tavrik-board-layout__section > *')].at(-1)?.getBoundingClientRect()
+      return title && { start: Math.round(title.top - top), isInSight: title.bottom - top <= height + 1 }
+    })
+  await expect.poll(findNextSection).toMatchObject({ isInSight: true })
   const { x, y } = (await cellOf(page, 'Stage 1').locator('.tavrik-badge:visible').last().boundingBox()) as Position
   const touches = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Position[]) =>
@@ -229,5 +235,5 @@ test('on a phone a swipe over the last card of a column leads to the section bel
   await touch('touchStart', { x: x + 60, y: y + 15 })
   for (const distance of [20, 40, 80, 120]) await touch('touchMove', { x: x + 60, y: y + 15 - distance })
   await touch('touchEnd')
-  await expect.poll(() => ground.evaluate(({ scrollTop, clientHeight }) => scrollTop / clientHeight)).toBeCloseTo(1, 1)
+  await expect.poll(findNextSection).toMatchObject({ start: 0 })
 })

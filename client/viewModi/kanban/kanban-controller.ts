@@ -111,8 +111,9 @@ export function makeKanban(
 
   /** As high as the fullest cell, so that a section does not grow while people scroll along it. */
   function heightOf(section: Track, viewportHeight: number): number {
-    // There a swipe leads from one to the next, as from column to column.
-    if (tavrikIsOnMobilePhone) return viewportHeight
+    // There a swipe leads from one to the next, as from column to column. The title of the next shows that there is one.
+    if (tavrikIsOnMobilePhone)
+      return board.sections$.getValue().length > 1 ? viewportHeight - sizes.sectionTitle : viewportHeight
     const largest = Math.max(sizes.least, viewportHeight * 0.75)
     const heights = board.columns$.getValue().map(column => {
       const cell = board.findOpenCell(column, section)

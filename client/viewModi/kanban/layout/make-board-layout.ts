@@ -58,14 +58,15 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
   const columnWidth$ = scope.ComputedObservableValue([viewport.viewportWidth$], width =>
     tavrikIsOnMobilePhone ? Math.min(Math.max(0, width - phoneColumn.restOfScreen), phoneColumn.largest) : columnWidth,
   )
-  const rowHeights$ = scope.ComputedObservableValue(() =>
-    heightOf
-      ? [
-          ...sections$.getValue().map(section => heightOf(section, viewport.viewportHeight$.getValue())),
-          ...(hasEnd$.getValue() ? [heightOfEnd] : []),
-        ]
-      : [viewport.viewportHeight$.getValue()],
-  )
+  const rowHeights$ = scope.ComputedObservableValue(() => {
+    const viewportHeight = viewport.viewportHeight$.getValue()
+    if (!heightOf) return [viewportHeight]
+    const heights = sections$.getValue().map(section => heightOf(section, viewportHeight))
+    // On a phone the last section, too, can begin at the top.
+    const rest = tavrikIsOnMobilePhone ? viewportHeight - (heights.at(-1) ?? viewportHeight) : 0
+    const below = Math.max(rest, hasEnd$.getValue() ? heightOfEnd : 0)
+    return below ? [...heights, below] : heights
+  })
   const logic = VirtualScrollerLogic({
     ...viewport,
     columnWidth$,
