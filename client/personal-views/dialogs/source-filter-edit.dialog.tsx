@@ -18,6 +18,7 @@ import type { List, Workspace } from '#contract/lists'
 import type { Organization } from '#contract/organizations'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { buildWorkspaceIdToPath, type SourceFilter } from '#shared/filters/source-filter'
+import { isListDatabase } from '#shared/lists/resource-types'
 
 interface SourceFilterEditInput {
   sourceFilter?: SourceFilter | null
@@ -56,6 +57,10 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
     )
 
     const isSelectable = ({ id }: List) => !selectableLists || selectableLists.some(list => list.id === id)
+    /** Whoever looks for theirs learns why it is not there. */
+    const lacksDatabases = () =>
+      Object.values(listsById$.getValue()).some(list => list && isListDatabase(list) && !isSelectable(list)) &&
+      !selectableLists?.some(isListDatabase)
     /** A chosen workspace covers all that lies below it: the filter names that too, and people see what they chose. */
     function readSelection(): ResourceOption[] {
       const lists = peek(listsById$)
@@ -211,6 +216,7 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
             {selectableLists && props.showListsCount$.getValue() !== false && (
               <p class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</p>
             )}
+            {lacksDatabases() && <p class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.NO_DATABASES')}</p>}
           </DialogContent>
         </>
       )
