@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setTexts } from '#client/core'
 import type { QueuedAction } from '#contract/store'
+import changes from '#localization/en/changes.json'
 import modelTexts from '#localization/en/model.errors.json'
 import refusals from '#localization/en/refusals.json'
 import texts from '#localization/en/shell.errors.json'
@@ -11,7 +12,7 @@ import { findStatus, findTyped, nameChange } from './queued-changes'
 import { whenTypingPauses } from './typing-pause'
 import { wordWorkerError } from './worker-errors'
 
-beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...refusals, ...texts }))
+beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...refusals, ...changes, ...texts }))
 
 const upgrading = new TavrikError('LIST_IS_UPGRADING', undefined, 'x7')
 test.each([

@@ -1,4 +1,5 @@
 import { copyToClipboardWithToast, module } from '#client/core'
+import type changesTexts from '#localization/en/changes.json'
 import type texts from '#localization/en/shell.errors.json'
 import type storeTexts from '#localization/en/store.json'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
@@ -23,4 +24,4 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
 declare module '#client/core' {
   interface Texts extends ErrorTexts {}
 }
-type ErrorTexts = typeof texts & typeof storeTexts
+type ErrorTexts = typeof texts & typeof changesTexts & typeof storeTexts
