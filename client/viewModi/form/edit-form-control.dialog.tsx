@@ -35,6 +35,7 @@ import {
   isNewField,
   makeField,
   nameOfField,
+  withLabels,
 } from './designer/field-of-control'
 
 interface EditControlInput {
@@ -45,6 +46,9 @@ interface EditControlInput {
   isNewControl?: boolean
 }
 const newField = 'new'
+
+const choices = ['multipleChoiceTextInput', 'categoriesInput']
+const takesTheSameAnswers = (before: string, after: string) => choices.includes(before) && choices.includes(after)
 
 /** One question with its field, saved together. Answers with null when the question is to go. */
 export const EditFormControlDialog = defineDialog<EditControlInput, FormControl | null>(
@@ -92,7 +96,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     })
 
     function chooseType(type: string): void {
-      const { key, title, description, required, element, elementId, options } = peek(control$)
+      const { key, title, description, required, multiple, element, elementId, options } = peek(control$)
       const former = findControlView(peek(control$).type)
       const next = findControlView(type)
       const isUsualTitle = !title || (former && title === text(former.name))
@@ -101,10 +105,20 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
         title: isUsualTitle && next ? text(next.name) : title,
         description,
         ...(isInputControl({ type }) && { required }),
+        ...(takesTheSameAnswers(peek(control$).type, type) && { multiple }),
       })
       // A field of another type would take no such answers.
       const keepsField = fieldTypeOf(type) === fieldTypeOf(peek(control$).type)
-      control$.setValue(keepsField ? { ...made, element, elementId } : withNewField(made, options))
+      control$.setValue(keepsField ? { ...made, element, elementId } : withOtherField(made, options))
+    }
+    /** Whoever has converted the field of a question finds its answers in one column, not in two of the same name. */
+    function withOtherField(control: FormControl, answers: FormControl['options']): FormControl {
+      const namesake = findFields(control.type, peek(elements$)).find(
+        ({ id, name }) => name === control.title?.trim() && !usedHere().includes(id),
+      )
+      if (!namesake) return withNewField(control, answers)
+      unedited = namesake
+      return { ...control, elementId: namesake.id, element: withLabels(namesake, answers) }
     }
     function chooseField(chosen: number | typeof newField): void {
       const element =

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { List } from '#contract/lists'
-import { taskFields } from '#shared/entries/testing'
+import { aField, taskFields } from '#shared/entries/testing'
 import { makeControl, makePage } from '#shared/forms/pages'
 import { openTestPage } from '../../testing'
+import { withLabels } from './designer/field-of-control'
 import { EditFormControlDialog } from './edit-form-control.dialog'
 
-async function changeType(type: string, settings: Parameters<typeof makeControl>[1]) {
-  const { application, store } = await openTestPage({ elements: taskFields })
+async function changeType(type: string, settings: Parameters<typeof makeControl>[1], elements = taskFields) {
+  const { application, store } = await openTestPage({ elements })
   const list = (await store.list({ id: 1 }).load()) as List
   const control = makeControl('multipleChoiceTextInput', settings)
   const questions = makePage(() => '', { controls: [control] })
@@ -15,15 +16,30 @@ async function changeType(type: string, settings: Parameters<typeof makeControl>
   const saved = dialogs.show(EditFormControlDialog, { control, page: questions, pages: [questions], list })
   await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), type)
   await page.getByRole('button', { name: 'Save' }).click()
-  return ((await saved) as typeof control).element?.elementData
+  return (await saved) as typeof control
 }
 
 test('the answers of a question stay when it becomes one of labels, whose answers charts can count', async () => {
   const options = ['Comedy', 'Tragedy'].map(title => ({ key: title, title, value: title }))
-  const elementData = await changeType('Labels', { title: 'Genre', options })
-  expect(elementData?.predefinedCategories?.map(({ name }) => name)).toEqual(['Comedy', 'Tragedy'])
+  const { multiple, element } = await changeType('Labels', { title: 'Genre', options, multiple: true })
+  expect(element?.elementData?.predefinedCategories?.map(({ name }) => name)).toEqual(['Comedy', 'Tragedy'])
+  expect(multiple).toBe(true)
+})
+
+test('the question of a converted field fills the new one, with the answers that nobody has given yet', async () => {
+  const options = ['Comedy', 'Farce'].map(title => ({ key: title, title, value: title }))
+  const comedy = { id: 1, uuid: 'comedy', name: 'Comedy', colorHex: '' }
+  const converted = aField('Categories', 'converted', {
+    name: 'Genre',
+    elementData: { predefinedCategories: [comedy] },
+  })
+  const question = { title: 'Genre', element: null, options: options.slice(0, 1) }
+  expect((await changeType('Labels', question, [...taskFields, converted])).elementId).toBe(converted.id)
+  const { elementData } = withLabels(converted, options)
+  expect(elementData?.predefinedCategories?.map(({ name }) => name)).toEqual(['Comedy', 'Farce'])
 })
 
 test('no day that somebody answers, such as a birthday, is overdue', async () => {
-  expect(await changeType('Date', { title: 'Born' })).toMatchObject({ highlightOverdue: false })
+  const { element } = await changeType('Date', { title: 'Born' })
+  expect(element?.elementData).toMatchObject({ highlightOverdue: false })
 })

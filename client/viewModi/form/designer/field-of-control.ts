@@ -40,6 +40,17 @@ export function makeField(
   } as unknown as ListElement
 }
 
+/** With those of the written answers that it lacks, such as one that nobody has given yet. */
+export function withLabels(element: ListElement, answers: FormControl['options'] = []): ListElement {
+  const { predefinedCategories } = element.elementData ?? {}
+  if (!predefinedCategories) return element
+  const present = new Set(predefinedCategories.flatMap(({ name, deprecated_at }) => (deprecated_at ? [] : name)))
+  const missing = answers.map(({ title }) => title.trim()).filter(title => title && !present.has(title))
+  if (!missing.length) return element
+  const elementData = { ...element.elementData, predefinedCategories: addCategories(predefinedCategories, missing) }
+  return { ...element, elementData }
+}
+
 export const findFields = (type: string, elements: readonly ListElement[]): ListElement[] =>
   elements.filter(element => fillsField(type, element) && !isEntryValueReadOnlyForElement(element))
 
