@@ -43,6 +43,30 @@ test('a new task of a timeline is in sight while it is written, and a list says 
   expect(await search.evaluate(field => field === document.activeElement)).toBe(false)
 })
 
+test('what is typed takes the place of a proposed name, and a number gets its sign where the keys have none', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', 'phone')
+  await page.getByRole('main').getByRole('link', { name: 'Suppliers' }).first().tap()
+  const row = page.getByRole('row').filter({ hasText: 'Inkwell Press' })
+  await row.getByRole('button').last().tap()
+  await page.getByText('Open', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Add field' }).tap()
+  const name = page.getByRole('textbox', { name: 'Name' })
+  await name.tap()
+  await page.keyboard.type('Balance')
+  expect(await name.inputValue()).toBe('Balance')
+  await page.getByRole('option', { name: /^Number An/ }).tap()
+  await page.getByRole('button', { name: 'Add field' }).last().tap()
+
+  const balance = page.getByRole('textbox', { name: 'Balance' })
+  await balance.tap()
+  await page.keyboard.type('12')
+  await page.getByRole('button', { name: 'Plus or minus' }).tap()
+  expect(await balance.inputValue()).toBe('-12')
+  await page.getByRole('button', { name: 'Done', exact: true }).tap()
+  await expect.poll(() => balance.inputValue()).toBe('-12.00')
+})
+
 test('a tap on the arrow of a block folds it, and does not begin to write', async () => {
   const app = await openSample()
   await app.signIn(app.signInSample())('POST users/me/apps', { appType: 'quillbrook' })

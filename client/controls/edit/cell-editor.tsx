@@ -1,6 +1,6 @@
 import './cell-editor.css'
 import { component, type Observable, peek } from '#client/core'
-import { classes } from '#client/ui'
+import { classes, SignKey } from '#client/ui'
 import { fieldViewOf } from '../field-views'
 import type { CellTyping } from './cell-typing'
 
@@ -72,6 +72,9 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props =
           aria-invalid={isEditing && Boolean(problem)}
           aria-describedby={problem && id}
         />
+        {line?.inputMode === 'decimal' && (
+          <SignKey style={{ insetInlineStart: `${left}px`, top: `${top}px`, height: `${height}px` }} />
+        )}
         {problem && (
           <span
             id={id}

@@ -1,7 +1,7 @@
 import './line-field.css'
 import type { TargetedEvent } from 'preact'
 import { component, type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { growsWithText } from '#client/ui'
+import { growsWithText, SignKey } from '#client/ui'
 import { type LineDraft, makeLineDraft } from '../edit/line-draft'
 import type { CellProps, LineEditor } from '../field-view'
 
@@ -106,6 +106,7 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
         ) : (
           <input inputMode={draft && line$.getValue().inputMode} {...attributes} />
         )}
+        {draft && line$.getValue().inputMode === 'decimal' && <SignKey />}
         {problem && (
           <span class="ui-field__error" role="alert">
             {problem}

@@ -27,11 +27,28 @@ const typedOver = new WeakSet<Element>()
 /** Once: whatever stands there afterwards is theirs. */
 export const takeTypedOver = (field: Element): boolean => typedOver.delete(field)
 
+const findField = (element: HTMLElement) =>
+  element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
+const isFilledIn = (field: Element | null): field is HTMLInputElement | HTMLTextAreaElement =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+
+/** The first tap into a text that is only proposed: with a finger it is tedious to delete. */
+function selectWhenTapped(element: HTMLElement): () => void {
+  const proposed = findField(element)
+  const text = isFilledIn(proposed) ? proposed.value : ''
+  const select = () => {
+    const field = findField(element)
+    if (isFilledIn(field) && field.value === text) field.select()
+  }
+  element.addEventListener('click', select, { once: true })
+  return () => element.removeEventListener('click', select)
+}
+
 /** Focuses the element, or the first field in it, when it appears. */
 export function autofocused(scope: Scope, wish: Autofocus | undefined) {
   const { delay = 0, delayOnMobile = delay, selectText, stealFocus = true } = typeof wish === 'object' ? wish : {}
   return directive<HTMLElement>(element => {
-    if (!wantsFocus(wish)) return undefined
+    if (!wantsFocus(wish)) return selectText && tavrikIsOnMobile ? selectWhenTapped(element) : undefined
     if (selectText) typedOver.add(element)
     // Selected, what somebody has typed meanwhile would go with the next key.
     let isTyped = false
@@ -49,10 +66,9 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
       const present = document.activeElement
       if (hadFocus && present !== document.body && !element.contains(present)) return
       if (!stealFocus && document.activeElement?.matches(writable)) return
-      const field = element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
+      const field = findField(element)
       field?.focus()
-      const isFilledIn = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-      if (selectText && !isTyped && isFilledIn) field.select()
+      if (selectText && !isTyped && isFilledIn(field)) field.select()
     }
     // Even without a delay: only after this drawing the element stands on the page.
     return scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)

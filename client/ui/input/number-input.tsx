@@ -12,6 +12,7 @@ import { type DecimalFormat, decimalFormats, decimalPatterns, joinThousands } fr
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { Input, type InputProps } from './input'
+import { SignKey } from './sign-key'
 
 /**
  * How the person at the screen writes decimals. Whoever knows their settings offers it; until then the language
@@ -102,6 +103,7 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
         onChange={take}
         onCommit={() => onCommit(value$.getValue())}
       >
+        {(min$.getValue() ?? -1) < 0 && <SignKey />}
         {unit$.getValue() && <span class="ui-muted">{unit$.getValue()}</span>}
       </Input>
     )
