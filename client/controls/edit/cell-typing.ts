@@ -130,7 +130,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const { line, dialog, toggle } = props ? fieldViewOf(props.element) : {}
     refusal$.setValue(refusal)
     if (props && !refusal && line && line.canEdit?.(props) !== false) begin(cell, props, initialInput)
-    else if (props && !refusal && dialog) openDialog(props, initialInput)
+    else if (props && !refusal && dialog) openDialog(props)
     else {
       write('')
       if (props && !refusal && toggle && initialInput === undefined) void props.context.save(props.entry, toggle(props))
@@ -138,7 +138,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   }
 
   /** What is typed until the dialog stands there goes on in the first field that takes the focus. */
-  function openDialog(cell: CellProps, initialInput?: string): void {
+  function openDialog(cell: CellProps): void {
     if (!field || kept) return
     const mine: KeptKey[] = []
     kept = mine
@@ -196,32 +196,23 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       const next = peek(cell$)
       if (next !== null && (behind.length || rest)) replay(next, behind, rest ?? '')
     }
-    const isTyped = Boolean(initialInput ?? field.value)
+    const isTyped = field.value !== ''
     openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog, onTab })
       .catch(ignoreCancel)
       .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
   }
 
-  const getKept = () => kept
   /** Gives the kept keys to a cell that is there now. The next cell may have to be waited for, too. */
   function replay(cell: Cell, keys: readonly KeptKey[], rest: string): void {
     const [first, ...others] = keys
-    const typed = first ? first.typed : rest
-    // Tab behind nothing passes the cell by. A space alone ticks it or opens it.
-    if (typed || !first || first.key === 'Enter') change(cell, typed === ' ' ? undefined : typed || undefined)
-    // Its dialog is on the way, and takes them as if they were typed now.
-    const forDialog = getKept()
-    if (forDialog) {
-      const isPressed = typed === ' '
-      if (first) forDialog.push(isPressed ? { ...first, typed: '' } : first, ...others)
-      write(first || !isPressed ? rest : '')
+    if (!first) {
+      change(cell, rest || undefined)
       return
     }
-    if (!first) return
+    change(cell, first.typed || undefined)
     end(first.key as EditEnd, first.shiftKey)
-    const forNewEntry = getKept()
-    if (forNewEntry) {
-      forNewEntry.push(...others)
+    if (kept) {
+      kept.push(...others)
       write(rest)
       return
     }
