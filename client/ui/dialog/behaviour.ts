@@ -84,6 +84,28 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
   void pages.submit(top, reasonsToCloseDialog.submitShortcut)
 }
 
+/**
+ * Many people press everything twice. The second press is not meant for the dialog that the first has opened, where it
+ * would choose the label or the day under the pointer, nor for what lies below the one that it has closed.
+ */
+export function ignoreSecondPressElsewhere(scope: Scope, isSecondPress: () => boolean): void {
+  let pressed: Element | null = null
+  scope.listen<MouseEvent>(
+    document,
+    'click',
+    event => {
+      const dialog = event.target instanceof Element ? event.target.closest('.tavrik-ui-dialog-window') : null
+      if (!isSecondPress() || dialog === pressed) {
+        pressed = dialog
+        return
+      }
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+}
+
 const keepsDialogsOpen = (path: readonly EventTarget[]) =>
   path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))
 

@@ -14,7 +14,13 @@ import {
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
-import { closeOnClickOutside, closeOnNavigation, closeOnRightClickOutside, followLeaving } from './behaviour'
+import {
+  closeOnClickOutside,
+  closeOnNavigation,
+  closeOnRightClickOutside,
+  followLeaving,
+  ignoreSecondPressElsewhere,
+} from './behaviour'
 import type { AnyDialog, Dialog, DialogArguments, DialogName, DialogOptions, DialogResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
@@ -59,6 +65,7 @@ export function makeDialogService({
   // Dialogs outlive the screens that open them, so they belong to the page.
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
+  ignoreSecondPressElsewhere(scope, TavrikGlobalEventService.isSecondPress)
   closeOnClickOutside(scope, getContainers)
   closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)

@@ -343,6 +343,29 @@ test('a button that is pressed twice opens one dialog, which takes no second pre
   await expect.poll(boxes).toHaveLength(0)
 })
 
+test('a double press neither chooses from what its first half opens, nor presses what that has uncovered', async () => {
+  const { scope, dialogs } = start()
+  const Color = defineDialog<object, string>('Color', { isForm: false }, (_, __, $dialog) => () => (
+    <input type="radio" aria-label="Red" onClick={() => void $dialog.finish('red')} />
+  ))
+  const onResult = vi.fn()
+  const open = () => void dialogs.show(Color, {}).then(onResult)
+  show(<input type="radio" aria-label="Colour" onClick={open} />, scope)
+  for (const [label, detail, dialogsLeft] of [
+    ['Colour', 1, 1],
+    ['Red', 2, 1],
+    ['Red', 1, 0],
+    ['Colour', 2, 0],
+  ] as const) {
+    const pressed = document.querySelector(`[aria-label=${label}]`)
+    pressed?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
+    await settled()
+    expect([label, detail, boxes().length]).toEqual([label, detail, dialogsLeft])
+  }
+  expect(onResult.mock.calls).toEqual([['red']])
+})
+
 test('pressing a toggle again chooses nothing', async () => {
   const { scope, dialogs } = start()
   const Color = defineDialog<object, string | null>('Color', { isForm: false }, (_, __, $dialog) => () => (
