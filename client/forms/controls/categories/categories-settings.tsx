@@ -69,6 +69,9 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
                 changeField(control$, { predefinedCategories: [...predefinedCategories] })
               }
             />
+            {control$.getValue().element?.id !== undefined && !isFieldFixed() && (
+              <span class="ui-field__hint">{text('FORM.SETTINGS.LABELS_OF_FIELD')}</span>
+            )}
           </div>
         )}
         <Field label={text('FORM.SETTINGS.CHOSEN_AT_FIRST')}>
