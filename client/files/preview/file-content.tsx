@@ -1,4 +1,5 @@
 import './file-content.css'
+import type { ComponentChildren } from 'preact'
 import { component, findService, ObservableValue } from '#client/core'
 import { DynamicComponent } from '#client/shell'
 import { ZoomContainer } from '#client/ui'
@@ -12,13 +13,15 @@ import { ZipPreview } from './zip-preview'
 interface FileContentProps {
   blob: Blob
   file: FileLike
+  /** Offered below what can't be shown. */
+  action?: ComponentChildren
 }
 
 /** The types by which browsers know what archives and older files call something else. */
 const shownTypes: Partial<Record<PreviewMode, string>> = { pdf: 'application/pdf' }
 
 /** Shows a file with what fits its kind. No content ever runs in this page: markup is sanitized, code and text stay text. */
-export const FileContent = component<FileContentProps>('tavrikFileContent', ({ blob$, file$ }, scope) => {
+export const FileContent = component<FileContentProps>('tavrikFileContent', ({ blob$, file$, action$ }, scope) => {
   const { getPreviewMode } = scope.service('TavrikFileService')
   const mode$ = scope.ComputedObservableValue(() => getPreviewMode(file$.getValue()))
   const shown$ = scope.ComputedObservableValue(() => {
@@ -64,7 +67,7 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
         return navigator.pdfViewerEnabled && canShowPdf$.getValue() ? (
           <iframe class="tavrik-file-content__frame" src={url} title={name} />
         ) : (
-          <NotShown />
+          <NotShown action={action$.getValue()} />
         )
       case 'text':
         return <TextPreview blob={blob} />
@@ -89,7 +92,7 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
           </Page>
         )
       default:
-        return <NotShown />
+        return <NotShown action={action$.getValue()} />
     }
   }
 })

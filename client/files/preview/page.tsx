@@ -7,8 +7,11 @@ export const Page = ({ children }: { children: ComponentChildren }) => (
   <ScrollPane class="tavrik-file-content__page">{children}</ScrollPane>
 )
 
-export const NotShown = component('tavrikFileNotShown', () => () => (
-  <Empty icon="file-off" title={text('FILES.PREVIEW.NOT_AVAILABLE')} text={text('FILES.PREVIEW.NOT_AVAILABLE_TEXT')} />
+/** Such as any PDF on a phone, whose browser has no viewer. */
+export const NotShown = component<{ action?: ComponentChildren }>('tavrikFileNotShown', ({ action$ }) => () => (
+  <Empty icon="file-off" title={text('FILES.PREVIEW.NOT_AVAILABLE')} text={text('FILES.PREVIEW.NOT_AVAILABLE_TEXT')}>
+    {action$.getValue()}
+  </Empty>
 ))
 
 /** What can't be read gets a sentence. To read the same again would not help. */

@@ -202,8 +202,13 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
         onPress={() => step(by)}
       />
     )
+    const drawDownload = (file: StoredFile) => (
+      <Button kind="primary" onPress={() => (file.provider ? urls.openInNewTab(addressOf(file)) : void download(file))}>
+        {text(file.provider ? 'FILES.PREVIEW.OPEN_IN_NEW_TAB' : 'FILES.PREVIEW.DOWNLOAD')}
+      </Button>
+    )
     function drawContent(file: StoredFile, shown: Content) {
-      if (shown.is === 'blob') return <FileContent blob={shown.blob} file={file} />
+      if (shown.is === 'blob') return <FileContent blob={shown.blob} file={file} action={drawDownload(file)} />
       if (shown.is === 'large') {
         return (
           <Empty icon="file-alert" title={text('FILES.PREVIEW.LARGE')} text={service.formatFileSize(file.size ?? 0)}>
@@ -215,12 +220,7 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       }
       return (
         <Empty icon={iconOf(service.getIconForFile(file))} title={text('FILES.PREVIEW.NOT_AVAILABLE')}>
-          <Button
-            kind="primary"
-            onPress={() => (file.provider ? urls.openInNewTab(addressOf(file)) : void download(file))}
-          >
-            {text(file.provider ? 'FILES.PREVIEW.OPEN_IN_NEW_TAB' : 'FILES.PREVIEW.DOWNLOAD')}
-          </Button>
+          {drawDownload(file)}
         </Empty>
       )
     }
