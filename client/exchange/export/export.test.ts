@@ -18,6 +18,14 @@ test.each<[string, object | null, object]>([
   expect(arrangementOf(settings as never, elements).orderBy).toEqual([order])
 })
 
+test('the entries of one group stand together in an export', () => {
+  const settings = { groupBy: ['gone', 'price'], orderBy: [{ elementId: 1, direction: 'desc' }] }
+  expect(arrangementOf(settings, elements).orderBy).toEqual([
+    { elementId: 2, direction: 'asc' },
+    { elementId: 1, direction: 'desc' },
+  ])
+})
+
 test('columns stand as in the view, hidden ones nowhere, and the others behind', () => {
   const settings = { elementOrder: ['price', 'gone', 'title'], title: { isHidden: true } }
   const named = arrangeFields(elements, arrangementOf(settings, elements)).map(({ uuid }) => uuid)

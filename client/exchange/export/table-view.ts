@@ -34,6 +34,19 @@ function findOrder(settings: Settings | undefined, elements: readonly ListElemen
     : [{ column: 'sortOrder', direction: 'asc' }]
 }
 
+/**
+ * Groups have no heads on paper, nor in a file, but what belongs to one stands together. Not in a tree: there subentries
+ * stay below their entry.
+ */
+function findGroups(settings: Settings | undefined, elements: readonly ListElement[]): ExportOrder[] {
+  const isGrouped = Array.isArray(settings?.groupBy) && !settings.useSubentryHierarchy
+  const groupBy: readonly string[] = isGrouped ? (settings.groupBy as string[]) : []
+  return groupBy.flatMap(uuid => {
+    const element = elements.find(each => each.uuid === uuid)
+    return element ? { elementId: element.id, direction: 'asc' } : []
+  })
+}
+
 export const arrangementOf = (
   settings: Settings | null | undefined,
   elements: readonly ListElement[],
@@ -43,7 +56,7 @@ export const arrangementOf = (
     const config = settings?.[element.uuid] as { isHidden?: boolean } | null | undefined
     return (config?.isHidden ?? isHiddenAtFirst(viewTypes.TABLE, element)) ? element.uuid : []
   }),
-  orderBy: findOrder(settings ?? undefined, elements),
+  orderBy: [...findGroups(settings ?? undefined, elements), ...findOrder(settings ?? undefined, elements)],
 })
 
 /** Those of the view first, the others as they lie in the list. */
