@@ -216,6 +216,24 @@ test('no export tells what is hidden from a person', async () => {
   })
 })
 
+test('article numbers are no amounts, and no titles either', async () => {
+  const { ask } = await open()
+  const csvString = 'Art.-Nr.;Name;Guests;Invoice No\n100114;Hinge;1200;7\n98211;Board;1450;8'
+  const { columns, rows } = await ask(
+    'POST workspaces/:workspaceAllId/lists/import/csv/preview',
+    { name: 'Catalogue.csv', csvString },
+    { workspaceAllId: 'default' },
+  )
+  expect(columns.map(({ elementcategoryName }) => elementcategoryName)).toEqual([
+    'Textfield',
+    'Textfield',
+    'Number',
+    'Number',
+  ])
+  expect(columns[1]).toMatchObject({ name: 'Name', isPrimary: true })
+  expect(rows[0]).toEqual(['100114', 'Hinge', 1200, 7])
+})
+
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
   const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'

@@ -104,6 +104,14 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
   return { ...parse(csv, delimiter), delimiter }
 }
 
+/** As the names of columns say it: "Art.-Nr.", "Order number", "N° client", "Номер заказа". */
+const numberings =
+  /(^|[^\p{L}])(nr|no|ean|gtin|isbn|sku|plz|zip)\.?$|(nummer|number|code|№|番号|編號|编号|번호)$|^(n[°º]|numéro|номер|código|codice)(?!\p{L})/iu
+
+/** Nobody adds up article numbers, nor reads 100,114. Shorter ones look alike either way, and are sorted as numbers. */
+const isNumbering = ({ name, type, cells }: NamedColumn): boolean =>
+  type === 'Number' && numberings.test(name) && cells.every(cell => /^(\d{4,})?$/.test(cell.trim()))
+
 /** The first column of texts, else of any words, else the first. */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const first = (type: ReadColumn['type']) =>
@@ -143,7 +151,11 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
     const name = given || translate('EXCHANGE.COLUMN', { number: place + 1 })
     columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
-  return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
+  // What the entries are called says more than their numbers, so that is found first.
+  const read = withTitles(columns).map(column =>
+    isNumbering(column) ? { name: column.name, cells: column.cells, ...readTexts(column.cells) } : column,
+  )
+  return { delimiter, rowCount: rows.length, columns: read }
 }
 
 export function previewOf({ delimiter, rowCount, columns }: CsvSheet, name: string): CsvPreview {
