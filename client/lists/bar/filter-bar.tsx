@@ -68,7 +68,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
       )
     return (
       <div class="tavrik-filter-bar">
-        <span class="tavrik-filter-bar__count" role="status">
+        <span class="tavrik-filter-bar__count ui-truncate" role="status">
           {text('FILTERED_ENTRIES_COUNT', { ...getTranslateValues({ list: list$.getValue() }), ...counts })}
         </span>
         <span class="tavrik-filter-bar__words ui-truncate" dir="auto">
