@@ -38,7 +38,7 @@ export type Kanban = ReturnType<typeof makeKanban>
 
 /** In pixels: of a card that was never in the page, and of what stands around the cards of a cell. */
 const cardHeight = 96
-const sizes = { header: 44, addLine: 52, sectionTitle: 36, least: 180 }
+const sizes = { header: 44, addLine: 52, sectionTitle: 36, least: 180, leastToShowNext: 400 }
 
 export function makeKanban(
   scope: Scope,
@@ -111,9 +111,12 @@ export function makeKanban(
 
   /** As high as the fullest cell, so that a section does not grow while people scroll along it. */
   function heightOf(section: Track, viewportHeight: number): number {
-    // There a swipe leads from one to the next, as from column to column. The title of the next shows that there is one.
-    if (tavrikIsOnMobilePhone)
-      return board.sections$.getValue().length > 1 ? viewportHeight - sizes.sectionTitle : viewportHeight
+    // There a swipe leads from one to the next, as from column to column. The title of the next shows that there is one,
+    // unless the phone lies on its side: then cards need the room.
+    if (tavrikIsOnMobilePhone) {
+      const showsNext = board.sections$.getValue().length > 1 && viewportHeight > sizes.leastToShowNext
+      return showsNext ? viewportHeight - sizes.sectionTitle : viewportHeight
+    }
     const largest = Math.max(sizes.least, viewportHeight * 0.75)
     const heights = board.columns$.getValue().map(column => {
       const cell = board.findOpenCell(column, section)
