@@ -55,16 +55,16 @@ export const buildEntryReferencesExpressionForElement = ({
 
 /** Fields that rest on this one, and the field itself: its own formula must not read them. */
 export function findDependentElements(uuid: string, elements: readonly ListElement[]): ReadonlySet<string> {
-  const fields: Fields = Object.fromEntries(elements.map(element => [element.uuid, element]))
+  const fields = fieldsOf(elements)
   const found = new Set([uuid])
   const reads = elements.filter(hasFormula).map(element => ({ uuid: element.uuid, own: findRead(element, fields).own }))
   for (const ground of found) for (const other of reads) if (other.own.has(ground)) found.add(other.uuid)
   return found
 }
 
-/** Of the fields that can be seen, those that are worked out from hidden ones, be it of other entries of the list. */
+/** Of the fields that can be seen, those that are worked out from hidden ones, be it of other entries or lists. */
 export function findTellingElements(hidden: ReadonlySet<string>, elements: readonly ListElement[]): ListElement[] {
-  const fields: Fields = Object.fromEntries(elements.map(element => [element.uuid, element]))
+  const fields = fieldsOf(elements)
   const reads = elements.filter(hasFormula).map(element => {
     const { own, through } = findRead(element, fields)
     return { element, read: new Set([...own, ...through.flatMap(other => [...other.fields])]) }
@@ -74,10 +74,22 @@ export function findTellingElements(hidden: ReadonlySet<string>, elements: reado
   return elements.filter(({ uuid }) => told.has(uuid) && !hidden.has(uuid))
 }
 
-function findRead(element: ListElement, fields: Fields): Pick<Reads, 'own' | 'through'> {
+type FieldsOfList = (listId: number) => Fields | undefined
+
+function fieldsOf(elements: readonly ListElement[]): FieldsOfList {
+  const lists = new Map<number, Record<string, ListElement>>()
+  for (const element of elements) {
+    const fields = lists.get(element.listId) ?? {}
+    fields[element.uuid] = element
+    lists.set(element.listId, fields)
+  }
+  return listId => lists.get(listId)
+}
+
+function findRead(element: ListElement, fields: FieldsOfList): Pick<Reads, 'own' | 'through'> {
   try {
     const { expression } = element.formulaData as { expression: object }
-    return readExpression(expression, element, listId => (listId === element.listId ? fields : undefined))
+    return readExpression(expression, element, fields)
   } catch {
     // A formula that can't be worked out any more reads nothing.
     return { own: new Set(), through: [] }

@@ -1,7 +1,7 @@
 import { joinNames, joinSentences, type Scope, text } from '#client/core'
+import { findWorkedOut } from '#client/lists'
 import { dependsOnField } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
-import { findTellingElements } from '#shared/expressions/formulas'
 import { viewTypes } from '#shared/views/view-types'
 
 /** Without the field their questions have nowhere to put an answer, and the whole form is closed to everybody. */
@@ -13,8 +13,7 @@ export async function findFormsThatAsk(scope: Scope, element: ListElement): Prom
 /** Before a field is archived. Formulas go on without it, and would give other results without a word; forms don't. */
 export async function confirmArchiving(scope: Scope, element: ListElement): Promise<true> {
   const confirms = scope.service('TavrikConfirmService')
-  const elements = await scope.service('TavrikStore').elements({ listId: element.listId }).load()
-  const formulas = findTellingElements(new Set([element.uuid]), elements).map(({ name }) => name)
+  const formulas = await findWorkedOut(scope.service('Injector'), element)
   const forms = await findFormsThatAsk(scope, element)
   if (!formulas.length && !forms.length) return confirms.confirmDeprecateElement(element)
   return confirms.confirmDelete({

@@ -1,2 +1,3 @@
 export { pathOfWorkspace } from './places'
 export { rightsOnList, rightsOnWorkspace } from './rights'
+export { findWorkedOut } from './worked-out'

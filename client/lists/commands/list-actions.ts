@@ -2,13 +2,14 @@
  * `ListActionsService`: what is done to a whole list, with the questions before and the word after.
  * Each answers whether it was done: not when people thought better of it, nor when it failed, which they are told.
  */
-import { type Injector, peek, text } from '#client/core'
+import { type Injector, joinNames, joinSentences, peek, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { AppType } from '#shared/apps/apps'
 import { makeListOutput } from './list-output'
 import { findTargetsForList } from './places'
 import { makeSteps } from './steps'
+import { findWorkedOut } from './worked-out'
 
 export type ListActionsService = ReturnType<typeof makeListActions>
 
@@ -35,6 +36,18 @@ export function makeListActions(injector: Injector) {
     return isWanted && carryOut(actionsOf(list).moveToWorkspace({ workspaceId: target.id, beforeAnchorId }))
   }
 
+  async function confirmArchiving(list: List): Promise<true> {
+    const formulas = await findWorkedOut(injector, { listId: list.id })
+    if (!formulas.length) return confirms.confirmDeprecateList(list)
+    return confirms.confirmDelete({
+      title: text('CONFIRM_DELETION.DEPRECATE_LIST.TITLE', named(list)),
+      text: joinSentences([
+        text('CONFIRM_DELETION.DEPRECATE_LIST.TEXT', named(list)),
+        text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
+      ]),
+      okButtonText: text('BUTTONS.DEPRECATE'),
+    })
+  }
   async function archive(list: List): Promise<boolean> {
     const isDone = await carryOut(actionsOf(list).deprecate())
     leaveIfOpen(isDone && peek(injector.get('NavigationBarParameterService').list$)?.uuid === list.uuid)
@@ -84,8 +97,7 @@ export function makeListActions(injector: Injector) {
     },
 
     async deprecateList(list: List): Promise<boolean> {
-      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeprecateList(list))) || !(await archive(list)))
-        return false
+      if (!requireConnection() || !(await isConfirmed(confirmArchiving(list))) || !(await archive(list))) return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {
         undo: () => restoreList(list),
         openArchive: () => openArchiveOf(list),

@@ -1,0 +1,50 @@
+import { type Injector, peek } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+import { findTellingElements, getReferencedListIdFromElement } from '#shared/expressions/formulas'
+
+/** Of more lists nobody reads the names. */
+const maxLists = 20
+
+/** The fields of a list, and of those that are linked with it from both sides, be it by way of others. */
+async function loadLinkedElements(injector: Injector, listId: number): Promise<ListElement[]> {
+  const store = injector.get('TavrikStore')
+  const listIds = new Set([listId])
+  const found: ListElement[] = []
+  for (const id of listIds) {
+    const elements = await store
+      .elements({ listId: id })
+      .load()
+      .catch(error => {
+        // Whoever does not see that list has nothing of its fields to lose.
+        if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) return []
+        throw error
+      })
+    found.push(...elements)
+    for (const element of elements) {
+      const other = getReferencedListIdFromElement(element)
+      if (other !== undefined && element.elementData?.mirrorElementUUID && listIds.size < maxLists) listIds.add(other)
+    }
+  }
+  return found
+}
+
+/**
+ * What is worked out from a field, or else from a whole list, in this and in other lists: "Cost", "Orders / Margin". It
+ * goes on without what is archived, and would show other results without a word.
+ */
+export async function findWorkedOut(
+  injector: Injector,
+  { listId, uuid }: { listId: number; uuid?: string },
+): Promise<string[]> {
+  const elements = await loadLinkedElements(injector, listId)
+  const isGone = (element: ListElement) =>
+    uuid === undefined
+      ? element.listId === listId || getReferencedListIdFromElement(element) === listId
+      : element.uuid === uuid
+  const gone = new Set(elements.filter(isGone).map(element => element.uuid))
+  const lists = peek(injector.get('WorkspacesAndListsLiveCache').allListsById$)
+  return findTellingElements(gone, elements).map(element =>
+    element.listId === listId ? element.name : `${lists[element.listId]?.name} / ${element.name}`,
+  )
+}
