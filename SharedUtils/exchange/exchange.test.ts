@@ -55,6 +55,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a moment with its own zone', ['2030-07-01T10:00:00+02:00'], american, 'Date', { date: '2030-07-01T08:00:00.000Z' }],
   ['a duration', ['1.2.2030 for 3 days'], german, 'Date', { date: '2030-02-01', duration: '3 days' }],
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],
+  ['years of two digits', ['13.12.63', '1.3.27'], german, 'Date', { date: '1963-12-13' }],
+  ['numbers of chapters', ['1.1.9', '1.1.10'], german, 'Textfield'],
   ['a day that no month has', ['30.02.2030'], german, 'Textfield'],
   ['ticks', ['Ja', 'nein'], german, 'Checkbox', { checked: true }],
   ['ticks, some missing', ['yes', '', 'yes'], american, 'Checkbox', { checked: true }],

@@ -13,9 +13,14 @@ type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 
 const dateText =
   /^(\d{1,4})([-./])(\d\d?)\2(\d{1,4})(?:(?:T|,? )(\d\d?):(\d\d)(?::(\d\d(?:\.\d+)?))?(?: ?([AP]M)|(Z|[+-]\d\d:?\d\d))?)?$/i
 
+/** 09.01.27, as spreadsheets mean it. With hyphens nobody knows which of the three is the year. */
+const spellOutYear = (year: string, mark: string): string =>
+  year.length === 2 && mark !== '-' ? `${year < '30' ? '20' : '19'}${year}` : year
+
 function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['timezone']): DateValue | undefined {
-  const [, a = '', mark, b = '', c = '', hour, minute, second = '00', half, offset] = dateText.exec(text) ?? []
-  const [year, month, day] = a.length === 4 ? [a, b, c] : mark !== '/' || isDayBeforeSlash ? [c, b, a] : [c, a, b]
+  const [, a = '', mark = '', b = '', c = '', hour, minute, second = '00', half, offset] = dateText.exec(text) ?? []
+  const [digits, month, day] = a.length === 4 ? [a, b, c] : mark !== '/' || isDayBeforeSlash ? [c, b, a] : [c, a, b]
+  const year = spellOutYear(digits, mark)
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const midnight = Date.parse(`${date}T00:00Z`)
   if (year.length !== 4 || !isInCalendar(midnight) || !new Date(midnight).toISOString().startsWith(date))

@@ -234,6 +234,21 @@ test('article numbers are no amounts, and no titles either', async () => {
   expect(rows[0]).toEqual(['100114', 'Hinge', 1200, 7])
 })
 
+test('matches are called by who plays, not by when they begin', async () => {
+  const { ask } = await open()
+  const { columns } = await ask(
+    'POST workspaces/:workspaceAllId/lists/import/csv/preview',
+    { name: 'Matches.csv', csvString: 'Round;Day;Start;Home\n1;09.01.27;19:30;Harbour' },
+    { workspaceAllId: 'default' },
+  )
+  expect(columns.map(({ elementcategoryName, isPrimary }) => [elementcategoryName, isPrimary])).toEqual([
+    ['Number', false],
+    ['Date', false],
+    ['Textfield', false],
+    ['Textfield', true],
+  ])
+})
+
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
   const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'

@@ -112,10 +112,12 @@ const numberings =
 const isNumbering = ({ name, type, cells }: NamedColumn): boolean =>
   type === 'Number' && numberings.test(name) && cells.every(cell => /^(\d{4,})?$/.test(cell.trim()))
 
-/** The first column of texts, else of any words, else the first. */
+const holdsTimes = ({ cells }: NamedColumn): boolean => cells.every(cell => /^(\d\d?:\d\d.*)?$/.test(cell.trim()))
+
+/** The first column of texts, else of any words, else the first. Times tell nobody what an entry is about. */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const first = (type: ReadColumn['type']) =>
-    columns.find(column => column.type === type && column.values.some(Boolean))
+    columns.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
   const titles = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories') || leftmost
   return columns.map(column =>

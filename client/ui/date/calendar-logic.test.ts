@@ -132,6 +132,7 @@ test.each<[string, DateFormat, string | undefined]>([
   ['30.9.', 'DD.MM.YYYY', '2031-09-30'],
   ['12.1.', 'DD.MM.YYYY', '2032-01-12'],
   ['12.1.31', 'DD.MM.YYYY', '2031-01-12'],
+  ['13.12.63', 'DD.MM.YYYY', '1963-12-13'],
   ['2026-05-13', 'MM/DD/YYYY', '2026-05-13'],
   ['31.02.2026', 'DD.MM.YYYY', undefined],
   ['13', 'DD.MM.YYYY', undefined],

@@ -18,6 +18,14 @@ function readNameOfDay(typed: string, today: Temporal.PlainDate, language: strin
     )?.day
 }
 
+const maxYearsAhead = 10
+
+/** "63" is the year of somebody's birth, long before it is one to plan for. */
+function spellOutYear(year: number, today: Temporal.PlainDate): number {
+  if (year >= 100) return year
+  return 2000 + year > today.year + maxYearsAhead ? 1900 + year : 2000 + year
+}
+
 /**
  * Undefined for what is no date. A year that is left out is that of `today`, or the next for a day that would lie more
  * than half a year back: in December people mean the coming January.
@@ -41,7 +49,7 @@ export function readTypedDate(
   if (year > 9999) return undefined
   try {
     const date = Temporal.PlainDate.from(
-      { year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') },
+      { year: spellOutYear(year, today), month: numberOf('MM'), day: numberOf('DD') },
       { overflow: 'reject' },
     )
     const isLongAgo = Temporal.PlainDate.compare(date, today.subtract({ months: 6 })) < 0
