@@ -8,6 +8,7 @@ import { Input } from '../input/input'
 import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
 import { dateSettingsOf } from './date-settings'
+import { guessHalfOfDay } from './half-of-day'
 import { nowFor, rememberTime } from './now'
 import { readTypedDate, readTypedTime, splitTypedTime } from './read-date'
 
@@ -36,6 +37,13 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTypedTime(typed) : { day: typed })
   const present = () => value$.getValue() ?? nowFor(scope)
   const getLastTime = rememberTime(value$, scope)
+  /** Of the value that is typed over: each key changes the present one. */
+  let hourBefore = peek(value$)?.hour
+  const isNative = () => tavrikIsOnMobile || showNativePickerIcons$.getValue()
+  const meant = (clock: Clock, typed: string): Clock =>
+    isNative() || dateSettingsOf(scope).timeFormat !== timeFormats.CLOCK_12
+      ? clock
+      : { ...clock, hour: guessHalfOfDay(typed, clock.hour, hourBefore) }
   const date: Part = {
     type: 'date',
     example: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
@@ -45,7 +53,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
       const { day: typedDay, time: clock } = split(typed)
       const day = readTypedDate(typedDay, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
       const value = day && moveTo(getLastTime(), day)
-      return value && clock ? at(value, clock) : value
+      return value && clock ? at(value, meant(clock, typed)) : value
     },
     onTyped(typed) {
       if (!split(typed).time || !date.read(typed)) return
@@ -59,7 +67,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     write: value => (isTimeOptional && !hasTime$.getValue() ? '' : time.example(value)),
     read: typed => {
       const clock = readTypedTime(typed)
-      return clock && at(present(), clock)
+      return clock && at(present(), meant(clock, typed))
     },
     onTyped(typed) {
       if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
@@ -68,8 +76,12 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   return () => {
     const label = label$.getValue()
     const draw = (part: Part, name: string) => {
-      const Field = tavrikIsOnMobile || showNativePickerIcons$.getValue() ? NativeField : TypedField
-      return <Field value$={value$} part={part} label={name} example={part.example(nowFor(scope))} onFocus={onFocus} />
+      const Field = isNative() ? NativeField : TypedField
+      const begin = () => {
+        hourBefore = peek(value$)?.hour
+        onFocus()
+      }
+      return <Field value$={value$} part={part} label={name} example={part.example(nowFor(scope))} onFocus={begin} />
     }
     return (
       <div
@@ -88,7 +100,11 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   }
 })
 
-const at = (value: DateTime, clock: { hour: number; minute: number }): DateTime =>
+interface Clock {
+  hour: number
+  minute: number
+}
+const at = (value: DateTime, clock: Clock): DateTime =>
   value.with({ ...clock, second: 0, millisecond: 0, microsecond: 0, nanosecond: 0 })
 
 interface Part {
