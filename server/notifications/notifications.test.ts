@@ -81,7 +81,7 @@ describe('what Jonas is told', () => {
     ],
     [
       'nothing more of an entry that he has stopped following, wherever it goes, until he speaks there again',
-      async ({ ask, asJonas, jonas, act, say, list, one, listId, entry, assigned, workspaceId }) => {
+      async ({ ask, asJonas, jonas, act, say, list, one, listId, entry, assigned, workspaceId, runtime }) => {
         const given = { name: 'Later', resourceType: 'taskList' } as const
         const { id } = await ask('POST workspaces/:workspaceAllId/lists', given, { workspaceAllId: workspaceId })
         await act('CREATE_LIST_ACCESS', { listId: id }, { uuid: createUUID(), userUUID: jonas.uuid })
@@ -90,7 +90,13 @@ describe('what Jonas is told', () => {
           as('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message })
         await speak('Which milk?', { listId, listEntryUuid: entry.uuid })
         const followed = { ...list, entryAllId: entry.uuid }
-        await jonas.ask('DELETE users/me/subscriptions/lists/:listAllId/entries/:entryAllId', followed)
+        const unfollow = () => jonas.ask('DELETE users/me/subscriptions/lists/:listAllId/entries/:entryAllId', followed)
+        // Pressed by mistake, and at once again.
+        await unfollow()
+        await say('Any')
+        await jonas.ask('POST users/me/subscriptions/lists/:listAllId/entries/:entryAllId', {}, followed)
+        runtime.database.exec("UPDATE subscriptions SET created_at = '2026-01-05T08:00:00.000Z'")
+        await unfollow()
         await say('Oat')
         const move = { listEntryUuids: [entry.uuid], targetListId: id, deprecateSourceEntries: true }
         await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, move)
@@ -103,6 +109,7 @@ describe('what Jonas is told', () => {
       [
         { notificationType: 'listShare' },
         { notificationType: 'personAdded' },
+        { notificationType: 'subscription', activityMessage: 'Any' },
         { notificationType: 'subscription', activityMessage: 'Yes, one' },
       ],
     ],

@@ -56,13 +56,17 @@ export function unfollow(
   return { result: before, changes: before ? [{ resource: 'SUBSCRIPTION', before }] : [] }
 }
 
-/** By themselves: they no longer want to hear of the entry, also where they have spoken there. */
+/** In milliseconds. Whoever presses the bell by mistake presses it again. */
+const slipTime = 60_000
+
+/** By themselves: they no longer want to hear of the entry, also where they have spoken there or made it. */
 export function unfollowForGood(
   { database, now }: SystemWrite,
   userId: number,
   followed: SubscriptionTarget,
 ): SubscriptionResult<Subscription | undefined> {
-  if (followed.listEntryId)
+  const since = findSubscription(database, userId, followed)?.created_at
+  if (followed.listEntryId && since && Date.parse(since) < Date.parse(now) - slipTime)
     database
       .prepare('INSERT OR REPLACE INTO unfollowedEntries (listEntryId, userId, unfollowed_at) VALUES (?, ?, ?)')
       .run(followed.listEntryId, userId, now)
