@@ -17,12 +17,13 @@ export function makeDateEditing(scope: Scope) {
 
   return {
     findReminder,
-    createDialog(cell: CellProps) {
+    /** `onTab`: over a cell, answers whether Tab leads on to the next one. */
+    createDialog(cell: CellProps, onTab?: () => boolean) {
       const { entry, element, context } = cell
       const dates = toDialogDates(dateValueOf(entry, element), context.timezone)
       const usual = element.businessData?.hasTime
       const hasTime = !dates.date && typeof usual === 'boolean' ? usual : dates.hasTime
-      const input = { title: element.name, ...dates, hasTime, reminder: findReminder(cell) ?? null }
+      const input = { title: element.name, ...dates, hasTime, reminder: findReminder(cell) ?? null, onTab }
       return dialogs.createDialog('DateEditDialog', input, { mode: 'dropdown' })
     },
     /** The reminder follows the date: before it is stored there is nothing to remind of. */

@@ -23,13 +23,14 @@ const field = (uuid: string, type: FieldTypeName): ListElement => ({
 })
 const fields: Record<string, ListElement> = {
   title: field('title', 'Textfield'),
+  ok: field('ok', 'Checkbox'),
   hours: field('hours', 'Number'),
   sum: field('sum', 'Formula'),
 }
 
 const ownId = 1
 
-/** Cells are known as "row field". Enter goes on to the row below; below the last one a new row has to be made first. */
+/** Cells are known as "row field". Tab goes on to the next field, and Enter goes on to the row below; below the last one a new row has to be made first. */
 async function open(rows: Record<string, NewEntry>) {
   setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
   const application = pageServices()
@@ -61,6 +62,8 @@ async function open(rows: Record<string, NewEntry>) {
       const [uuid = '', name = ''] = cell.split(' ')
       const uuids = Object.keys(peek(entries$))
       const next = uuids[uuids.indexOf(uuid) + 1]
+      const names = Object.keys(fields)
+      if (by === 'Tab') typing.select(`${uuid} ${names[names.indexOf(name) + 1]}`)
       if (by !== 'Enter') return
       if (next) typing.select(`${next} ${name}`)
       else release = typing.hold()
@@ -88,6 +91,17 @@ test('keys that come before their cells are there go to them in order', async ()
   add('d')
   await userEvent.keyboard('y{Enter}')
   expect(saved.slice(3)).toEqual([{ title_text: 'Salty' }])
+})
+
+test('keys that come before their cells are there pass a checkbox by, or tick it by a space', async () => {
+  const { typing, saved, add } = await open({ a: { title_text: 'One' } })
+  typing.select('a title')
+  await userEvent.keyboard('Milk{Enter}Eggs{Tab}{Tab}4{Enter}')
+  add('b')
+  expect(saved).toEqual([{ title_text: 'Milk' }, { title_text: 'Eggs' }, { hours_number: 4 }])
+  await userEvent.keyboard('Salt{Tab} {Tab}5{Enter}')
+  add('c')
+  expect(saved.slice(3)).toEqual([{ title_text: 'Salt' }, { ok_checked: true }, { hours_number: 5 }])
 })
 
 test('what somebody types stands until he is done, whatever arrives meanwhile', async () => {

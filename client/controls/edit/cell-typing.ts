@@ -45,6 +45,12 @@ interface KeptKey {
   shiftKey: boolean
 }
 
+interface Typed {
+  keys: readonly KeptKey[]
+  /** What was typed behind them. */
+  rest: string
+}
+
 export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
 
 const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
@@ -130,7 +136,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const { line, dialog, toggle } = props ? fieldViewOf(props.element) : {}
     refusal$.setValue(refusal)
     if (props && !refusal && line && line.canEdit?.(props) !== false) begin(cell, props, initialInput)
-    else if (props && !refusal && dialog) openDialog(props)
+    else if (props && !refusal && dialog) openDialog(props, initialInput)
     else {
       write('')
       if (props && !refusal && toggle && initialInput === undefined) void props.context.save(props.entry, toggle(props))
@@ -138,7 +144,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   }
 
   /** What is typed until the dialog stands there goes on in the first field that takes the focus. */
-  function openDialog(cell: CellProps): void {
+  function openDialog(cell: CellProps, initialInput?: string): void {
     if (!field || kept) return
     const mine: KeptKey[] = []
     kept = mine
@@ -149,10 +155,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       const rest = field?.value ?? ''
       write('')
-      void replayInto(target, mine, rest).then(left => {
-        kept?.push(...left.keys)
-        if (kept) write(left.rest)
-      })
+      void replayInto(target, mine, rest, left => (comingBehind = left))
     }
     /** The dialog may begin with a button, and open its search from there. */
     const takeLetter = (event: KeyboardEvent) => {
@@ -172,9 +175,12 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     opening.listen(document, 'input', () => (dialogField = undefined))
     /** What is typed behind the text that Tab has left, until its dialog is closed. */
     let behind: KeptKey[] | undefined
+    /** Of what was typed before the dialog stood there. Some dialogs are closed at once. */
+    let comingBehind: Typed | undefined
     const onTab = () => {
-      behind = []
+      behind = [...(comingBehind?.keys ?? [])]
       kept = behind
+      if (comingBehind) write(comingBehind.rest)
       focus()
       return true
     }
@@ -196,23 +202,32 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       const next = peek(cell$)
       if (next !== null && (behind.length || rest)) replay(next, behind, rest ?? '')
     }
-    const isTyped = field.value !== ''
+    const isTyped = Boolean(initialInput ?? field.value)
     openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog, onTab })
       .catch(ignoreCancel)
       .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
   }
 
+  const getKept = () => kept
   /** Gives the kept keys to a cell that is there now. The next cell may have to be waited for, too. */
   function replay(cell: Cell, keys: readonly KeptKey[], rest: string): void {
     const [first, ...others] = keys
-    if (!first) {
-      change(cell, rest || undefined)
+    const typed = first ? first.typed : rest
+    // Tab behind nothing passes the cell by. A space alone ticks it or opens it.
+    if (typed || !first || first.key === 'Enter') change(cell, typed === ' ' ? undefined : typed || undefined)
+    // Its dialog is on the way, and takes them as if they were typed now.
+    const forDialog = getKept()
+    if (forDialog) {
+      const isPressed = typed === ' '
+      if (first) forDialog.push(isPressed ? { ...first, typed: '' } : first, ...others)
+      write(first || !isPressed ? rest : '')
       return
     }
-    change(cell, first.typed || undefined)
+    if (!first) return
     end(first.key as EditEnd, first.shiftKey)
-    if (kept) {
-      kept.push(...others)
+    const forNewEntry = getKept()
+    if (forNewEntry) {
+      forNewEntry.push(...others)
       write(rest)
       return
     }
@@ -330,12 +345,16 @@ const keyCodes: Readonly<Record<string, number>> = {
 const makeKey = (key: string, shiftKey = false) =>
   new KeyboardEvent('keydown', { key, keyCode: keyCodes[key], shiftKey, bubbles: true, cancelable: true })
 
-/** It takes the place of what stands there, as a key would in the cell. Answers what comes behind a Tab that leaves. */
+/**
+ * It takes the place of what stands there, as a key would in the cell, until a Tab leaves. `onTab` is told before each
+ * what comes behind it, and with nothing once it has stayed.
+ */
 async function replayInto(
   field: HTMLInputElement | HTMLTextAreaElement,
   keys: readonly KeptKey[],
   rest: string,
-): Promise<{ keys: readonly KeptKey[]; rest: string }> {
+  onTab: (behind?: Typed) => void,
+): Promise<void> {
   if (keys.length || rest) field.select()
   const type = (typed: string) => {
     if (!typed) return
@@ -350,8 +369,9 @@ async function replayInto(
     type(typed)
     // What the text finds is drawn before a key chooses among it, as if it had been typed.
     await undefined
-    if (!field.dispatchEvent(makeKey(key, shiftKey)) && key === 'Tab') return { keys: keys.slice(index + 1), rest }
+    if (key === 'Tab') onTab({ keys: keys.slice(index + 1), rest })
+    if (!field.dispatchEvent(makeKey(key, shiftKey)) && key === 'Tab') return
+    onTab()
   }
   type(rest)
-  return { keys: [], rest: '' }
 }

@@ -26,6 +26,19 @@ export function leaveByTab(scope: Scope, { onTab, hasChosen, close }: PickerOver
   })
 }
 
+/** Tab in the last text field of a dialog means the next cell; Shift and Tab lead to the buttons below. */
+export function leaveByTabBehindFields(
+  scope: Scope,
+  { isLast, onTab, close }: Pick<PickerOverCell, 'onTab' | 'close'> & { isLast: (field: HTMLInputElement) => boolean },
+): void {
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    const { target } = event
+    if (!isPlainTab(event) || !(target instanceof HTMLInputElement && isLast(target)) || !onTab()) return
+    event.preventDefault()
+    close()
+  })
+}
+
 /**
  * For a cell that can hold several entries and stays open for the next: Tab right behind a choice means the next cell.
  * After any other key or press it walks through the buttons. Call the answer when something was chosen.

@@ -33,7 +33,7 @@ export async function openCellDialog(
   const { dialog } = fieldViewOf(element)
   if (dialog === 'date') {
     const editing = makeDateEditing(scope)
-    const result = await editing.createDialog(cell).open(over)
+    const result = await editing.createDialog(cell, onTab).open(over)
     return result && editing.save(cell, result)
   }
   if (dialog === 'categories') {

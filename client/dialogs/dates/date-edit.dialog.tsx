@@ -1,5 +1,5 @@
 import './date-edit.css'
-import { type DateEditResult, ReminderOffsetControl } from '#client/controls'
+import { type DateEditResult, leaveByTabBehindFields, ReminderOffsetControl } from '#client/controls'
 import { component, device, ObservableValue as Holder, type ObservableValue, peek, text } from '#client/core'
 import { Button, DateTimePicker, DialogContent, DialogHeader, defineDialog, Form, makeForm } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -22,6 +22,8 @@ export interface DateEditInput {
   /** False where a date must stay. */
   showClearDate?: boolean
   minDate?: DateTime | null
+  /** Over a cell: whether Tab leads on to the next one. */
+  onTab?(): boolean
 }
 
 const lastOffsetKey = 'TavrikDateEditDialog:last-reminder-offset'
@@ -51,6 +53,9 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
     const offset$ = Holder<string | null>(given.reminder?.offset ?? storage.getItem(lastOffsetKey) ?? '1 day')
     const isTimeTouched$ = Holder(false)
     scope.own(hasTime$.onChange(() => isTimeTouched$.setValue(true)))
+    /** Also today, which stands there from the start. */
+    let isDayChosen = false
+    scope.own(startDate$.onChange(() => (isDayChosen = true)))
 
     const read = (): DateEditResult => ({
       date: peek(startDate$),
@@ -70,12 +75,22 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
       if (!form.check()) return undefined
       const result = read()
       if (peek(offset$)) storage.setItem(lastOffsetKey, peek(offset$) as string)
-      const isUnchanged =
-        isSameResult(result, given) || (isClickOutside && !given.date && isSameResult(result, untouched))
+      const isUntouched = !given.date && !isDayChosen && isSameResult(result, untouched)
+      const isUnchanged = isSameResult(result, given) || (isClickOutside && isUntouched)
       return isUnchanged ? reject() : resolve(result)
     })
     // Beside its control it needs no head: a press elsewhere saves.
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
+
+    leaveByTabBehindFields(scope, {
+      isLast(field) {
+        const fields = [...document.querySelectorAll('.tavrik-date-edit .tavrik-ui-date-time-input input[type=text]')]
+        // The time can be typed behind the day.
+        return field === fields.at(-1) || (fields.length === 2 && field === fields[0] && field.value.includes(':'))
+      },
+      onTab: () => form.check() && props.onTab(),
+      close: () => void $dialog.submit(reasonsToCloseDialog.clickOutside),
+    })
 
     const toggleTime = () => {
       const start = peek(startDate$)

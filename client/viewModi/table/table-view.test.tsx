@@ -339,6 +339,32 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+test('Tab leads from a date to the next cell, and today counts once somebody has chosen it', async () => {
+  const { edit, stored, where, cell } = await open(undefined, [...elements, aField('Number', 'cost')])
+  const dueOf = async (name: string) => (await stored(name)).due_date
+  const hasCalendar = () => document.querySelector('[aria-current=date]') !== null
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Tab}{Tab}1/9/2027 8:30{Tab}7{Tab}')
+  await expect.poll(async () => (await stored('Logo')).cost_number).toBe(7)
+  expect(await dueOf('Logo')).toMatch('2027-01-09')
+  await userEvent.click(cell('Label', 'due'))
+  await expect.poll(hasCalendar).toBe(true)
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Label cost')
+  await userEvent.click(cell('Box', 'due'))
+  await expect.poll(hasCalendar).toBe(true)
+  await userEvent.click(document.querySelector('[aria-current=date]') as Element)
+  const pressElsewhere = () => {
+    document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+    document.body.click()
+    return hasCalendar()
+  }
+  // Right after it has opened, presses are none of its business.
+  await expect.poll(pressElsewhere).toBe(false)
+  await expect.poll(() => dueOf('Box')).toBeTruthy()
+  expect(await dueOf('Label')).toBeFalsy()
+})
+
 test.each([
   ['before its dialog is there', false],
   ['once its dialog stands', true],
