@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
-import { client, openApp } from './testing'
+import { browser, client, openApp } from './testing'
 
 test('an unknown address leads to the start, and what was blocked on the way can be tried again', async () => {
   const app = await openApp()
@@ -44,6 +44,18 @@ test('a page whose script an update has taken away comes once more by itself, an
   const stuck = await visitAfterUpdate(5)
   await stuck.getByRole('link', { name: 'Try again' }).waitFor()
   expect(visits).toBe(2)
+})
+
+test('whose browser is too old for the program reads so, in their language', async () => {
+  const app = await openApp()
+  const context = await browser.newContext({ locale: 'de' })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  const body = 'class Newer { static { this.isKnown'
+  await page.route(/\/assets\/.+\.js$/, route => route.fulfill({ contentType: 'text/javascript', body }))
+  await page.goto(app.url)
+  await page.getByText('Dieser Browser ist zu alt').waitFor()
+  await page.getByRole('link', { name: 'Erneut versuchen' }).waitFor()
 })
 
 test('a first visit asks once for what a list begins with, before its screen is there', async () => {
