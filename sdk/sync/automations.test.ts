@@ -34,3 +34,35 @@ test('automations and meetings come with a role and go with it, and pages hear o
   )
   expect(told).toEqual(['reloadNeeded', 'added', 'changed', 'removed'])
 })
+
+test('what somebody got to see and has lost again goes, though all is as it was before', async () => {
+  const { url, ask, listId, workspaceId, share, runtime } = await openList()
+  const user = await ask('GET auth/currentuser')
+  const { id: own } = await ask('POST workspaces', { name: 'Own' })
+  const jonas = await share('jonas')
+  const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId: workspaceId })
+  const hide = (listAllId: number) =>
+    ask('PUT lists/:listAllId/move/:workspaceAllId', {}, { listAllId, workspaceAllId: own })
+  await hide(listId)
+  const store = await openStore({ url, token: jonas.token })
+  const look = async () => [
+    ...(await store.load('AUTOMATIONS', 'load', {})).map(({ name }) => name),
+    ...(store.inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {}) ?? []).flatMap(({ lists = [] }) =>
+      lists.map(({ name }) => name),
+    ),
+  ]
+  await expect.poll(() => store.SocketService.getSparkId()).toBeDefined()
+  await store.command('syncAllUserResources', undefined)
+  expect(await look()).toEqual([])
+
+  const ideas = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Ideas' }, { workspaceAllId: workspaceId })
+  await runtime.actAs({ user })(
+    'CREATE_AUTOMATION',
+    { organizationId: user.organizationId as number, uuid: createUUID() },
+    { name: 'Tidy up', trigger: whenCreatedIn(ideas.id), actions: [archive()] },
+  )
+  await expect.poll(look).toEqual(['Tidy up', 'Ideas'])
+  await hide(ideas.id)
+  await expect.poll(look).toEqual([])
+})

@@ -9,6 +9,7 @@ import { defineSocketHandlers } from '../interfaces'
 import { findWorkspaceAccess } from '../storage/people'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
+import { forgetTimes } from './person'
 import { pauseAfter } from './runs'
 
 /** What is made here has none until the server has answered. */
@@ -65,6 +66,7 @@ export default defineSocketHandlers(
         !isFromDevice &&
         changes.some(({ resource }) => ['WORKSPACES_WITH_LISTS', 'ACCESSES'].includes(placeOf(resource).home))
       if (isConcerned && isSignedIn()) inBackground(keepLists)
+      if (!isFromDevice) forgetTimes(inMemoryDb, changes)
     })
     return {
       joined: () => inBackground(() => afterEntrance({ inMemoryDb, afterHeadStart }).then(() => refresh())),

@@ -2,12 +2,44 @@
  * Brings up to date what belongs to the person besides the content of lists: one question tells which kinds have
  * changed.
  */
-import type { Collaborators, DataStep } from '../interfaces'
+import type { ResourceName } from '#contract/define'
+import type { UserResourceTimes } from '#contract/synchronization'
+import type { Collaborators, DataStep, RecordChange } from '../interfaces'
+import { placeOf } from '../storage/state'
+import { inBackground } from './in-background'
 import type { Replicas } from './replicas'
 
 const kinds = Object.values(import.meta.glob<Replicas>('../**/*.sync.ts', { eager: true, import: 'default' })).flatMap(
   ({ person = {} }) => Object.values(person),
 )
+
+/** What prompts, pushes and answers change as well. The server's text for each tells what the person sees, not when it changed. */
+const changedElsewhere: Partial<Record<ResourceName, keyof UserResourceTimes>> = {
+  ACCESSES: 'accesses',
+  AUTOMATIONS: 'automations',
+  MINIMAL_NEW_NOTIFICATIONS: 'notifications',
+  WORKSPACES_WITH_LISTS: 'workspaces',
+}
+
+/**
+ * For changes that came by another road than the run below, which notes its own times at the end. Whoever got something to
+ * see and lost it again has the same text as before, and would keep it here for good.
+ */
+export function forgetTimes(
+  { getData, update }: Collaborators['inMemoryDb'],
+  changes: readonly Pick<RecordChange, 'resource'>[],
+): void {
+  const times = new Set(changes.flatMap(({ resource }) => changedElsewhere[placeOf(resource).home] ?? []))
+  const findKnown = (data: Pick<DataStep, 'get'>) => data.get('USER_RESOURCES_SYNC_TIMESTAMPS', {})
+  if (![...times].some(time => findKnown(getData())?.[time])) return
+  const outdated = Object.fromEntries([...times].map(time => [time, null]))
+  inBackground(() =>
+    update(step => {
+      const known = findKnown(step)
+      if (known) step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, { ...known, ...outdated })
+    }),
+  )
+}
 
 /** An older state of the server was restored: what was copied since may exist no more, and no time stamp tells it. */
 async function startOver({ inMemoryDb, synchronization }: Collaborators): Promise<void> {
