@@ -80,6 +80,18 @@ describe('what Jonas is told', () => {
       })),
     ],
     [
+      'the first word about what came by the link of a list that he has made',
+      async ({ act, runtime, listId, jonas }) => {
+        await act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' })
+        const answer = createUUID()
+        await runtime.actAs({})('CREATE_LIST_ENTRY', { listId, uuid: answer }, {})
+        runtime.database.prepare('UPDATE lists SET created_by = ? WHERE id = ?').run(jonas.userId, listId)
+        const place = { listId, listEntryUuid: answer, uuid: createUUID() }
+        await act('CREATE_LIST_ENTRY_COMMENT', place, { message: 'She needs a lunch box' })
+      },
+      [{ notificationType: 'subscription', activityMessage: 'She needs a lunch box' }],
+    ],
+    [
       'nothing more of an entry that he has stopped following, wherever it goes, until he speaks there again',
       async ({ ask, asJonas, jonas, act, say, list, one, listId, entry, assigned, workspaceId, runtime }) => {
         const given = { name: 'Later', resourceType: 'taskList' } as const

@@ -23,6 +23,7 @@ import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { findAwaiting } from '../entries/waiting'
+import { findRecord } from '../lists/records'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, findUnfollowed, followWhenAssigned } from '../subscriptions/subscriptions'
@@ -98,7 +99,9 @@ function findOthersInTalk(database: Database, comment: Activity): readonly numbe
     .all(listEntryId, TYPE.COMMENT, id, userId ?? 0) as { userId: number; at: string }[]
   const present = spoken.filter(each => (unfollowed.get(each.userId) ?? '') < each.at)
   if (present.length) return present.map(each => each.userId)
-  const maker = heldLists(database).open(listId).get(listEntryUUID)?.created_by
+  const entry = heldLists(database).open(listId).get(listEntryUUID)
+  // The answers to a form have no maker with an account: there, whoever made the list waits for them.
+  const maker = entry && (entry.created_by ?? findRecord(database, 'lists', listId)?.created_by)
   return maker && !unfollowed.has(maker) ? [maker] : []
 }
 
