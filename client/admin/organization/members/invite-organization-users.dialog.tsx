@@ -30,8 +30,13 @@ interface InviteInput {
 }
 type Step = { email: string; problem?: string }
 
-const sayWhy = (error: TavrikError): string =>
-  error.key === 'UNKNOWN_ERROR' ? text('ADMINISTRATION.NOT_INVITED') : getTranslatedErrorMessage(error.toRecord())
+function sayWhy(error: TavrikError, isManaged: boolean): string {
+  if (error.key === 'UNKNOWN_ERROR') return text('ADMINISTRATION.NOT_INVITED')
+  // Such as of a colleague who comes back: nobody takes over an account without its owner.
+  if (error.key === 'RESOURCE_ALREADY_EXISTS' && isManaged)
+    return text('ADMINISTRATION.HAS_ACCOUNT', { option: text('ADMINISTRATION.MANAGED_ACCOUNTS') })
+  return getTranslatedErrorMessage(error.toRecord())
+}
 
 /** Several people at once, each with access to the same places. Those that could not be invited stay, to be tried again. */
 export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
@@ -114,7 +119,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       isBusy$.setValue(false)
       const failed = ends.flatMap((end, index): Step[] =>
         end.status === 'rejected'
-          ? [{ email: wanted[index] as string, problem: sayWhy(TavrikError.from(end.reason)) }]
+          ? [{ email: wanted[index] as string, problem: sayWhy(TavrikError.from(end.reason), peek(isManaged$)) }]
           : [],
       )
       if (!failed.length) return resolve(null)
