@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount, ObservableValue } from '#client/core'
 import { aList, anEntry } from '#shared/entries/testing'
@@ -35,4 +35,17 @@ test('the bar stays in one line, and notices leave it in sight, with the cross t
       return Math.round((top + bottom) / 2)
     })
   await expect.poll(() => new Set(middles()).size).toBe(1)
+})
+
+test('a double press copies once', async () => {
+  const entries = [anEntry('Logo')]
+  const { application, scope, show } = await openTestPage({ entries })
+  application.get('CollectionService').setList(aList())
+  application.get('CollectionService').setVisibleEntries(entries)
+  const yes$ = ObservableValue(true)
+  show(<SelectionBar rights={{ canCreate$: yes$, canEdit$: yes$, canArchive$: yes$ }} />)
+  selectionOf(scope, 1).select(['Logo'])
+  const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch').mockReturnValue(new Promise(() => {}) as never)
+  await page.getByRole('button', { name: 'Duplicate' }).dblClick()
+  expect(dispatch).toHaveBeenCalledOnce()
 })

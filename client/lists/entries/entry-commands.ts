@@ -244,7 +244,7 @@ export function offerEntryCommands(
   return names.flatMap(name => {
     const { icon, title, isOffered, ...look }: EntryCommand = entryCommands[name]
     if (!isOffered(choice, injector)) return []
-    const onPress = () => void runEntryCommand(name, getChoice(), injector)
+    const onPress = () => runEntryCommand(name, getChoice(), injector)
     return [{ name, icon, title: title(choice), keys: look.keys, isDanger: look.isDanger, onPress }]
   })
 }
