@@ -121,6 +121,19 @@ test('what is typed while the editor is on its way stands in the text', async ()
   await expect.poll(() => written.text).toBe('<p>abcd</p>')
 })
 
+test('whoever goes on to the next field before the editor is there stays in it', async () => {
+  const { place, written } = open('<p>a</p>', 'html')
+  const next = place.appendChild(document.createElement('input'))
+  const early = place.querySelector('textarea') as HTMLTextAreaElement
+  early.focus()
+  early.setRangeText('bc')
+  early.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  next.focus()
+  await expect.poll(() => place.querySelector('[contenteditable=true]')?.textContent, soon).toBe('abc')
+  await userEvent.keyboard('12')
+  expect([next.value, written.text]).toEqual(['12', '<p>abc</p>'])
+})
+
 test('what is typed is kept when the text is closed before the editor is there', async () => {
   const { place, written, focus, buttons } = open('<p>a</p>', 'html')
   const { waitForText } = buttons()

@@ -4,6 +4,7 @@ import type { ComponentChildren, FunctionComponent } from 'preact'
 import {
   component,
   directive,
+  isSomeKindOfInput,
   normalizeUrl,
   type Observable,
   ObservableValue,
@@ -93,6 +94,8 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
 
   // What people type while the editor is on its way stands in a field of its own, input methods included.
   let early: HTMLTextAreaElement | undefined
+  /** They have gone on to another field meanwhile, and type there. */
+  let isLeft = false
   const earlyFiles: File[] = []
   /** Until the editor puts it where the caret was meant to be, it stands at the end: whoever leaves now keeps it. */
   function keepEarlyText(event: Event): void {
@@ -112,12 +115,14 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     const field = early
     if (field?.matches(':focus') && field.hasAttribute('data-is-composing'))
       await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }))
+    const next = isLeft && document.activeElement
     engine$.setValue(engine)
-    if (wantedPlace || field?.value) {
-      engine.focus(wantedPlace)
-      wantedPlace = undefined
+    if ((wantedPlace && !next) || field?.value) {
+      engine.focus(wantedPlace ?? 'end')
       if (field?.value) engine.insertText(field.value)
+      if (next instanceof HTMLElement) next.focus({ preventScroll: true })
     }
+    wantedPlace = undefined
     if (earlyFiles.length) takeFiles(earlyFiles.splice(0))
   }
   function keepEarlyFiles(event: ClipboardEvent): void {
@@ -332,6 +337,10 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
             aria-label={label$.getValue()}
             onInput={keepEarlyText}
             onPaste={keepEarlyFiles}
+            onFocus={() => (isLeft = false)}
+            onBlur={({ relatedTarget }) =>
+              (isLeft = relatedTarget instanceof Element && isSomeKindOfInput(relatedTarget))
+            }
             onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-is-composing', '')}
             onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-is-composing')}
           />
