@@ -48,6 +48,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
     const others = sharing(scope, {
       resource: 'LIST',
       organizationId$: scope.ComputedObservableValue(() => selectedWorkspace$.getValue()?.organizationId),
+      folder$: selectedWorkspace$,
     })
 
     const store = scope.service('TavrikStore')

@@ -34,6 +34,7 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
     const others = sharing(scope, {
       resource: 'WORKSPACE',
       organizationId$: scope.ComputedObservableValue(() => getParent()?.organizationId ?? organizationId$.getValue()),
+      folder$: scope.ComputedObservableValue(getParent),
     })
 
     const drawPage = creating<'CREATE_WORKSPACE'>(scope, $dialog, {

@@ -110,6 +110,7 @@ export function creating<Name extends ActionName>(
 interface Sharing {
   resource: 'LIST' | 'WORKSPACE'
   organizationId$: Observable<number | null | undefined>
+  folder$: Observable<Workspace | undefined>
 }
 
 /** Who else gets access to what is made. They are added once it is there. */

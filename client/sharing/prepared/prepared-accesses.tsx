@@ -6,6 +6,7 @@
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, DialogToggle, dialogAround, faceOf, ListRow, ListSection } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
+import type { Workspace } from '#contract/lists'
 import { roles } from '#shared/people/roles'
 import type { ChosenMember } from '../adding/add-member.dialog'
 
@@ -27,12 +28,14 @@ interface PreparedAccessesProps {
   resource: string
   /** Into which new people may be invited. */
   organizationId$?: Observable<number | null | undefined>
+  /** Its members get in by themselves: whoever made a list of their own there took it for private. */
+  folder$?: Observable<Workspace | undefined>
   preparedAccesses$: ObservableValue<readonly PreparedAccess[]>
   translateValues?: Record<string, string | number>
 }
 
 export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPreparedAccesses', (props, scope) => {
-  const { resource$, organizationId$, preparedAccesses$, translateValues$ } = props
+  const { resource$, organizationId$, folder$, preparedAccesses$, translateValues$ } = props
   const { currentUser$ } = scope.service('AuthenticationService')
 
   const dialogs = scope.service('TavrikUiDialogService')
@@ -59,8 +62,9 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
         : [roles.workspaceOwner, roles.workspaceAdmin]
     ).map(({ translateId }) => text(translateId, translateValues$.getValue()))
     const self = currentUser$.getValue()
+    const folder = folder$.getValue()?.name
     return (
-      <ListSection header={text('MEMBERS')}>
+      <ListSection header={text('MEMBERS')} footer={folder && text('PREPARED_ACCESSES.FROM_FOLDER', { folder })}>
         {self && (
           <ListRow left={<Avatar {...faceOf(self)} size="m" isDecoration />} title={self.fullname} subTitle={owner} />
         )}
