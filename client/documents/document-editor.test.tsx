@@ -179,7 +179,8 @@ test('the caret stays in its empty line when others begin one above, or write in
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me'])
 
   editor.commands.splitBlock()
-  elsewhere(text => (text.get(4) as Y.XmlElement).push([new Y.XmlText('Or ')]))
+  elsewhere(text => (text.get(4) as Y.XmlElement).push([new Y.XmlText('O')]))
+  elsewhere(text => ((text.get(4) as Y.XmlElement).get(0) as Y.XmlText).insert(1, 'r '))
   editor.commands.insertContent('you')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me', 'Or you'])
 

@@ -76,46 +76,57 @@ function holdsWordsOfOthers({ content }: Y.Item, ownId: number): boolean {
   return isTheirs(whole)
 }
 
-/**
- * After a change of others the library looks for the caret's line by its words. One empty line is like another: the
- * caret would go to theirs as soon as they begin one above, or write into the same.
- */
-function caretInEmptyLine({ selection }: EditorState, { doc }: Transaction, binding: ProsemirrorBinding) {
+/** The empty line in which the caret stands. */
+function emptyLineOf({ selection }: EditorState, binding: ProsemirrorBinding): Y.Item | null {
   const { empty, $head } = selection
   const caret = binding.beforeTransactionSelection?.head
   if (!empty || !$head.parent.isTextblock || $head.parent.content.size || !caret) return null
   const line = Y.createAbsolutePositionFromRelativePosition(caret, binding.doc)?.type
-  const holder = line instanceof Y.XmlText ? line.parent : line
-  if (!holder?._item || holder._item.deleted) return null
-  const position = relativePositionToAbsolutePosition(binding.doc, binding.type, caret, binding.mapping)
+  return (line instanceof Y.XmlText ? line.parent : line)?._item ?? null
+}
+
+function endOfLine({ id, deleted }: Y.Item, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
+  if (deleted) return null
+  const end = new Y.RelativePosition(id, null, null)
+  const position = relativePositionToAbsolutePosition(binding.doc, binding.type, end, binding.mapping)
   return position !== null && doc.resolve(position).parent.isTextblock ? TextSelection.create(doc, position) : null
 }
 
 /**
- * The caret stays in its line, and one step back takes a whole phrase, also while others write: after a change of theirs
- * the library would take every move of a caret for the end of the step.
+ * The caret stays in its line, and one step back takes a whole phrase, also while others write.
+ *
+ * After a change of theirs the library looks for the caret's line by its words. One empty line is like another: the caret
+ * would go to theirs as soon as they begin one above. Where they write into the same, it stays behind their words until its
+ * user does something: in a new document all carets stand in the first line, and whoever wrote next tore a word apart.
+ *
+ * The library would also take every move of a caret for the end of a step.
  */
 export const WritingAmongOthers = Extension.create({
   name: 'writingAmongOthers',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      view({ state }) {
-        const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
-        undoManager.deleteFilter = item =>
-          defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, undoManager.doc.clientID)
-        return {}
-      },
-      appendTransaction(transactions, before, { tr }) {
-        const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
-        // What follows a step back must not count as writing: nothing could be restored then.
-        if (!change || change.isUndoRedoOperation) return null
-        const binding = ySyncPluginKey.getState(before)?.binding
-        const caret = binding && caretInEmptyLine(before, tr, binding)
-        if (caret) tr.setSelection(caret)
-        return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
-      },
-    }),
-  ],
+  addProseMirrorPlugins() {
+    let line: Y.Item | null = null
+    return [
+      new Plugin({
+        view({ state }) {
+          const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
+          undoManager.deleteFilter = item =>
+            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, undoManager.doc.clientID)
+          return {}
+        },
+        appendTransaction(transactions, before, { tr }) {
+          if (transactions.some(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))) line = null
+          const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
+          // What follows a step back must not count as writing: nothing could be restored then.
+          if (!change || change.isUndoRedoOperation) return null
+          const binding = ySyncPluginKey.getState(before)?.binding
+          if (binding) line = emptyLineOf(before, binding) ?? line
+          const caret = binding && line && endOfLine(line, tr, binding)
+          if (caret) tr.setSelection(caret)
+          return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
+        },
+      }),
+    ]
+  },
 })
 
 /** Says in each empty line that it can be typed into. */
