@@ -145,9 +145,9 @@ test.each([
   expect(urls.getPublicListUrl({ listShortId: 'a', viewShortId: 'v', hide: ['views', 'filters'], dockSettings })).toBe(
     `${host}/c/a?v=v&hide=views,filters&dockLeft=calendarUndatedEntries,wikiNavigation`,
   )
-  expect(urls.getPublicFormUrl({ listShortId: 'a', entry: {}, entryDefaults: { n: '&' } })).toBe(
-    `${host}/f/a?entryDefaults=%7B%22n%22%3A%22%26%22%7D`,
-  )
+  expect(
+    urls.getPublicFormUrl({ listShortId: 'a', listName: 'Für Eltern', entry: {}, entryDefaults: { n: '&' } }),
+  ).toBe(`${host}/f/a/f%C3%BCr-eltern?entryDefaults=%7B%22n%22%3A%22%26%22%7D`)
 })
 
 test('the marketing site has its own names for some languages', () => {

@@ -37,7 +37,9 @@ export function makePublicLinks({ convertToPublicHref }: Hosts) {
     { listShortId, listName, viewShortId }: Published,
     values: Record<string, string | undefined>,
   ): string {
-    const path = [kind, encodeURIComponent(listShortId), normalizeStringForLink(listName)].filter(Boolean).join('/')
+    // Many programs for mails and messages end a link before the first letter that is not encoded.
+    const name = encodeURIComponent(normalizeStringForLink(listName))
+    const path = [kind, encodeURIComponent(listShortId), name].filter(Boolean).join('/')
     const query = Object.entries({ v: viewShortId, ...values }).flatMap(([name, value]) =>
       value ? `${name}=${value}` : [],
     )
