@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright'
+import { devices, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { openApp, phone } from './testing'
 
@@ -65,6 +65,20 @@ test('what is typed takes the place of a proposed name, and a number gets its si
   expect(await balance.inputValue()).toBe('-12')
   await page.getByRole('button', { name: 'Done', exact: true }).tap()
   await expect.poll(() => balance.inputValue()).toBe('-12.00')
+})
+
+test('an iPhone’s own “Done” above the keyboard adds the task that was typed', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', devices['iPhone 14'])
+  await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().tap()
+  await page.getByText('7 more').tap()
+  await page.getByText('Board', { exact: true }).tap()
+  await page.getByRole('button', { name: 'New task', exact: true }).tap()
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type('Ring the printer')
+  // All that the page learns of that press.
+  await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
+  await page.getByText('Ring the printer', { exact: true }).waitFor()
 })
 
 test('a tap on the arrow of a block folds it, and does not begin to write', async () => {

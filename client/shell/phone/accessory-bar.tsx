@@ -4,6 +4,7 @@ import { component, device, directive, ObservableValue, peek, TavPortalHost, tex
 import { Button } from '#client/ui'
 import type texts from '#localization/en/phone.json'
 import { followAccessoryBar } from '../device/keyboard'
+import { followNativeDone } from './native-done'
 
 /** In milliseconds. The page must not move between a press on one of its buttons and the click. */
 const timeToPress = 250
@@ -11,6 +12,7 @@ const timeToPress = 250
 export const MobileAccessoryBar = component('tavrikMobileAccessoryBar', (_, scope) => {
   // Browsers on iOS have such a bar, and it can't be taken away.
   const isOffered = !device.isIOS || scope.service('DeviceShell') !== undefined
+  if (!isOffered) followNativeDone(scope)
   const { focusedElement$ } = scope.service('TavrikGlobalEventService')
   const isWanted$ = followAccessoryBar(scope, focusedElement$)
   const isVisible$ = ObservableValue.withOptions(false, { distinctUntilChanged: true })
