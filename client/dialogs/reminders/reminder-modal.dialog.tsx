@@ -12,6 +12,7 @@ import {
   withWholeInput,
 } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { createUUID } from '#shared/utils/random'
@@ -37,6 +38,9 @@ export const ReminderModal = withWholeInput(
         return (typeof given === 'string' ? read(given) : given) ?? read().add({ days: 1 })
       }
 
+      let isChosen = false
+      scope.own(ObservableValue.onChange([offset$, date$], () => (isChosen = true)))
+
       const remove = () => dispatch(accessorOf({ uuid: (reminder as Reminder).uuid }).deprecate())
       async function save(): Promise<Reminder | undefined> {
         const date = peek(date$)
@@ -54,7 +58,9 @@ export const ReminderModal = withWholeInput(
         return dispatch(accessorOf({ uuid: (reminder as Reminder).uuid }).update({ reminder: changes }))
       }
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-        if (isCancel) return reject()
+        // As in the dialog for dates, a press elsewhere keeps what was chosen.
+        const isKept = isChosen && reasonToClose === reasonsToCloseDialog.clickOutside && (!isAbsolute || peek(date$))
+        if (isCancel && !isKept) return reject()
         if (reasonToClose === 'delete') {
           await remove()
           return resolve(null)
