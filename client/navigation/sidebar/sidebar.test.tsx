@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { MenuDialog } from '#client/ui'
 import { openTestPage } from '../../testing'
+import { TreeRows } from '../tree/tree-rows'
 import { NavigationSidebar } from './sidebar'
 
 test('the first stop of the keyboard leads past the sidebar, to the screen', async () => {
@@ -37,4 +38,23 @@ test('on an upright tablet the sidebar makes room while an entry is open beside 
   await details.submit(undefined)
   await closed
   await expect.poll(isDocked).toBe(true)
+})
+
+test('rows of the tree can be dragged before a pointer comes, and at once where they take the place of others', async () => {
+  const { show } = await openTestPage({})
+  const studio = {
+    id: 1,
+    uuid: 'studio',
+    name: 'Studio',
+    parentWorkspaceId: null,
+    visibility: 0,
+    lists: [],
+    workspaces: [],
+  }
+  const draw = () => show(<TreeRows workspaces={[{ ...studio, resourceType: 'base' }]} label="Folders" />)
+  const isReady = (place: Element) =>
+    place.querySelector('[role=tree]')?.hasAttribute('tavrik-navigation-tree-drag-and-drop')
+  const first = draw()
+  await expect.poll(() => isReady(first)).toBe(true)
+  expect(isReady(draw())).toBe(true)
 })

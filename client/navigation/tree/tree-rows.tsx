@@ -1,5 +1,6 @@
 import { once } from 'es-toolkit'
 import { afterPaint, component, directive, ObservableValue, peek, tavrikIsOnTouchScreen, text } from '#client/core'
+import { followTurnBesideContent } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import { buildTree, isCollapsible, isFolder, keyOf, shownNodes, type TreeNode, type TreeWorkspace } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
@@ -11,6 +12,14 @@ import { TreeRow, type TreeRowData } from './tree-row'
  * that is opening.
  */
 const portion = { rows: Math.ceil(innerHeight / 28), pause: 100 }
+
+type TreeDragging = typeof import('./tree-dragging')
+let treeDragging: TreeDragging | undefined
+/** After the screen, or when a pointer or the focus comes near before. A finger gives no warning. */
+async function loadDragging(): Promise<TreeDragging> {
+  treeDragging ??= await import('./tree-dragging')
+  return treeDragging
+}
 
 /**
  * The rows of one organization. They are one flat list, so that a row that is moved keeps its element and with it the
@@ -80,17 +89,23 @@ export const TreeRows = component<{ workspaces: readonly TreeWorkspace[]; label:
         .stream(key =>
           scope.after(0, () => findRow(area, peek(tree$).byKey.get(key))?.scrollIntoView({ block: 'nearest' })),
         )
-    /** Fetched when a pointer or the focus comes near. A finger gives no warning. */
     function drags(area: HTMLElement) {
       const life = scope.child('drags')
-      const prepare = once(async () => {
-        const { dragRows } = await import('./tree-dragging')
-        if (life.isEnded) return
+      const begin = once(({ dragRows }: TreeDragging) => {
         life.own(dragRows(life, area, tree$))
         area.setAttribute('tavrik-navigation-tree-drag-and-drop', '')
       })
-      if (tavrikIsOnTouchScreen) void prepare()
-      for (const type of ['pointerover', 'focusin']) life.listen(area, type, prepare)
+      // What could not be fetched is tried again when the next pointer comes.
+      const prepare = () =>
+        loadDragging().then(
+          found => life.isEnded || begin(found),
+          () => {},
+        )
+      // These rows may have taken the place of others, under a pointer that is about to drag.
+      if (treeDragging) begin(treeDragging)
+      else if (tavrikIsOnTouchScreen) void prepare()
+      else life.own(ObservableValue.when(followTurnBesideContent(life), () => void prepare()))
+      for (const type of ['pointerover', 'focusin']) life.listen(area, type, () => void prepare())
       return () => life.end()
     }
     const comes = directive(keepsOpenOneInSight, drags)

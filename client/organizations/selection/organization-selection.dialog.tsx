@@ -63,7 +63,7 @@ export const OrganizationSelectionDialog = defineDialog(
               onPress={leaveFor(() => authentication.openProfileDialog())}
             />
           )}
-          <h3 class="tavrik-organization-selection__label">{text('ORGANIZATION')}</h3>
+          <h2 class="tavrik-organization-selection__label">{text('ORGANIZATION')}</h2>
           {selected && drawRow(selected, { isSelected: true, actions: settings || undefined })}
           {others.map(organization => drawRow(organization))}
           {selection.isLegacyMode() && others.length > 1 && (
