@@ -16,6 +16,7 @@ export { followTurnBesideContent } from './loading/beside-content'
 export { countNews } from './loading/count-news'
 export { findLazyService } from './loading/find-lazy-service'
 export type { TavrikLazyLoad } from './loading/lazy-load'
+export { makeRoomForChats } from './page/room-for-chats'
 export {
   tavrikInWindowsStore,
   tavrikIsInLegacyBrowser,
@@ -23,7 +24,6 @@ export {
   tavrikIsInsideDesktopShell,
 } from './platform/constants'
 export type { Globals } from './platform/globals'
-export { makeRoomForChats } from './page/room-for-chats'
 export { closeOnEscape, leaveClosedEntry } from './routes/closed-entry'
 export { findParamsOf, followLeaving, isArchivingPlace, leaveWhenGone, selectOrganizationOf } from './routes/opening'
 export { resolvePartials } from './routes/resolve-partials'
