@@ -109,6 +109,22 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     }
   }
 
+  /** One change a record, from what was held: what an earlier one of the actions made of it was never confirmed. */
+  function changeTogether(held: DataState, actions: readonly QueuedAction[]): readonly RecordChange[] {
+    const changes = new Map<string, RecordChange>()
+    let made = held
+    for (const action of actions) {
+      const { state, layer } = apply(made, action)
+      made = state
+      for (const change of layer.changes) {
+        const key = keyOf(change.resource, change.identifiers as never)
+        const { before } = changes.get(key) ?? change
+        changes.set(key, { ...change, before } as RecordChange)
+      }
+    }
+    return [...changes.values()]
+  }
+
   function tell(changes: readonly RecordChange[], origin: ChangeOrigin): void {
     for (const listener of listeners) {
       try {
@@ -292,12 +308,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       const answered = held.change(step => merge(noting(step, set))).changes
       // Also what it leaves as it is: a push may have brought the same before, or somebody else's later change.
       const named = reachOf(set)
-      let made = held
-      const own = actions.flatMap(action => {
-        const { state, layer } = apply(made, action)
-        made = state
-        return layer.changes
-      })
+      const own = changeTogether(held, actions)
       // With the time that they had: what others made of them meanwhile is still to come, and must not be taken for
       // older.
       const unnamed = own

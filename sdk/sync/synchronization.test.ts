@@ -247,6 +247,32 @@ test.each(Object.entries(overtaken))(
   },
 )
 
+test('what a transaction has made of an entry more than once gives way to what others did before', async () => {
+  const { ask, list, listId, uuids, create, store } = await openKept()
+  const { synchronization, SocketService, optimisticState } = store
+  const last = await create('Last')
+  const held = () => [...(optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]
+  await store.inMemoryDb.ensureListStateIsLoaded({ listId })
+  await soon(() => expect(held()).toHaveLength(3))
+  SocketService.close()
+  await synchronization.whenIdle()
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: last })
+
+  // Each of them moves those behind it up in the tree.
+  const transaction = optimisticState.beginTransaction()
+  for (const uuid of [uuids.open, uuids.done]) {
+    const action = { action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: {} } as const
+    await optimisticState.dispatch({ ...action, ...transaction, uuid: createUUID() } as never)
+  }
+  await optimisticState.commitTransaction(transaction)
+  await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true))
+  synchronization.triggerListSynchronization({ listId })
+  await synchronization.whenIdle()
+  expect(new Set(held())).toEqual(
+    new Set(await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)),
+  )
+})
+
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
   const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', opened =>
     seesStage(opened, 0),
