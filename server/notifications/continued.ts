@@ -59,6 +59,27 @@ export function dropTakenBack(
   return earlier && isTakenBack(earlier, activity) ? removeNotifications(database, 'id = ?', told.id) : undefined
 }
 
+/**
+ * Whoever gives a task away goes on writing it: the day, the notes, further people. Who has not read yet that it is theirs
+ * finds all of it there. A stage that changes says something of its own.
+ */
+export function joinAssignment(
+  { database, now }: Consequence,
+  receiver: User,
+  { type, listEntryId, userId, changedData }: Activity,
+): ResourceChange[] | undefined {
+  const { categories } = (changedData ?? {}) as Record<string, ValueChange>
+  if (type !== UPDATED_AT || !listEntryId || !userId || (categories?.valueFrom as unknown[] | null)?.length)
+    return undefined
+  const [told] = findNotifications(
+    database,
+    'receiverId = ? AND listEntryId = ? AND notificationType = ? AND senderId = ? AND isRead = 0 AND created_at >= ? LIMIT 1',
+    ...[receiver.id, listEntryId, notificationTypes.PERSON_ADDED, userId],
+    new Date(Date.parse(now) - timeToRead).toISOString(),
+  )
+  return told && []
+}
+
 /** In milliseconds. A card that is moved by keys passes each column on its way. */
 const maxPassingMs = 10_000
 /**

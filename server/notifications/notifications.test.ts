@@ -141,14 +141,17 @@ describe('what Jonas is told', () => {
     ],
     [
       'an assignment, and from then on what happens to that entry',
-      async ({ act, one, assigned, staged, addEntry }) => {
-        await act('UPDATE_LIST_ENTRY', one, assigned)
-        await act('UPDATE_LIST_ENTRY', one, staged(2))
+      async ({ act, one, assigned, staged, titled, addEntry, jonas }) => {
+        // What is written there at once belongs to the task, until he has read that it is his.
+        for (const values of [assigned, titled('Tea'), staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
         await addEntry('Jam')
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+        await act('UPDATE_LIST_ENTRY', one, titled('Milk'))
       },
       [
         { notificationType: 'personAdded' },
         { notificationType: 'subscription', activityChangedData: { categories: { valueToIsDone: true } } },
+        { notificationType: 'subscription', activityChangedData: { text: { valueTo: 'Milk' } } },
       ],
     ],
     [

@@ -27,7 +27,7 @@ import { findRecord } from '../lists/records'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, findUnfollowed, followWhenAssigned } from '../subscriptions/subscriptions'
-import { continueNotice, continueValue, dropTakenBack } from './continued'
+import { continueNotice, continueValue, dropTakenBack, joinAssignment } from './continued'
 import { seesNotification } from './inbox'
 import { timeToRead } from './mails'
 import {
@@ -360,7 +360,8 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
         own.notificationType === SUBSCRIPTION
           ? (continueNotice(consequence, receiver.user, activity) ??
             continueValue(consequence, receiver.user, activity) ??
-            dropTakenBack(consequence, receiver.user, activity))
+            dropTakenBack(consequence, receiver.user, activity) ??
+            joinAssignment(consequence, receiver.user, activity))
           : undefined
       if (continued) changes.push(...continued)
       else
