@@ -179,8 +179,9 @@ test('the caret stays in its empty line when others begin one above, or write in
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me'])
 
   editor.commands.splitBlock()
-  elsewhere(text => (text.get(4) as Y.XmlElement).push([new Y.XmlText('O')]))
-  elsewhere(text => ((text.get(4) as Y.XmlElement).get(0) as Y.XmlText).insert(1, 'r '))
+  const wordsOf = (text: Y.XmlFragment) => (text.get(4) as Y.XmlElement).get(0) as Y.XmlText
+  elsewhere(text => wordsOf(text).insert(0, 'O'))
+  elsewhere(text => wordsOf(text).insert(1, 'r '))
   editor.commands.insertContent('you')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me', 'Or you'])
 
@@ -188,6 +189,34 @@ test('the caret stays in its empty line when others begin one above, or write in
   editor.commands.splitBlock()
   elsewhere(text => text.delete(5))
   expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
+})
+
+test('two who begin in the same empty line at once both keep their words, once', async () => {
+  const docs = [new Y.Doc(), new Y.Doc()] as const
+  const writers: Editor[] = []
+  for (const doc of docs) {
+    const { appear, editor$ } = await open(doc)
+    appear()
+    await expect.poll(() => peek(editor$)).not.toBeNull()
+    writers.push(peek(editor$) as Editor)
+  }
+  const [mara, jonas] = writers as [Editor, Editor]
+  function exchange(): void {
+    const [first, second] = docs.map(doc => Y.encodeStateAsUpdate(doc)) as [Uint8Array, Uint8Array]
+    Y.applyUpdate(docs[1], first)
+    Y.applyUpdate(docs[0], second)
+  }
+  mara.chain().insertContent('Agenda').splitBlock().run()
+  exchange()
+  for (const writer of writers) writer.commands.focus('end')
+  // Each types on before hearing what became of the other's first words.
+  for (const [hers, his] of ['AX', 'BY', 'CZ']) {
+    mara.commands.insertContent(hers as string)
+    jonas.commands.insertContent(his as string)
+    exchange()
+  }
+  expect(mara.getText()).toBe(jonas.getText())
+  expect(mara.getText()).toMatch(/^Agenda\s+(ABCXYZ|XYZABC)$/)
 })
 
 test('whoever takes back a row or a list leaves what others have written there', async () => {

@@ -1,6 +1,7 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
 import { type Command, type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
+import type { Schema } from '@tiptap/pm/model'
 import {
   type EditorState,
   NodeSelection,
@@ -93,6 +94,29 @@ function endOfLine({ id, deleted }: Y.Item, { doc }: Transaction, binding: Prose
 }
 
 /**
+ * Each new line is given its text at once, still empty. Otherwise everybody who begins in it before hearing of the others
+ * brings a text of their own, the library joins these while people go on writing, and words stand there twice.
+ */
+function giveTextToNewLines({ nodes }: Schema, { doc, beforeState, changed }: Y.Transaction): void {
+  const lines: Y.XmlElement[] = []
+  const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
+  function collect(parent: Pick<Y.XmlElement, '_first'>, isParentNew: boolean): void {
+    for (let item = parent._first; item; item = item.next) {
+      if (!(item.content instanceof Y.ContentType && item.content.type instanceof Y.XmlElement)) continue
+      if (!isParentNew && !isNew(item.id)) continue
+      const element = item.content.type as Y.XmlElement
+      if (element.length) collect(element, true)
+      else if (nodes[element.nodeName]?.isTextblock) lines.push(element)
+    }
+  }
+  for (const type of changed.keys()) if (type instanceof Y.XmlFragment) collect(type, false)
+  if (!lines.length) return
+  doc.transact(() => {
+    for (const line of lines) line.insert(0, [new Y.XmlText()])
+  })
+}
+
+/**
  * The caret stays in its line, and one step back takes a whole phrase, also while others write.
  *
  * After a change of theirs the library looks for the caret's line by its words. One empty line is like another: the caret
@@ -109,9 +133,14 @@ export const WritingAmongOthers = Extension.create({
       new Plugin({
         view({ state }) {
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
+          const { doc } = undoManager
           undoManager.deleteFilter = item =>
-            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, undoManager.doc.clientID)
-          return {}
+            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, doc.clientID)
+          const follow = (change: Y.Transaction) => {
+            if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
+          }
+          doc.on('afterTransaction', follow)
+          return { destroy: () => doc.off('afterTransaction', follow) }
         },
         appendTransaction(transactions, before, { tr }) {
           if (transactions.some(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))) line = null
