@@ -116,7 +116,9 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
   const references = joinSights(before ? [held, ...sights] : sights)
   // First: a copy that breaks off in between is to be looked at again.
   if (references !== held) await note({ references })
-  if (!before) await write(step => takeManyEntries(step, listId, entries, created_at), 'all')
+  // All that the reader sees of what had changed by then is in these pages. What is held besides was read with other rights.
+  const since = times?.listEntries ? new Date(Date.parse(times.listEntries) + 1).toISOString() : created_at
+  if (!before) await write(step => takeManyEntries(step, listId, entries, since), 'all')
   else if (entries.length > pageLength) await write(step => takeManyEntries(step, listId, entries), 'all')
   else if (entries.length)
     await write(

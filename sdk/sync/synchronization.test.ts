@@ -273,6 +273,38 @@ test('what a transaction has made of an entry more than once gives way to what o
   )
 })
 
+test('what a page has read before its reader was restricted is no part of the copy', async () => {
+  const opened = await openList()
+  const { ask, list, listId, field, stages, share, url } = opened
+  const jonas = await share('jonas', 'listUser')
+  const { fetch } = globalThis
+  let letGo = () => {}
+  const isRestricted = new Promise<void>(resolve => {
+    letGo = resolve
+  })
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    if (String(asked[0]).endsWith('multiple-lists/updated-at')) await isRestricted
+    return fetch(...asked)
+  })
+  onTestFinished(() => void vi.stubGlobal('fetch', fetch))
+  const store = await openStore({ url, token: jonas.token })
+  for (const stage of [stages[0], stages[2]])
+    await ask(
+      'POST lists/:listAllId/entries',
+      { uuid: createUUID(), ...toValue(`${field('stage').uuid}_categories`, [stage]) },
+      list,
+    )
+  expect(await store.load('LIST_ENTRIES', 'load', { listId }, {})).toHaveLength(2)
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', seesStage(opened, 0), {
+    ...list,
+    accessAllId: jonas.accessUuid,
+  })
+  letGo()
+  await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  await store.synchronization.whenIdle()
+  expect([...(store.inMemoryDb.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]).toHaveLength(1)
+})
+
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
   const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', opened =>
     seesStage(opened, 0),
