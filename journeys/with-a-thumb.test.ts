@@ -67,6 +67,21 @@ test('what is typed takes the place of a proposed name, and a number gets its si
   await expect.poll(() => balance.inputValue()).toBe('-12.00')
 })
 
+test('a tap in a table chooses one more entry, once the first is chosen', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', 'phone')
+  await page.getByRole('main').getByRole('link', { name: 'Suppliers' }).first().tap()
+  const press = page.getByRole('row').filter({ hasText: 'Inkwell Press' })
+  await press.getByRole('button').last().tap()
+  await page.getByText('Select', { exact: true }).tap()
+  const bar = page.locator('.tavrik-selection-bar__count')
+  await expect.poll(() => bar.textContent()).toMatch(/^1 /)
+  await page.getByRole('row').filter({ hasText: /kiln/i }).first().getByRole('gridcell').first().tap()
+  await expect.poll(() => bar.textContent()).toMatch(/^2 /)
+  await press.getByRole('gridcell').first().tap()
+  await expect.poll(() => bar.textContent()).toMatch(/^1 /)
+})
+
 test('an iPhone’s own “Done” above the keyboard adds the task that was typed', async () => {
   const app = await openSample()
   const page = await app.visit('/home', devices['iPhone 14'])

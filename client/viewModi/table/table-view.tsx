@@ -1,6 +1,6 @@
 import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
-import { component, directive, ignoreCancel, peek, text } from '#client/core'
+import { component, directive, ignoreCancel, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { getLoneSearch } from '#client/filters'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
@@ -134,6 +134,9 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
     if (action === 'fold') return table.toggleGroup(rowKey)
     if (action === 'add' && !canCreate$.getValue()) return
+    // Phones have no boxes to tick: the first entry is chosen in its menu, and a tap adds the next.
+    if (tavrikIsOnMobilePhone && selection.count() && cells.findRow(rowKey)?.type === 'entryRow')
+      return select(rowKey, false)
     const cell = cellAt(target)
     if (cell && !event.shiftKey && openPressed(target, cell)) return
     if (cell && !target.closest('a, button, input')) cells.press(cell, event.shiftKey)
