@@ -83,7 +83,7 @@ export const EntryDetailsDialog = withWholeInput(
               </EntryDetailsDialogCustomElements>
               <EntryDetailsDialogChecklists list$={list$} listEntry$={listEntry$} isReadOnly$={isReadOnly$} />
               {canUpdate$.getValue() && (
-                <Button kind="quiet" icon="list-check" onPress={() => createChecklist(scope, peek(listEntry$))}>
+                <Button kind="quiet" icon="list-check" onPress={() => void createChecklist(scope, peek(listEntry$))}>
                   {text('ENTRY_DETAILS.NEW_CHECKLIST')}
                 </Button>
               )}
