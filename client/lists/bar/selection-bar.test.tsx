@@ -45,7 +45,7 @@ test('a double press copies once', async () => {
   const yes$ = ObservableValue(true)
   show(<SelectionBar rights={{ canCreate$: yes$, canEdit$: yes$, canArchive$: yes$ }} />)
   selectionOf(scope, 1).select(['Logo'])
-  const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch').mockReturnValue(new Promise(() => {}) as never)
+  const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch').mockResolvedValue([] as never)
   await page.getByRole('button', { name: 'Duplicate' }).dblClick()
   expect(dispatch).toHaveBeenCalledOnce()
 })
