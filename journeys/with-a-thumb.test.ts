@@ -41,6 +41,13 @@ test('a new task of a timeline is in sight while it is written, and a list says 
   await expect.poll(() => search.inputValue()).toBe('kiln')
   // Nobody asked for a keyboard.
   expect(await search.evaluate(field => field === document.activeElement)).toBe(false)
+
+  // Also when it is the filter that looks for a word.
+  await page.getByRole('button', { name: 'Search in this list' }).tap()
+  await search.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Filter' }).tap()
+  await page.getByRole('dialog').getByRole('textbox').last().fill('press')
+  await expect.poll(() => search.inputValue()).toBe('press')
 })
 
 test('what is typed takes the place of a proposed name, and a number gets its sign where the keys have none', async () => {

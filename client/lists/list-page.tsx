@@ -161,6 +161,13 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
     searched$.setValue('')
     isSearching$.setValue(!peek(isSearching$))
   }
+  // One that begins in the dialog of the filter does so, too.
+  function showSearch(searched: string): void {
+    if (!tavrikIsOnMobilePhone || searched === '' || peek(isSearching$)) return
+    isKeyboardWanted = false
+    isSearching$.setValue(true)
+  }
+  scope.own(searched$.onChange(showSearch))
   const drawSearch = () => (
     <span class="tavrik-list-page__search">
       <SearchField
