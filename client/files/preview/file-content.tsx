@@ -45,8 +45,9 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
     const blob = blob$.getValue()
     const url = url$.getValue()
     const name = file.fileName ?? ''
+    const action = action$.getValue()
     const onError = () => broken$.setValue(url)
-    if (url && url === broken$.getValue()) return <Broken />
+    if (url && url === broken$.getValue()) return <Broken action={action} />
     switch (mode$.getValue()) {
       case 'image':
         // Another picture begins at its own size.
@@ -67,18 +68,18 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
         return navigator.pdfViewerEnabled && canShowPdf$.getValue() ? (
           <iframe class="tavrik-file-content__frame" src={url} title={name} />
         ) : (
-          <NotShown action={action$.getValue()} />
+          <NotShown action={action} />
         )
       case 'text':
-        return <TextPreview blob={blob} />
+        return <TextPreview blob={blob} action={action} />
       case 'zip':
-        return <ZipPreview blob={blob} />
+        return <ZipPreview blob={blob} action={action} />
       case 'csv':
-        return <TablePreview blob={blob} />
+        return <TablePreview blob={blob} action={action} />
       case 'excel':
-        return <SheetsPreview blob={blob} />
+        return <SheetsPreview blob={blob} action={action} />
       case 'word':
-        return <WordPreview blob={blob} />
+        return <WordPreview blob={blob} action={action} />
       case 'markdown':
         return (
           <Page>
@@ -92,7 +93,7 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
           </Page>
         )
       default:
-        return <NotShown action={action$.getValue()} />
+        return <NotShown action={action} />
     }
   }
 })

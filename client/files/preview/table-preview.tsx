@@ -3,7 +3,7 @@ import { component, ObservableValue, TavrikCSVService, text } from '#client/core
 import { Tab, Tabs, writeNumber } from '#client/ui'
 import { type SheetValue, TavrikExcelService, type Workbook } from '../office/excel-service'
 import { readFileAsText } from '../read-files'
-import { Page, ReadBlob } from './page'
+import { type BlobPreviewProps, Page, ReadBlob } from './page'
 
 const maxColumns = 200
 /** Below the first one, which is the head. */
@@ -66,9 +66,9 @@ async function readValues(blob: Blob): Promise<string[][]> {
 const readWorkbook = async (blob: Blob): Promise<Workbook> =>
   TavrikExcelService.parseAsWorkbook({ buffer: await blob.arrayBuffer() })
 
-export const TablePreview = ({ blob }: { blob: Blob }) => (
+export const TablePreview = ({ blob, action }: BlobPreviewProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readValues}>
+    <ReadBlob blob={blob} action={action} read={readValues}>
       {rows => <Table rows={rows} />}
     </ReadBlob>
   </Page>
@@ -96,9 +96,9 @@ const Sheets = component<{ workbook: Workbook }>('tavrikSheetsPreview', ({ workb
   }
 })
 
-export const SheetsPreview = ({ blob }: { blob: Blob }) => (
+export const SheetsPreview = ({ blob, action }: BlobPreviewProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readWorkbook}>
+    <ReadBlob blob={blob} action={action} read={readWorkbook}>
       {workbook => <Sheets workbook={workbook} />}
     </ReadBlob>
   </Page>

@@ -2,18 +2,14 @@
 import { Html } from '#client/core'
 import { TavrikWordService } from '../office/word-service'
 import { readFileAsText } from '../read-files'
-import { Page, ReadBlob } from './page'
+import { type BlobPreviewProps, Page, ReadBlob } from './page'
 
 const readDocument = async (blob: Blob): Promise<string> =>
   (await TavrikWordService.convertToHtml({ arrayBuffer: await blob.arrayBuffer() })).value
 
-interface BlobProps {
-  blob: Blob
-}
-
-export const TextPreview = ({ blob }: BlobProps) => (
+export const TextPreview = ({ blob, action }: BlobPreviewProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readFileAsText}>
+    <ReadBlob blob={blob} action={action} read={readFileAsText}>
       {words => (
         <pre class="tavrik-file-content__text" dir="auto">
           {words}
@@ -23,9 +19,9 @@ export const TextPreview = ({ blob }: BlobProps) => (
   </Page>
 )
 
-export const WordPreview = ({ blob }: BlobProps) => (
+export const WordPreview = ({ blob, action }: BlobPreviewProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readDocument}>
+    <ReadBlob blob={blob} action={action} read={readDocument}>
       {html => <Html class="tavrik-file-content__document ui-prose" html={html} />}
     </ReadBlob>
   </Page>

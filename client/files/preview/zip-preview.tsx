@@ -2,7 +2,7 @@
 import { component, text } from '#client/core'
 import { Button, iconOf, List, ListRow, ListSection } from '#client/ui'
 import { TavrikZipService } from '../zip-service'
-import { Page, ReadBlob } from './page'
+import { type BlobPreviewProps, Page, ReadBlob } from './page'
 
 interface PackedFile {
   filename: string
@@ -53,9 +53,9 @@ const PackedFileRow = component<PackedFile>('tavrikPackedFile', ({ filename$, co
   }
 })
 
-export const ZipPreview = ({ blob }: { blob: Blob }) => (
+export const ZipPreview = ({ blob, action }: BlobPreviewProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readArchive}>
+    <ReadBlob blob={blob} action={action} read={readArchive}>
       {folders => (
         <List>
           {folders.map(({ dir, files }) => (
