@@ -96,5 +96,7 @@ export function makePointer(scope: Scope) {
      * for what the first one has moved under the pointer.
      */
     isSecondPress: (): boolean => isSecond,
+    /** For the `mousedown` of such a click, which moves the focus before that is handled. */
+    beginsSecondPress: (event: MouseEvent): boolean => last !== undefined && follows(event, last),
   }
 }

@@ -1,7 +1,15 @@
 /**
  * What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen.
  */
-import { device, findService, type Injector, peek, type Scope, type Stop } from '#client/core'
+import {
+  device,
+  findService,
+  type Injector,
+  peek,
+  type Scope,
+  type Stop,
+  type TavrikGlobalEventService,
+} from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { holdBackButton } from './back-button'
 import type { DialogContainer } from './container'
@@ -86,23 +94,39 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
 
 /**
  * Many people press everything twice. The second press is not meant for the dialog that the first has opened, where it
- * would choose the label or the day under the pointer, nor for what lies below the one that it has closed.
+ * would choose the label or the day under the pointer, nor for what lies below the one that it has closed. The same holds
+ * for the pages of a dialog.
  */
-export function ignoreSecondPressElsewhere(scope: Scope, isSecondPress: () => boolean): void {
+export function ignoreSecondPressElsewhere(
+  scope: Scope,
+  { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
+): void {
   let pressed: Element | null = null
+  const inCapture = { capture: true }
+  const placeOf = ({ target }: Event) =>
+    target instanceof Element ? target.closest('.tavrik-ui-dialog__page, .tavrik-ui-dialog-window') : null
+  scope.listen<MouseEvent>(
+    document,
+    'mousedown',
+    event => {
+      // It would take the focus from the field in which the next words belong.
+      if (beginsSecondPress(event) && placeOf(event) !== pressed) event.preventDefault()
+    },
+    inCapture,
+  )
   scope.listen<MouseEvent>(
     document,
     'click',
     event => {
-      const dialog = event.target instanceof Element ? event.target.closest('.tavrik-ui-dialog-window') : null
-      if (!isSecondPress() || dialog === pressed) {
-        pressed = dialog
+      const place = placeOf(event)
+      if (!isSecondPress() || place === pressed) {
+        pressed = place
         return
       }
       event.preventDefault()
       event.stopImmediatePropagation()
     },
-    { capture: true },
+    inCapture,
   )
 }
 

@@ -65,7 +65,7 @@ export function makeDialogService({
   // Dialogs outlive the screens that open them, so they belong to the page.
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
-  ignoreSecondPressElsewhere(scope, TavrikGlobalEventService.isSecondPress)
+  ignoreSecondPressElsewhere(scope, TavrikGlobalEventService)
   closeOnClickOutside(scope, getContainers)
   closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)

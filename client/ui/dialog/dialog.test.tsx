@@ -348,20 +348,33 @@ test('a double press neither chooses from what its first half opens, nor presses
   const Color = defineDialog<object, string>('Color', { isForm: false }, (_, __, $dialog) => () => (
     <input type="radio" aria-label="Red" onClick={() => void $dialog.finish('red')} />
   ))
+  const Kinds = defineDialog<object, string>('Kinds', { isForm: false }, () => () => (
+    <input type="radio" aria-label="Kind" onClick={() => open({ containerKey: 'kinds' })} />
+  ))
   const onResult = vi.fn()
-  const open = () => void dialogs.show(Color, {}).then(onResult)
-  show(<input type="radio" aria-label="Colour" onClick={open} />, scope)
+  const open = (options?: DialogOptions) => void dialogs.show(Color, {}, options).then(onResult)
+  show(<input type="radio" aria-label="Colour" onClick={() => open()} />, scope)
+  show(
+    <input type="radio" aria-label="Kinds" onClick={() => void dialogs.show(Kinds, {}, { containerKey: 'kinds' })} />,
+    scope,
+  )
   for (const [label, detail, dialogsLeft] of [
     ['Colour', 1, 1],
     ['Red', 2, 1],
     ['Red', 1, 0],
     ['Colour', 2, 0],
+    ['Kinds', 1, 1],
+    ['Kind', 1, 1],
+    // The next page of the same dialog.
+    ['Red', 2, 1],
   ] as const) {
     const pressed = document.querySelector(`[aria-label=${label}]`)
-    pressed?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-    pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
+    const options = { bubbles: true, cancelable: true, detail }
+    pressed?.dispatchEvent(new PointerEvent('pointerdown', options))
+    const movesFocus = pressed?.dispatchEvent(new MouseEvent('mousedown', options))
+    pressed?.dispatchEvent(new MouseEvent('click', options))
     await settled()
-    expect([label, detail, boxes().length]).toEqual([label, detail, dialogsLeft])
+    expect([label, detail, movesFocus, boxes().length]).toEqual([label, detail, detail === 1, dialogsLeft])
   }
   expect(onResult.mock.calls).toEqual([['red']])
 })
