@@ -88,7 +88,11 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   const followsEnd = directive((end: HTMLElement) => {
     const observer = new IntersectionObserver(changes => props.onEndInSight?.(changes.at(-1)?.isIntersecting ?? true))
     observer.observe(end)
-    return () => observer.disconnect()
+    return () => {
+      observer.disconnect()
+      // An empty feed has no end: the button that leads there would stay, over the one that sends.
+      props.onEndInSight?.(true)
+    }
   })
   const reply = (activity: Activity) => logic.replyTo$.setValue(activity)
 

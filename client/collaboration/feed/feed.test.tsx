@@ -57,22 +57,22 @@ const activities: Activity[] = [
   },
 ]
 
+/** Who belongs to no organization reads comments alone. */
+const ofOrganization = {
+  id: 1,
+  uuid: 'home',
+  name: 'Home',
+  resourceType: 'folder',
+  organizationId: 1,
+  parentWorkspaceId: null,
+  visibility: 0,
+} as const
+
 test('a comment is edited where it stands and stays when the server refuses it; a change is told as text and taken back', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const { show, store, server } = await openTestPage({
     entries: [entry],
-    // Who belongs to no organization reads comments alone.
-    workspaces: [
-      {
-        id: 1,
-        uuid: 'home',
-        name: 'Home',
-        resourceType: 'folder',
-        organizationId: 1,
-        parentWorkspaceId: null,
-        visibility: 0,
-      },
-    ],
+    workspaces: [ofOrganization],
     more(step) {
       step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(activity => [activity.uuid, activity])))
       const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
@@ -167,6 +167,7 @@ test('who reads above hears of a new comment below, one press leads there, and w
   })
   const { show, scope } = await openTestPage({
     entries: [entry],
+    workspaces: [ofOrganization],
     more(step) {
       step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(comments.map(comment => [comment.uuid, comment])))
       const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
@@ -194,6 +195,11 @@ test('who reads above hears of a new comment below, one press leads there, and w
   await screen.getByRole('textbox').click()
   await userEvent.keyboard('My own{Enter}')
   await expect.element(screen.getByText('My own')).toBeInViewport()
+
+  document.querySelector('.tavrik-feed')?.scrollTo(0, -300)
+  await expect.element(down).toBeVisible()
+  await screen.getByRole('tab', { name: 'Changes' }).click()
+  await expect.poll(() => down.query()).toBeNull()
 })
 
 test('on a phone an own comment stays in sight, also when what was done before it arrives later', async () => {
