@@ -95,22 +95,34 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
 /**
  * Many people press everything twice. The second press is not meant for the dialog that the first has opened, where it
  * would choose the label or the day under the pointer, nor for what lies below the one that it has closed. The same holds
- * for the pages of a dialog.
+ * for the pages of a dialog. Whoever leafs through the entries meets the same arrow in a new dialog, and means it: answers
+ * whether that is being handled.
  */
 export function ignoreSecondPressElsewhere(
   scope: Scope,
   { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
-): void {
-  let pressed: Element | null = null
+): () => boolean {
+  const places = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
   const inCapture = { capture: true }
-  const placeOf = ({ target }: Event) =>
-    target instanceof Element ? target.closest('.tavrik-ui-dialog__page, .tavrik-ui-dialog-window') : null
+  const read = ({ target }: Event) => {
+    const element = target instanceof Element ? target : null
+    return {
+      place: element?.closest(places) ?? null,
+      icon: element?.closest('button')?.getAttribute('aria-label') ?? null,
+    }
+  }
+  let pressed: ReturnType<typeof read> = { place: null, icon: null }
+  let known: readonly Element[] = []
+  let isLeafing = false
+  const isMeant = ({ place, icon }: typeof pressed) =>
+    place === pressed.place ||
+    Boolean(place && pressed.place && icon && icon === pressed.icon && !known.includes(place))
   scope.listen<MouseEvent>(
     document,
     'mousedown',
     event => {
       // It would take the focus from the field in which the next words belong.
-      if (beginsSecondPress(event) && placeOf(event) !== pressed) event.preventDefault()
+      if (beginsSecondPress(event) && !isMeant(read(event))) event.preventDefault()
     },
     inCapture,
   )
@@ -118,9 +130,11 @@ export function ignoreSecondPressElsewhere(
     document,
     'click',
     event => {
-      const place = placeOf(event)
-      if (!isSecondPress() || place === pressed) {
-        pressed = place
+      const press = read(event)
+      if (!isSecondPress() || isMeant(press)) {
+        isLeafing = isSecondPress() && press.place !== pressed.place
+        pressed = press
+        known = [...document.querySelectorAll(places)]
         return
       }
       event.preventDefault()
@@ -128,6 +142,7 @@ export function ignoreSecondPressElsewhere(
     },
     inCapture,
   )
+  return () => isLeafing && isSecondPress()
 }
 
 const keepsDialogsOpen = (path: readonly EventTarget[]) =>

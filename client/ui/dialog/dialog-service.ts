@@ -65,7 +65,7 @@ export function makeDialogService({
   // Dialogs outlive the screens that open them, so they belong to the page.
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
-  ignoreSecondPressElsewhere(scope, TavrikGlobalEventService)
+  const isLeafing = ignoreSecondPressElsewhere(scope, TavrikGlobalEventService)
   closeOnClickOutside(scope, getContainers)
   closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
@@ -97,7 +97,8 @@ export function makeDialogService({
     const openedAt = performance.now()
     // A button that is pressed twice opens one.
     const isOpen = last?.dialog === dialog && openedAt - last.openedAt < doublePressTime
-    if (isOpen && TavrikGlobalEventService.isSecondPress()) throw reasonsToCloseDialog.toggleButtonClicked
+    if (isOpen && TavrikGlobalEventService.isSecondPress() && !isLeafing())
+      throw reasonsToCloseDialog.toggleButtonClicked
     last = { dialog, openedAt }
     const typing = holdTyping()
     opening$.setValue(peek(opening$) + 1)

@@ -379,6 +379,40 @@ test('a double press neither chooses from what its first half opens, nor presses
   expect(onResult.mock.calls).toEqual([['red']])
 })
 
+test('whoever leafs quickly by an arrow that each next dialog has gets as far as they press, and closes one by a double press', async () => {
+  const { dialogs } = start()
+  const Entry = defineDialog<{ place: number }, void>('Entry', { isForm: false }, ({ place$ }, _, $dialog) => () => {
+    const goOn = () => {
+      void $dialog.finish()
+      void dialogs.show(Entry, { place: place$.getValue() + 1 })
+    }
+    return (
+      <>
+        <p>Entry {place$.getValue()}</p>
+        <button type="button" aria-label="Next" onClick={goOn} />
+        <button type="button" aria-label="Close" onClick={() => void $dialog.finish()} />
+      </>
+    )
+  })
+  async function pressQuickly(label: string): Promise<void> {
+    for (const detail of [1, 2, 3]) {
+      const pressed = boxes().at(-1)?.querySelector(`[aria-label=${label}]`)
+      pressed?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+      pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
+      await settled()
+    }
+  }
+  const texts = () => boxes().map(box => box.querySelector('p')?.textContent)
+  void dialogs.show(Entry, { place: 1 })
+  await settled()
+  await pressQuickly('Next')
+  expect(texts()).toEqual(['Entry 4'])
+  void dialogs.show(Entry, { place: 5 })
+  await settled()
+  await pressQuickly('Close')
+  expect(texts()).toEqual(['Entry 4'])
+})
+
 test('pressing a toggle again chooses nothing', async () => {
   const { scope, dialogs } = start()
   const Color = defineDialog<object, string | null>('Color', { isForm: false }, (_, __, $dialog) => () => (
