@@ -89,7 +89,7 @@ test('a tap in a table chooses one more entry, once the first is chosen', async 
   await expect.poll(() => bar.textContent()).toMatch(/^1 /)
 })
 
-test('an iPhone’s own “Done” above the keyboard adds the task that was typed', async () => {
+test('an iPhone’s own “Done” above the keyboard adds the task that was typed, and saves its notes', async () => {
   const app = await openSample()
   const page = await app.visit('/home', devices['iPhone 14'])
   await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().tap()
@@ -99,8 +99,18 @@ test('an iPhone’s own “Done” above the keyboard adds the task that was typ
   await page.locator('textarea:focus').waitFor()
   await page.keyboard.type('Ring the printer')
   // All that the page learns of that press.
-  await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
-  await page.getByText('Ring the printer', { exact: true }).waitFor()
+  const pressDone = () =>
+    page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
+  await pressDone()
+  await page.getByText('Ring the printer', { exact: true }).tap()
+
+  const notes = page.getByLabel('Notes', { exact: true })
+  await notes.tap()
+  await page.locator('[contenteditable=true]:focus').waitFor()
+  await page.keyboard.type('Before noon')
+  await pressDone()
+  await page.locator('[contenteditable=true]').waitFor({ state: 'detached' })
+  await notes.getByText('Before noon').waitFor()
 })
 
 test('a tap on the arrow of a block folds it, and does not begin to write', async () => {

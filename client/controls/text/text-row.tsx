@@ -183,7 +183,12 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   }
   const attach = directive((element: HTMLElement) => {
     row = element
-    return undefined
+    // An iPhone’s own “Done” is no press on the page.
+    return scope.listen(element, 'tavrik-typing-done', () => {
+      if (element.contains(document.activeElement)) return
+      isFocusAwaited = false
+      void finish()
+    })
   })
   const takesFocusBack = directive((value: HTMLElement) => {
     if (isFocusAwaited) value.focus({ preventScroll: true })
