@@ -21,6 +21,7 @@ import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
+import { guestNotices } from './guest-notices'
 
 export const ReferencesControl = component<ControlProps>(
   'tavrikFormViewReferencesInputControl',
@@ -196,12 +197,21 @@ export const ReferencesControl = component<ControlProps>(
         </DialogToggle>
       )
     }
+    /** Whoever designs the form hears of it there: it is mostly published after its questions were made. */
+    const drawNotices = () => {
+      const { element } = control$.getValue()
+      const childList = childList$.getValue()
+      if (run || !element || !childList) return null
+      const lists = scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()
+      return guestNotices(lists[element.listId], lists[childList.id] ?? childList, control$.getValue())
+    }
     return () => {
       const shown = shown$.getValue()
       return (
         <Question control$={control$} error$={error$}>
           {shown.map(drawEntry)}
           {(control$.getValue().multiple || !shown.length) && drawAdd()}
+          {drawNotices()}
         </Question>
       )
     }

@@ -8,7 +8,6 @@ import {
   ListRow,
   ListSection,
   multiSelectDialog,
-  Notice,
   Select,
 } from '#client/ui'
 import type { ListFilter } from '#contract/filters'
@@ -21,6 +20,7 @@ import { changeControl, changeField } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
 import { makePublicRole } from '../../settings/public-role'
 import type { ControlSettingsProps } from '../control-view'
+import { guestNotices } from './guest-notices'
 
 /** Which list the question is about, what can be picked there, and by which form new entries are made. */
 export const ReferencesControlSettings = component<ControlSettingsProps>(
@@ -123,8 +123,6 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
       const control = control$.getValue()
       const entryNamePlural = target ? nameInSentence(target, 2) : ''
       const role = findRole(target?.publicAccess?.roleId)
-      const lacks = (permission: 'getListEntries' | 'createListEntries') =>
-        list$.getValue().isPublic && !role?.permissions.includes(permission)
       return (
         <>
           <CommonSettings control$={control$} settings={['title', 'description', 'placeholder', 'required']} />
@@ -166,12 +164,7 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
                   onChange={multiple => changeControl(control$, { multiple })}
                 />
               </ListSection>
-              {control.allowSearch && lacks('getListEntries') && (
-                <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_PICK', { entries: entryNamePlural })}</Notice>
-              )}
-              {isCreating() && lacks('createListEntries') && (
-                <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_MAKE', { entries: entryNamePlural })}</Notice>
-              )}
+              {guestNotices(list$.getValue(), target, control)}
               {(control.allowSearch || isCreating()) && filters$.getValue().length > 0 && (
                 <Field label={text('FORM.SETTINGS.FILTER')}>
                   <Select
