@@ -76,7 +76,11 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
             <DialogContent class="tavrik-widget-editor__form">
               <List>
                 <ListSection>
-                  <ListRowInput label={text('WIDGETS.TITLE')} value$={title$} />
+                  <ListRowInput
+                    label={text('WIDGETS.TITLE')}
+                    value$={title$}
+                    autofocus={isNew && { selectText: true }}
+                  />
                 </ListSection>
                 <Loaded of={form}>
                   {Settings =>
