@@ -124,8 +124,8 @@ test.each([
     return answer
   })
   synchronization.triggerListSynchronization({ listId })
-  await synchronization.whenIdle()
-  expect(await titles()).toEqual(['Done', 'Open', 'Third'])
+  // Word that follows other word at once waits for its turn.
+  await soon(async () => expect(await titles()).toEqual(['Done', 'Open', 'Third']))
 })
 
 test('a list that is back by the time that its loss is heard of stays, and stays kept', async () => {

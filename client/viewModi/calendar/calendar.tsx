@@ -98,7 +98,7 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
             {getDateText(day, mode)}
           </Button>
         </DialogToggle>
-        <span class="ui-muted tavrik-calendar__weeks">
+        <span class="ui-muted tavrik-calendar__weeks" data-mode={mode}>
           {getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}
         </span>
         <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
