@@ -11,7 +11,7 @@ interface WithoutContentProps {
   action?: ComponentChildren
 }
 
-/** Such as any PDF on a phone, whose browser has no viewer. */
+/** For files that the browser has no viewer for, as for a PDF on many phones. They can still be downloaded. */
 export const NotShown = component<WithoutContentProps>('tavrikFileNotShown', ({ action$ }) => () => (
   <Empty icon="file-off" title={text('FILES.PREVIEW.NOT_AVAILABLE')} text={text('FILES.PREVIEW.NOT_AVAILABLE_TEXT')}>
     {action$.getValue()}
