@@ -152,6 +152,11 @@ test.each([
   ['mo', 'de', '2026-03-09'],
   ['明天', 'zh-Hant', '2026-03-06'],
   ['fried', 'en', undefined],
+  ['8 Jan', 'en', '2026-01-08'],
+  ['Sept 8, 2027', 'en', '2027-09-08'],
+  ['8 May 27', 'en', '2027-05-08'],
+  ['3. März', 'de', '2026-03-03'],
+  ['31 Feb', 'en', undefined],
 ])('the day "%s" is %s: %s', (typed, language, expected) =>
   expect(readTypedDate(typed, 'DD.MM.YYYY', day('2026-03-05'), language)?.toString()).toBe(expected),
 )

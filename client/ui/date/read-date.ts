@@ -18,6 +18,9 @@ function readNameOfDay(typed: string, today: Temporal.PlainDate, language: strin
     )?.day
 }
 
+/** "8 Jan", "Jan 8, 2027", "5. Januar 2027": cards show days so, too. */
+const namedMonth = /^(?:(\d\d?)\.? ?(\p{L}{3,})\.?|(\p{L}{3,})\.? ?(\d\d?)),?(?: (\d{4}|\d\d))?$/u
+
 const maxYearsAhead = 10
 
 /** "63" is the year of somebody's birth, long before it is one to plan for. */
@@ -27,16 +30,53 @@ function spellOutYear(year: number, today: Temporal.PlainDate): number {
 }
 
 /**
- * Undefined for what is no date. A year that is left out is that of `today`, or the next for a day that would lie more
- * than half a year back: in December people mean the coming January.
+ * Undefined for a day that no month has. A year that is left out is that of `today`, or the next for a day that would
+ * lie more than half a year back: in December people mean the coming January.
  */
+function makeDay(
+  { year, ...day }: { year?: number; month: number; day: number },
+  today: Temporal.PlainDate,
+): Temporal.PlainDate | undefined {
+  if (year !== undefined && year > 9999) return undefined
+  try {
+    const date = Temporal.PlainDate.from(
+      { ...day, year: spellOutYear(year ?? today.year, today) },
+      { overflow: 'reject' },
+    )
+    const isLongAgo = Temporal.PlainDate.compare(date, today.subtract({ months: 6 })) < 0
+    return year === undefined && isLongAgo ? date.add({ years: 1 }) : date
+  } catch {
+    return undefined
+  }
+}
+
+/** In English as well: much of what is pasted comes from there. */
+export function readNamedMonth(
+  typed: string,
+  today: Temporal.PlainDate,
+  language: string,
+): Temporal.PlainDate | undefined {
+  const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(typed.trim()) ?? []
+  const name = (monthBehind ?? monthFirst)?.toLowerCase()
+  if (!name) return undefined
+  const isMeant = (month: number) =>
+    [language, 'en'].some(locale =>
+      new Date(2000, month - 1).toLocaleDateString(locale, { month: 'long' }).toLowerCase().startsWith(name),
+    )
+  const month = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].find(isMeant)
+  if (!month) return undefined
+  return makeDay({ year: year ? Number(year) : undefined, month, day: Number(dayFirst ?? dayBehind) }, today)
+}
+
+/** Undefined for what is no date. */
 export function readTypedDate(
   typed: string,
   dateFormat: DateFormat,
   today: Temporal.PlainDate,
   language: string,
 ): Temporal.PlainDate | undefined {
-  const named = /\p{L}/u.test(typed) && readNameOfDay(typed, today, language)
+  const named =
+    /\p{L}/u.test(typed) && (readNameOfDay(typed, today, language) ?? readNamedMonth(typed, today, language))
   if (named) return named
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
@@ -44,19 +84,8 @@ export function readTypedDate(
   const parts = numbers.length === 2 ? order.filter(part => part !== 'YYYY') : order
   if (numbers.length !== parts.length) return undefined
   const numberOf = (part: string) => Number(numbers[parts.indexOf(part)])
-  const hasYear = parts.includes('YYYY')
-  const year = hasYear ? numberOf('YYYY') : today.year
-  if (year > 9999) return undefined
-  try {
-    const date = Temporal.PlainDate.from(
-      { year: spellOutYear(year, today), month: numberOf('MM'), day: numberOf('DD') },
-      { overflow: 'reject' },
-    )
-    const isLongAgo = Temporal.PlainDate.compare(date, today.subtract({ months: 6 })) < 0
-    return !hasYear && isLongAgo ? date.add({ years: 1 }) : date
-  } catch {
-    return undefined
-  }
+  const year = parts.includes('YYYY') ? numberOf('YYYY') : undefined
+  return makeDay({ year, month: numberOf('MM'), day: numberOf('DD') }, today)
 }
 
 /** "14:30", "1430", "14", "2:30 pm" */

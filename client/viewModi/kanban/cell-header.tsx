@@ -1,4 +1,4 @@
-import { carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, getLocale, type Observable, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { LateButton } from '#client/navigation'
 import { Avatar, Button, Dot, faceOf, MenuToggle } from '#client/ui'
@@ -30,7 +30,7 @@ export function readFigures(kanban: Kanban, figures: Figures, decimalFormat: Dec
     count:
       settings$.getValue().aggregateBy === null
         ? undefined
-        : join(String(figures.filteredTotal), String(figures.total)),
+        : join(figures.filteredTotal.toLocaleString(getLocale()), figures.total.toLocaleString(getLocale())),
     sum: element && aggregation !== undefined ? join(format(filteredAggregation), format(aggregation)) : undefined,
     sumOf: element?.name,
   }

@@ -1,6 +1,6 @@
 /** Dates in pasted cells: as our own cells show them, as spreadsheets write them, and as people type them. */
 import type { CellContext, FieldValue } from '#client/controls'
-import { readTypedDate } from '#client/ui'
+import { readNamedMonth, readTypedDate } from '#client/ui'
 import { type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { forDuration, untilEnd } from '#shared/exchange/cells'
 import { makeDateReaders } from '#shared/exchange/read-dates'
@@ -19,33 +19,16 @@ function readDuration(written: string, language: string | undefined): string | u
   return unit && `${number} ${unit}`
 }
 
-/** "5 Jan 2027", "Jan 5, 2027", "5. Januar 2027" */
-const namedMonth = /^(?:(\d\d?)\.? (\p{L}{3,})\.?|(\p{L}{3,})\.? (\d\d?)),? (\d{4})$/u
-
-function readNamedMonth(written: string, language: string | undefined): Temporal.PlainDate | undefined {
-  const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(written) ?? []
-  const name = (monthBehind ?? monthFirst)?.toLowerCase()
-  if (!name) return undefined
-  const isMeant = (month: number) =>
-    [language, 'en'].some(locale =>
-      new Date(2000, month - 1).toLocaleDateString(locale, { month: 'long' }).toLowerCase().startsWith(name),
-    )
-  const month = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].find(isMeant)
-  if (!month) return undefined
-  const date = { year: Number(year), month, day: Number(dayFirst ?? dayBehind) }
-  const inMonth = Temporal.PlainDate.from(date)
-  return inMonth.day === date.day ? inMonth : undefined
-}
-
 /** Undefined for what is no date, or has an end that can't be read. */
 export function readPastedDate(typed: string, { settings, timezone }: CellContext): FieldValue | undefined {
   const today = Temporal.Now.plainDateISO(timezone ?? undefined)
   /** In the user's own order, with all digits of the year. Whatever is written differently stays as it is. */
   const spellOut = (written: string) => {
     const [, day = written, time] = dayWithTime.exec(written) ?? []
+    const language = settings.language ?? 'en'
     const date = asTyped.test(day)
-      ? readTypedDate(day, settings.dateFormat, today, settings.language ?? 'en')
-      : readNamedMonth(day, settings.language)
+      ? readTypedDate(day, settings.dateFormat, today, language)
+      : readNamedMonth(day, today, language)
     return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
   }
   const [first = '', end, ...rest] = typed.split(untilEnd)
