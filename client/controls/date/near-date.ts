@@ -3,7 +3,8 @@ import { memoize } from 'es-toolkit'
 import { getLocale } from '#client/core'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
-import { getUniversalDateTime } from '#shared/dates/zones'
+import { endOf } from '#shared/dates/entry-dates'
+import { getUniversalDateTime, getZone } from '#shared/dates/zones'
 import type { CellContext, FieldValue } from '../field-view'
 
 const dayFormat = memoize((key: string) => {
@@ -22,12 +23,14 @@ const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1
 const weekdayDays = 6
 
 export function getNearDate(
-  { date, endDate, hasTime }: FieldValue,
+  { date, endDate, duration, hasTime }: FieldValue,
   { settings, timezone, now$ }: Pick<CellContext, 'settings' | 'timezone' | 'now$'>,
 ): string {
   const read = getUniversalDateTime({ timezone })
   const start = date ? read(date) : null
-  const end = endDate ? read(endDate) : null
+  // A bar of a timeline keeps its length, not its last day.
+  const last = endDate || duration ? endOf({ date, endDate, duration, hasTime }, getZone(timezone)) : null
+  const end = last === null ? null : read(last)
   const now = read(now$.getValue())
   if (!start || !now) return ''
   const language = getLocale()

@@ -1,0 +1,19 @@
+import 'temporal-polyfill/global'
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { getNearDate } from './near-date'
+
+const context = {
+  settings: getUserSettingsWithDefaults({ timeFormat: 'HH:mm' }),
+  timezone: 'Europe/Berlin',
+  now$: ObservableValue(Date.parse('2031-03-12T11:00:00Z')),
+}
+test.each([
+  ['one day', { date: '2031-03-12', hasTime: false, duration: '1 day' }, 'Today'],
+  ['a length', { date: '2031-03-12', hasTime: false, duration: '3 days' }, 'Mar 12 – 14'],
+  ['a last day', { date: '2031-03-12', hasTime: false, endDate: '2031-03-14' }, 'Mar 12 – 14'],
+  ['some hours', { date: '2031-03-12T16:00:00.000Z', hasTime: true, duration: '2 hours' }, 'Today, 17:00'],
+])('a card shows until when a date with %s lasts', (_case, value, expected) => {
+  expect(getNearDate(value, context).replaceAll('\u2009', ' ')).toBe(expected)
+})
