@@ -32,6 +32,8 @@ test('an entry found by a text beside its title shows the words around it', () =
   const entry = anEntry('Label', { displayString: 'Label', note_text: text, note_textType: 'plain' })
   expect(findText(entry, ['kraft'])).toBe('… it. The roast works on Kraft and white.')
   expect(findText(entry, ['label'])).toBeUndefined()
+  const order = anEntry('T-7', { displayString: 'T-7', subject_text: 'A gift for Ana', customer_text: 'Ana García' })
+  expect(findText(order, ['ana', 'garcia'])).toBe('Ana García')
 })
 
 test('the arrows and Enter open what was found, and Escape leaves', async () => {

@@ -3,6 +3,7 @@ import { markText } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Avatar, faceOf, ListRow } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import { toSearchPattern } from '#shared/search/searched-text'
 import { shorten } from '#shared/text/shorten'
 
 interface MessageResultsProps {
@@ -16,7 +17,7 @@ interface MessageResultsProps {
 const maxMessageLength = 160
 /** What was found stands in what is shown, also of a long message. */
 function excerptOf(message: string, query: string): string {
-  const start = message.toLowerCase().indexOf(query.trim().toLowerCase())
+  const start = message.search(new RegExp(toSearchPattern(query.trim()), 'i'))
   const from = start > maxMessageLength / 2 ? start - 40 : 0
   return `${from ? '…' : ''}${shorten(message.slice(from).replace(/\s+/g, ' '), maxMessageLength)}`
 }
