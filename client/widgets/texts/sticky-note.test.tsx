@@ -1,17 +1,18 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, text } from '#client/core'
 import { holdTypingFor } from '#client/ui'
 import { openTestPage } from '../../testing'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 import { StickyNoteWidget } from './sticky-note'
 
+const dashboard = { canEdit$: ObservableValue(true) } as unknown as Dashboard
+const rest = { dashboard, sourceLists$: ObservableValue([]), width$: ObservableValue(0), height$: ObservableValue(0) }
+
 test('what is typed before a new note is there stands on it, and only on that one', async () => {
   const { show, scope } = await openTestPage()
   const texts = () =>
     [...document.querySelectorAll('textarea[aria-label]')].map(field => (field as HTMLTextAreaElement).value)
-  const dashboard = { canEdit$: ObservableValue(true) } as unknown as Dashboard
-  const rest = { dashboard, sourceLists$: ObservableValue([]), width$: ObservableValue(0), height$: ObservableValue(0) }
   const note = (uuid: string) => {
     const widget$ = ObservableValue<WidgetRecord>({ uuid, type: 'stickyNote', title: uuid })
     return <StickyNoteWidget {...rest} widget$={widget$} update={() => {}} />
@@ -22,4 +23,22 @@ test('what is typed before a new note is there stands on it, and only on that on
   show(note('shopping'))
   await userEvent.keyboard('ead')
   await expect.poll(texts).toEqual(['', 'Milk\nBread'])
+})
+
+test('what is typed takes the place of the proposed text, and goes on behind any other', async () => {
+  const { show } = await openTestPage()
+  const noteWith = (written: string) => {
+    const settings = { text: written }
+    const widget$ = ObservableValue<WidgetRecord>({ uuid: written, type: 'stickyNote', title: written, settings })
+    return show(<StickyNoteWidget {...rest} widget$={widget$} update={() => {}} />).querySelector('textarea')
+  }
+  for (const [written, expected] of [
+    [text('NEW_LIST_TEMPLATE.ELEMENTS.NOTES'), 'Milk'],
+    ['Bread, ', 'Bread, Milk'],
+  ] as const) {
+    const field = noteWith(written) as HTMLTextAreaElement
+    await userEvent.click(field)
+    await userEvent.keyboard('Milk')
+    expect(field.value).toBe(expected)
+  }
 })

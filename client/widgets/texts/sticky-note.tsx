@@ -1,4 +1,5 @@
 import './texts.css'
+import type { TargetedEvent } from 'preact'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, ColorPicker, DialogToggle, insertTypingFor, isTypingHeldFor, selectDialog } from '#client/ui'
 import type { WidgetProps } from '../framework/widgets'
@@ -47,6 +48,17 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
     return undefined
   })
 
+  /** The first note of a dashboard says only this: what is typed takes its place. */
+  const isProposal = ({ value, readOnly }: HTMLTextAreaElement) =>
+    !readOnly && value === text('NEW_LIST_TEMPLATE.ELEMENTS.NOTES')
+  /** The browser would set the caret after the field has the focus, and undo the selection. */
+  const focusByPress = (event: TargetedEvent<HTMLTextAreaElement, MouseEvent>) => {
+    const field = event.currentTarget
+    if (event.button !== 0 || document.activeElement === field || !isProposal(field)) return
+    event.preventDefault()
+    field.focus({ preventScroll: true })
+  }
+
   const openColors = () => {
     const input = { selected: read<string>('backgroundColor') ?? papers[0], moreColors: papers, extendedPicker: true }
     return dialogs.createDialog('TavrikUiColorSelectDialog', input, { mode: 'dropdown' })
@@ -79,6 +91,8 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
           readOnly={!canEdit}
           placeholder={canEdit ? text('WIDGETS.NOTE.PLACEHOLDER') : ''}
           dir="auto"
+          onMouseDown={focusByPress}
+          onFocus={({ currentTarget }) => isProposal(currentTarget) && currentTarget.select()}
           onInput={event => type(event.currentTarget.value)}
           onBlur={() => {
             save()
