@@ -56,14 +56,15 @@ export function makeLineDraft(
     }
     isTouched = false
     if (!read) return true
-    if (cell.entry.deprecated_at && !wasArchived) offerText(scope, typed)
+    if (cell.entry.deprecated_at && !wasArchived) offerArchivedText(scope, cell.entry, typed)
     // What was typed for a field that is gone by now comes back from the store, with the field's name.
     else if (!scope.isEnded && before !== undefined)
       offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
     before = undefined
     const saving = cell.context.save(cell.entry, read)
     // Some views go on showing an entry as it was while somebody types in it.
-    if (!cell.entry.deprecated_at) void saving.then(saved => isSavedInArchive(saved) && offerText(scope, typed))
+    if (!cell.entry.deprecated_at)
+      void saving.then(saved => isSavedInArchive(saved) && offerArchivedText(scope, cell.entry, typed))
     return true
   }
   scope.own(() => {
@@ -92,13 +93,28 @@ export function makeLineDraft(
 const isSavedInArchive = (saved: unknown): boolean =>
   Boolean((saved as Partial<UpdatedEntry> | null)?.entry?.deprecated_at)
 
-/** Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. */
-export function offerText(scope: Scope, typed: string, title = text('CONTROLS.ARCHIVED_MEANWHILE')): void {
+export function offerText(scope: Scope, typed: string, title: string, isSolved$?: Observable<boolean>) {
   const toasts = scope.service('ToastService')
-  toasts.error(title, {
+  return toasts.error(title, {
     message: typed,
     action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
+    ...(isSolved$ && { isSolved$ }),
   })
+}
+
+/**
+ * Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. Once the
+ * entry is back, so is the text.
+ */
+export function offerArchivedText(scope: Scope, { listId, uuid }: ListEntry, typed: string): void {
+  const { toasts$ } = scope.service('ToastService')
+  const isRestored$ = ObservableValue(false)
+  const { id } = offerText(scope, typed, text('CONTROLS.ARCHIVED_MEANWHILE'), isRestored$)
+  // The editor and its view may go before the notice.
+  const life = scope.service('PageScope').child('text of an archived entry')
+  const { subscribe } = scope.service('TavrikStore').entry({ listId, uuid })
+  life.own(subscribe(({ deprecated_at }) => isRestored$.setValue(!deprecated_at)))
+  life.own(toasts$.onChange(toasts => !toasts.some(toast => toast.id === id) && life.end()))
 }
 
 /** Somebody else has changed the value while this was typed: the later text stands, and theirs is not lost. */

@@ -21,7 +21,7 @@ import {
 import { Button, classes, decideOnChanges } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
-import { offerText } from '../edit/line-draft'
+import { offerArchivedText, offerText } from '../edit/line-draft'
 import { type CellProps, type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
@@ -97,7 +97,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (written) {
       // The right to change it was taken away meanwhile.
       if (peek(readOnly$)) offerText(scope, written, text('CONTROLS.NOT_SAVED'))
-      else if (!wasArchived && peek(cell$).entry.deprecated_at) offerText(scope, written)
+      else if (!wasArchived && peek(cell$).entry.deprecated_at) offerArchivedText(scope, peek(cell$).entry, written)
     }
     return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
   }

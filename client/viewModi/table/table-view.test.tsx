@@ -121,7 +121,7 @@ test('the button for a new column is in sight however wide the table is, also ov
   await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain(text('VIEWS.NEW_FIELD'))
 })
 
-test('what is typed into an entry that a colleague archives meanwhile is offered to its writer', async () => {
+test('what is typed into an entry that a colleague archives meanwhile is offered to its writer until it is back', async () => {
   const { application, store, server, stored, edit } = await open()
   const toast = vi.spyOn(application.get('ToastService'), 'error')
   await edit('Logo')
@@ -133,6 +133,10 @@ test('what is typed into an entry that a colleague archives meanwhile is offered
     .poll(() => toast.mock.calls.map(([title, options]) => [title, options?.message]))
     .toEqual([[text('CONTROLS.ARCHIVED_MEANWHILE'), 'New']])
   expect((await stored('Logo')).title_text).toBe('New')
+  const { toasts$ } = application.get('ToastService')
+  expect(peek(toasts$)).toHaveLength(1)
+  await server.doElsewhere(store.entry({ listId, uuid: 'Logo' }).restore({}))
+  await expect.poll(() => peek(toasts$)).toEqual([])
 })
 
 test('by the keyboard alone: walk, type over a number, tick a box, and add an entry at the end', async () => {
