@@ -215,7 +215,7 @@ test('in a calendar over many lists, what has no date goes from its list onto a 
 })
 
 test('what is added in a calendar over many lists is seen there, also when its list was hidden', async () => {
-  const { act, event, field, listId, page, url } = await openCalendar('2027-05-12', 'Europe/Berlin', 'month')
+  const { act, day, event, field, listId, page, url } = await openCalendar('2027-05-12', 'Europe/Berlin', 'month')
   const sources = [{ listId, dateElementId: field('dueDate').id, visible: false }]
   const view = { name: 'Hidden', type: viewTypes.USER_CALENDAR, settings: { viewMode: 'month', sources } }
   const { shortId } = await act('CREATE_USER_VIEW', { uuid: createUUID() }, view)
@@ -225,4 +225,12 @@ test('what is added in a calendar over many lists is seen there, also when its l
   await page.getByRole('dialog').getByRole('textbox', { name: 'Task' }).fill('Call the baker')
   await page.keyboard.press('Enter')
   await event('Call the baker').waitFor()
+
+  // Whoever draws the next one goes on by keys from there, not from where they were before.
+  await event('Call the baker').focus()
+  await drag(page, day('2027-05-20'), day('2027-05-21'))
+  await page.getByRole('dialog').getByRole('textbox', { name: 'Task' }).fill('Order flour')
+  await page.keyboard.press('Enter')
+  const hasFocus = () => event('Order flour').evaluate(element => element === document.activeElement)
+  await expect.poll(hasFocus).toBe(true)
 })

@@ -12,6 +12,7 @@ import {
   type DragHandlers,
   dragging,
   followWithCopy,
+  isFocusFree,
   type RowTarget,
   scrollAtEdges,
 } from '#client/ui'
@@ -199,6 +200,20 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     }
   }
 
+  /** Who named it goes on there by keys: else they would be back at the event that had the focus before. */
+  function focusNew(created: unknown): void {
+    const { uuid } = (created ?? {}) as Partial<ListEntry>
+    const waiting = scope.child('new entry on its way')
+    waiting.after(wayBack, () => waiting.end())
+    const focusOnceThere = (events: readonly CalendarEvent[] | null) => {
+      const event = events?.find(each => !each.isExternal && each.listEntry.uuid === uuid)
+      if (!event) return
+      waiting.end()
+      scope.after(0, () => isFocusFree() && elementOf(event.key)?.focus({ preventScroll: true }))
+    }
+    waiting.own(calendarEvents$.stream(focusOnceThere))
+  }
+
   function drawEntry(drag: Drag): DragHandlers | undefined {
     const from = placeAt(drag.start)
     if (!from || drag.by === 'keys') return undefined
@@ -213,7 +228,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         drawn$.setValue(drawn)
       },
       // People may turn away from the dialog.
-      onDrop: () => Promise.allSettled([addEntry(datesOf(drawn))]),
+      onDrop: () => Promise.allSettled([addEntry(datesOf(drawn)).then(focusNew)]),
     }
   }
   /** Once: a press alone makes nothing, and whoever presses an empty day expects that it does. */
