@@ -31,6 +31,8 @@ async function greetNewVersion({
   Injector,
 }: Dependencies): Promise<void> {
   if (LocalStorageService.getItem(greetingKey) !== 'yes') return
+  // A page that was loaded anew too soon is still of the old build. The next one greets.
+  if (await isBuildReplaced().catch(() => true)) return
   LocalStorageService.removeItem(greetingKey)
   await TavrikLanguageService.isReady()
   Injector.get('ToastService').create({
