@@ -11,7 +11,6 @@ export { FormScreen } from './run/form-screen'
 export { Progress as FormProgressBar } from './run/progress'
 export { changeControl } from './settings/change'
 export { makePublicRole } from './settings/public-role'
-export { whenLeft } from './settings/when-left'
 
 declare module '#client/core' {
   interface Texts extends FormTexts {}

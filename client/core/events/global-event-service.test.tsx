@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DeviceShell } from '../device-shell'
 import { ObservableValue } from '../reactive/observable'
+import { component } from '../screen/component'
 import { pageServices, show } from '../testing'
 
 function open(shell?: DeviceShell) {
@@ -154,4 +155,23 @@ test.each([
   events.registerAndroidBackbuttonHandler(() => hasDialog && log.push('closed') > 0)
   document.dispatchEvent(back)
   expect([log, back.defaultPrevented]).toEqual([[expected], true])
+})
+
+test('a press counts for what it began on, also when leaving a field moves that away', async () => {
+  open()
+  const pressed: string[] = []
+  const hasLine$ = ObservableValue(false)
+  const Form = component('form', () => () => (
+    <div onClick={event => pressed.push(`around ${(event.target as Element).id}`)}>
+      <input onBlur={() => hasLine$.setValue(true)} />
+      {hasLine$.getValue() && <p style="height: 100px">a new line</p>}
+      <button type="button" id="save" style="display: block" onClick={() => pressed.push('save')}>
+        Save
+      </button>
+    </div>
+  ))
+  const page = show(<Form />)
+  await userEvent.click(page.querySelector('input') as HTMLInputElement)
+  await userEvent.click(page.querySelector('button') as HTMLButtonElement)
+  expect(pressed).toEqual(['around ', 'save', 'around save'])
 })

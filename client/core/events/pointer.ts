@@ -2,6 +2,7 @@
 import { batch } from '@preact/signals-core'
 import { ObservableValue } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
+import { followMovedPress } from './moved-press'
 
 /** From this many pixels on, a press is a drag: the click that ends it is not meant for what lies under it. */
 const clickTolerance = 5
@@ -60,6 +61,8 @@ export function makePointer(scope: Scope) {
     if (!press) didMove = false
   }
   scope.listen(window, 'keydown', forgetDrag, first)
+
+  followMovedPress(scope, () => didMove)
 
   let last: MouseEvent | undefined
   let [isNewPress, isSecond] = [false, false]

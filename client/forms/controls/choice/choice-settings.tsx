@@ -5,7 +5,6 @@ import { createUUID } from '#shared/utils/random'
 import { changeControl } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
 import { FlagRows } from '../../settings/flag-rows'
-import { whenLeft } from '../../settings/when-left'
 import type { ControlSettingsProps } from '../control-view'
 
 export const ChoiceControlSettings = component<ControlSettingsProps>(
@@ -20,7 +19,6 @@ export const ChoiceControlSettings = component<ControlSettingsProps>(
       typed$.setValue('')
       set([...(peek(control$).options ?? []), { key: createUUID(), title, value: title }])
     }
-    const leave = whenLeft(scope, add)
     const rename = (key: string, title: string) =>
       set(optionsOf().map(option => (option.key === key ? { key, title, value: title } : option)))
     const error$ = scope.ComputedObservableValue(() =>
@@ -58,7 +56,7 @@ export const ChoiceControlSettings = component<ControlSettingsProps>(
             icon="plus"
             value$={typed$}
             onEnter={add}
-            onBlur={leave}
+            onBlur={add}
           />
           <FormErrorMessage message$={error$} />
         </div>

@@ -4,14 +4,13 @@ import { isEmailAddress } from '#shared/text/email-address'
 import { changeControl } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
 import { FlagRows } from '../../settings/flag-rows'
-import { whenLeft } from '../../settings/when-left'
 import type { ControlSettingsProps } from '../control-view'
 
 const isDomain = (typed: string) => isEmailAddress(`somebody@${typed}`)
 
 export const EmailControlSettings = component<ControlSettingsProps>(
   'tavrikFormViewEmailInputControlSettings',
-  ({ control$ }, scope) => {
+  ({ control$ }) => {
     const typed$ = ObservableValue('')
     const domainsOf = () => control$.getValue().validEmailDomains ?? []
     const read = () => typed$.getValue().trim().toLowerCase()
@@ -22,7 +21,6 @@ export const EmailControlSettings = component<ControlSettingsProps>(
       const domains = peek(control$).validEmailDomains ?? []
       if (!domains.includes(domain)) changeControl(control$, { validEmailDomains: [...domains, domain] })
     }
-    const leave = whenLeft(scope, add)
     return () => (
       <>
         <CommonSettings control$={control$} settings={['title', 'description', 'placeholder', 'required']} />
@@ -51,7 +49,7 @@ export const EmailControlSettings = component<ControlSettingsProps>(
           placeholder="example.org"
           value$={typed$}
           onEnter={add}
-          onBlur={leave}
+          onBlur={add}
         >
           <Button size="s" disabled={!isDomain(read())} onPress={add}>
             {text('BUTTONS.ADD')}

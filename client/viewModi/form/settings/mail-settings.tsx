@@ -1,6 +1,5 @@
 /** Who hears of each submission, and what they read. */
 import { component, Html, type Observable, ObservableValue, peek, text } from '#client/core'
-import { whenLeft } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import { Button, Field, ListRow, ListSection, TextField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -81,7 +80,6 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
     html: '',
   })
 
-  const leave = whenLeft(scope, add)
   return () => {
     const preview = preview$.getValue()
     return (
@@ -109,7 +107,7 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
           value$={typed$}
           onEnter={add}
           // Whoever saves right after typing it means it, too.
-          onBlur={leave}
+          onBlur={add}
         >
           <Button size="s" disabled={!isEmailAddress(typed$.getValue().trim())} onPress={add}>
             {text('BUTTONS.ADD')}
