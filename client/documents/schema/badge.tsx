@@ -65,6 +65,12 @@ export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentB
         </button>
       )
     if (content.is === 'file') return <FileBadge file={content.file} />
-    return <span class="tavrik-document-editor__badge-error-container ui-muted">{content.words}</span>
+    // Framed like what it stands for: without that its words would read as a part of the sentence.
+    return (
+      <span class="tavrik-document__badge tavrik-document-editor__badge-error-container ui-muted">
+        <Icon name="alert-circle" />
+        <span class="ui-truncate">{content.words}</span>
+      </span>
+    )
   }
 })
