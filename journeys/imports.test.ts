@@ -21,9 +21,12 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
   await press(/^Import/)
   await press('CSV')
   await press('Choose')
-  await page.getByLabel('Or paste the rows here').fill('Name;Price\nTea, grün;"1.234,56"\nЧай;2')
+  await page
+    .getByLabel('Or paste the rows here')
+    .fill('Name;Price;Tasting\nTea, grün;"1.234,56";18.06.2027 14:00\nЧай;2;')
   await press('Preview')
   await page.getByRole('cell', { name: '1,234.56' }).waitFor()
+  await page.getByRole('cell', { name: '2:00 PM' }).waitFor()
   await press('Create list')
   await page.getByRole('row').filter({ hasText: 'Чай' }).first().waitFor()
   // The page shows it before the server has it.

@@ -110,7 +110,9 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
       const { decimalFormat } = scope.service('AuthenticationService').getUserSettings()
       if (column.elementcategoryName === 'Number')
         return getFormattedNumberText({ number: value as number, listElement: column, decimalFormat })
-      if (column.elementcategoryName === 'Date') return formats.formatDate(value as string)
+      // A day without a time is stored as such.
+      if (typeof value === 'string' && column.elementcategoryName === 'Date')
+        return formats.dateLocale(value, value.includes('T'))
       if (typeof value === 'boolean') return text(value ? 'IMPORT.YES' : 'IMPORT.NO')
       return String(value)
     }
