@@ -185,6 +185,7 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
             kind="quiet"
             icon="arrow-back-up"
             label={text('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO')}
+            repeats
             disabled={!editor?.can().undo()}
             onPress={() => editor && focused(editor).undo().run()}
           />
@@ -192,6 +193,7 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
             kind="quiet"
             icon="arrow-forward-up"
             label={text('RICH_TEXT_EDITOR.BUTTON_BAR.REDO')}
+            repeats
             disabled={!editor?.can().redo()}
             onPress={() => editor && focused(editor).redo().run()}
           />

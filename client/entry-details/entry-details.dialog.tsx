@@ -43,10 +43,6 @@ export const EntryDetailsDialog = withWholeInput(
         return others.length ? undefined : first
       })
       const isGuest = scope.service('AuthenticationService').isGuest()
-      const events = scope.service('TavrikGlobalEventService')
-      function addChecklist(): void {
-        if (!events.isSecondPress()) void createChecklist(scope, peek(listEntry$))
-      }
 
       const heading = () => (
         <h1 class="tavrik-entry-heading">
@@ -87,7 +83,7 @@ export const EntryDetailsDialog = withWholeInput(
               </EntryDetailsDialogCustomElements>
               <EntryDetailsDialogChecklists list$={list$} listEntry$={listEntry$} isReadOnly$={isReadOnly$} />
               {canUpdate$.getValue() && (
-                <Button kind="quiet" icon="list-check" onPress={addChecklist}>
+                <Button kind="quiet" icon="list-check" onPress={() => void createChecklist(scope, peek(listEntry$))}>
                   {text('ENTRY_DETAILS.NEW_CHECKLIST')}
                 </Button>
               )}

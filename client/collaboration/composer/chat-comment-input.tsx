@@ -46,7 +46,6 @@ interface ChatCommentInputProps {
 }
 
 const typingPauseMs = 1000
-const doublePressMs = 500
 /** By chat: files can't be stored like the text, so they wait here while nothing shows the line. */
 const heldAttachments = new Map<string, readonly PendingEnrichment[]>()
 
@@ -107,18 +106,12 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
       return type => target && void target.broadcast({ type }).catch(() => {})
     }
 
-    let sentAt = Number.NEGATIVE_INFINITY
     function send(): void {
       if (!peek(hasContent$)) return
       tellTyping.cancel()
-      sentAt = performance.now()
       state.create()?.catch(error => ChatService.tellFailure(error, text('CHATS.NOT_SENT')))
     }
     const sendRecording = () => void recording.stop().then(send)
-    /** The microphone takes the place of the button that sends: whoever presses that twice means no recording. */
-    function record(): void {
-      if (performance.now() - sentAt > doublePressMs) void recording.start()
-    }
 
     const choose = (opened: Promise<void>) => opened.catch(ignoreCancel)
     const items = (): MenuItems => [
@@ -270,7 +263,12 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
               onPress={send}
             />
           ) : (
-            <Button kind="quiet" icon="microphone" label={text('COMPOSER.RECORD')} onPress={record} />
+            <Button
+              kind="quiet"
+              icon="microphone"
+              label={text('COMPOSER.RECORD')}
+              onPress={() => void recording.start()}
+            />
           )}
         </div>
       </div>

@@ -31,11 +31,8 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     const { id, deprecated_at } = peek(notification$)
     return { notificationId: id, isDeprecated: Boolean(deprecated_at) }
   }
-  const events = scope.service('TavrikGlobalEventService')
-  const act = (change: (where: { notificationId: number; isDeprecated: boolean }) => Promise<unknown>) => () => {
-    // Pressed twice, a tool would act on the next notice as well, which has moved up, or take back what it did.
-    if (!events.isSecondPress()) carryOut(change(where()))
-  }
+  const act = (change: (where: { notificationId: number; isDeprecated: boolean }) => Promise<unknown>) => () =>
+    carryOut(change(where()))
   const byUser = { invokedByUser: true }
 
   const isOnLink = ({ target }: MouseEvent) => (target as Element).closest('.tavrik-notification__list') !== null

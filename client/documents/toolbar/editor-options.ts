@@ -28,6 +28,8 @@ export interface EditorOption {
   isDisabled?(editor: Editor): boolean
   /** It asks in a dialog first: what is typed from then on is for that. */
   opensDialog?: true
+  /** Each press leads on by a step. */
+  repeats?: true
   action(call: ActionCall): unknown
 }
 
@@ -282,6 +284,7 @@ export const EditorOptions: readonly EditorOption[] = [
     titleTranslateId: 'OUTDENT',
     icon: 'indent-decrease',
     tag: 'list',
+    repeats: true,
     isDisabled: editor => !editor.can().liftListItem('listItem'),
     action: ({ editor }) => focused(editor).liftListItem('listItem').run(),
   },
@@ -289,6 +292,7 @@ export const EditorOptions: readonly EditorOption[] = [
     titleTranslateId: 'INDENT',
     icon: 'indent-increase',
     tag: 'list',
+    repeats: true,
     isDisabled: editor => !editor.can().sinkListItem('listItem'),
     action: ({ editor }) => focused(editor).sinkListItem('listItem').run(),
   },

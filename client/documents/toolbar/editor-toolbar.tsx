@@ -38,7 +38,7 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
     }
     const drawButton = (option: EditorOption) => {
       const editor = editor$.getValue()
-      const { titleTranslateId, icon, keys, isActive, isDisabled } = option
+      const { titleTranslateId, icon, keys, repeats, isActive, isDisabled } = option
       return (
         <Button
           key={icon}
@@ -46,6 +46,7 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
           icon={icon}
           label={text(titleTranslateId)}
           keys={keys && ctrl + keys}
+          repeats={repeats}
           aria-pressed={isActive && editor ? isActive(editor) : undefined}
           disabled={!editor || isDisabled?.(editor)}
           onPress={({ currentTarget }) => void run(option, currentTarget as Element)}

@@ -1,5 +1,6 @@
 import './header.css'
 import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { goToNeighbour } from '#client/lists'
 import { UserTagsControl } from '#client/lists/tags'
 import { Button, classes, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -31,14 +32,12 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
     const position$ = followPosition(scope, state)
     const isTitleGone$ = scope.ComputedObservableValue(() => scrollTop$.getValue() > titleHeight)
     const menu = makeEntryMenu(scope, state)
-    const go = (entryAllId: string | undefined) => () => {
-      if (entryAllId) void scope.service('TavrikUrlService').goToEntryState({ entryAllId })
-    }
+    const go = (direction: 1 | -1) => () => void goToNeighbour(scope, peek(listEntry$), direction)
 
     const drawPosition = () => {
       const position = position$.getValue()
       if (!position) return null
-      const { place, count, previous, next } = position
+      const { place, count, hasPrevious, hasNext } = position
       return (
         <>
           <span class="ui-count">{text('ENTRY_DETAILS.POSITION', { place, count })}</span>
@@ -47,16 +46,18 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
             icon="chevron-up"
             class="tavrik-entry-header__walk"
             label={text('ENTRY_DETAILS.PREVIOUS')}
-            disabled={!previous}
-            onPress={go(previous)}
+            repeats
+            disabled={!hasPrevious}
+            onPress={go(-1)}
           />
           <Button
             kind="quiet"
             icon="chevron-down"
             class="tavrik-entry-header__walk"
             label={text('ENTRY_DETAILS.NEXT')}
-            disabled={!next}
-            onPress={go(next)}
+            repeats
+            disabled={!hasNext}
+            onPress={go(1)}
           />
         </>
       )

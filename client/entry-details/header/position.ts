@@ -1,12 +1,12 @@
-import { allIdOf, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { DetailsState } from '../details-state'
 
 export interface EntryPosition {
   /** From 1. */
   place: number
   count: number
-  previous: string | undefined
-  next: string | undefined
+  hasPrevious: boolean
+  hasNext: boolean
 }
 
 /** Where the entry stands among those on the screen behind. Nothing while another list is open there. */
@@ -18,12 +18,11 @@ export function followPosition(scope: Scope, { list$, listEntry$ }: DetailsState
     const isOpen = collection.getList()?.id === peek(list$).id
     const index = isOpen ? collection.indexOfEntry(entry) : -1
     if (index < 0) return position$.setValue(null)
-    const idOf = (other: typeof entry | null | undefined) => (other ? String(allIdOf(other)) : undefined)
     position$.setValue({
       place: index + 1,
       count: collection.countVisibleEntries(),
-      previous: idOf(collection.getPreviousEntry(entry)),
-      next: idOf(collection.getNextEntry(entry)),
+      hasPrevious: collection.getPreviousEntry(entry) !== null,
+      hasNext: collection.getNextEntry(entry) !== null,
     })
   }
   update()

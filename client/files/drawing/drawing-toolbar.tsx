@@ -95,6 +95,7 @@ export const DrawingToolbar = component<DrawingToolbarProps>(
             kind="quiet"
             icon="arrow-back-up"
             label={text('BUTTONS.UNDO')}
+            repeats
             disabled={!logic.hasContent$.getValue()}
             onPress={logic.undo}
           />
@@ -102,6 +103,7 @@ export const DrawingToolbar = component<DrawingToolbarProps>(
             kind="quiet"
             icon="arrow-forward-up"
             label={text('BUTTONS.REDO')}
+            repeats
             disabled={!logic.canRedo$.getValue()}
             onPress={logic.redo}
           />

@@ -199,6 +199,7 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
         size="l"
         icon={by > 0 ? 'chevron-right' : 'chevron-left'}
         label={text(by > 0 ? 'FILES.PREVIEW.NEXT' : 'FILES.PREVIEW.PREVIOUS')}
+        repeats
         onPress={() => step(by)}
       />
     )

@@ -1,5 +1,5 @@
 /** The keys of an open entry: to the next one, beside the page or over it, onto paper. Files that are pasted join the entry. */
-import { ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { allIdOf, ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { type DialogHandle, type DialogName, hasDialog, pastedFiles, TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -19,19 +19,29 @@ let walkedAt = Number.NEGATIVE_INFINITY
 /** Whoever comes from one entry to the next by keys goes on in it, also where it opens beside the page. */
 export const arrivesByKeys = (): boolean => performance.now() - walkedAt < maxWalkMs
 
+/**
+ * Opens the entry before or behind the one that is open. Who goes on before that has come leads on from there, not from
+ * what is still shown.
+ */
+export function goToNeighbour(scope: Scope, shown: ListEntry, direction: 1 | -1): boolean {
+  const { getVisibleEntries, getNextEntry, getPreviousEntry } = scope.service('CollectionService')
+  const { transition, params } = scope.service('TavrikRouter').globals
+  const { entryAllId } = transition?.params('to') ?? params
+  const isOpening = (entry: ListEntry) => entryAllId === entry.shortId || entryAllId === entry.uuid
+  const from = getVisibleEntries().find(isOpening) ?? shown
+  const entry = direction > 0 ? getNextEntry(from) : getPreviousEntry(from)
+  if (entry) void scope.service('TavrikUrlService').goToEntryState({ entryAllId: allIdOf(entry) })
+  return Boolean(entry)
+}
+
 /** Ends with the scope of the dialog. */
 export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: ShortcutParameters): void {
   if (tavrikIsOnMobile) return
   const { $dialog, list$, listEntry$, uploadFilesForEntry } = parameters
   const dialogs = scope.service('TavrikUiDialogService')
 
-  function switchEntry(direction: number): void {
-    if (peek($dialog.docked$)) return
-    const { getNextEntry, getPreviousEntry } = scope.service('CollectionService')
-    const entry = (direction > 0 ? getNextEntry : getPreviousEntry)(peek(listEntry$))
-    if (!entry) return
-    walkedAt = performance.now()
-    void scope.service('TavrikUrlService').goToEntryState({ entryAllId: entry.shortId ?? entry.uuid })
+  function switchEntry(direction: 1 | -1): void {
+    if (!peek($dialog.docked$) && goToNeighbour(scope, peek(listEntry$), direction)) walkedAt = performance.now()
   }
   function print(): void {
     if (!hasDialog('PrintEntryDialog')) return

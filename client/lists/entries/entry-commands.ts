@@ -244,11 +244,7 @@ export function offerEntryCommands(
   return names.flatMap(name => {
     const { icon, title, isOffered, ...look }: EntryCommand = entryCommands[name]
     if (!isOffered(choice, injector)) return []
-    const onPress = () => {
-      // However soon the first one was carried out: many people press everything twice.
-      if (injector.get('TavrikGlobalEventService').isSecondPress()) return
-      return runEntryCommand(name, getChoice(), injector)
-    }
+    const onPress = () => runEntryCommand(name, getChoice(), injector)
     return [{ name, icon, title: title(choice), keys: look.keys, isDanger: look.isDanger, onPress }]
   })
 }

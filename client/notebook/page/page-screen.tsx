@@ -119,6 +119,7 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
           kind="quiet"
           icon="chevron-up"
           label={text('NOTEBOOK.PREVIOUS_PAGE')}
+          repeats
           disabled={!previous}
           onPress={openNeighbour('previous')}
         />
@@ -126,6 +127,7 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
           kind="quiet"
           icon="chevron-down"
           label={text('NOTEBOOK.NEXT_PAGE')}
+          repeats
           disabled={!next}
           onPress={openNeighbour('next')}
         />

@@ -1,11 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { applicationScope, component, ObservableValue, peek } from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
-import { painted, show } from '../../core/testing'
+import { pageServices, painted, show } from '../../core/testing'
 import { openTestPage } from '../../testing'
+import { Checkbox } from '../controls/box'
 import { DragHandle } from '../drag'
 import { ListRow } from '../rows/list-row'
 import { Button } from './button'
+import presses from './tavrik.ui.module'
 
 test('on phones a small icon is touched on 40 px, also beside a handle', async () => {
   const { show } = await openTestPage()
@@ -72,6 +75,42 @@ test.each([
     expect(save).toHaveBeenCalledTimes(2)
   },
 )
+
+test.each([
+  ['a button', 1, (act: () => void) => <Button onPress={act}>New checklist</Button>],
+  ['a row', 1, (act: () => void) => <ListRow title="New checklist" onPress={act} />],
+  [
+    'an arrow that leads on',
+    3,
+    (act: () => void) => <Button icon="chevron-right" label="Next" repeats onPress={act} />,
+  ],
+  ['a box that is ticked', 3, (act: () => void) => <Checkbox label="Monthly" value={false} onChange={act} />],
+])('%s that is pressed three times at once acts %i times, however soon it is done', async (_case, times, draw) => {
+  const act = vi.fn()
+  const services = pageServices()
+  services.add([presses])
+  const place = show(draw(act), applicationScope(services))
+  await userEvent.tripleClick(place.querySelector('button, input') as Element)
+  expect(act).toHaveBeenCalledTimes(times)
+})
+
+test('what a first press has moved under the pointer takes no second one', async () => {
+  const services = pageServices()
+  services.add([presses])
+  const rows$ = ObservableValue(['Logo', 'Flyer', 'Poster'])
+  const Rows = component('rows', () => () => (
+    <>
+      {rows$.getValue().map(row => (
+        <Button key={row} onPress={() => rows$.setValue(peek(rows$).filter(each => each !== row))}>
+          Archive
+        </Button>
+      ))}
+    </>
+  ))
+  const place = show(<Rows />, applicationScope(services))
+  await userEvent.dblClick(place.querySelector('button') as Element)
+  expect(peek(rows$)).toEqual(['Flyer', 'Poster'])
+})
 
 test('a button does not turn while its work waits for an answer in a dialog', async () => {
   const place = show(

@@ -1,4 +1,62 @@
-import { carryOut } from '#client/core'
+/**
+ * What presses do that follow each other quickly, or come while the work of the first one is under way. It holds for
+ * whatever people press, so no screen has to see to it.
+ */
+import { carryOut, type Scope, type TavrikGlobalEventService } from '#client/core'
+
+/** Whatever does something at once. A box that is ticked in a form can be ticked off again as quickly. */
+const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [aria-haspopup], .ui-check--task'
+const dialogPages = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
+
+const readPress = ({ target }: Event) => {
+  const element = target instanceof Element ? target : null
+  const button = element?.closest(buttons)
+  return {
+    isOnButton: Boolean(button),
+    /** The next entry has its own arrow, but of the same name. */
+    repeatedName: button?.hasAttribute('data-repeats') ? button.ariaLabel : null,
+    page: element?.closest(dialogPages) ?? null,
+  }
+}
+
+/**
+ * Many people press everything twice. The second press counts on a button that `repeats` alone: on others it would make a
+ * second one, or take back what the first did, and where that has moved, opened or closed something it is not meant for
+ * what now lies under the pointer. Beside buttons it counts where it stays in the same page of a dialog, or outside of
+ * all, as when somebody selects a word.
+ */
+export function ignoreSecondPresses(
+  scope: Scope,
+  { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
+): void {
+  let last = readPress(new Event('click'))
+  const isMeant = ({ isOnButton, repeatedName, page }: typeof last) =>
+    isOnButton || last.isOnButton ? repeatedName !== null && repeatedName === last.repeatedName : page === last.page
+  const inCapture = { capture: true }
+  scope.listen<MouseEvent>(
+    window,
+    'mousedown',
+    event => {
+      // It would take the focus from the field in which the next words belong.
+      if (beginsSecondPress(event) && !isMeant(readPress(event))) event.preventDefault()
+    },
+    inCapture,
+  )
+  scope.listen<MouseEvent>(
+    window,
+    'click',
+    event => {
+      const press = readPress(event)
+      if (!isSecondPress() || isMeant(press)) {
+        last = press
+        return
+      }
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    inCapture,
+  )
+}
 
 /** Shorter work than this should not make a button flicker. */
 const spinnerDelayMs = 200

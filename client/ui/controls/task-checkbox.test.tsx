@@ -5,6 +5,7 @@ import type { ListEntry } from '#contract/entries'
 import texts from '#localization/en/ui.json'
 import type { TaskData } from '#shared/tasks/tasks'
 import { drawn, pageServices, show } from '../../core/testing'
+import presses from '../button/tavrik.ui.module'
 import { TaskCheckbox } from './task-checkbox'
 
 const todo = 7
@@ -32,8 +33,7 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?
   const application = pageServices()
     .provide('TavrikStore', { dispatch } as never)
     .provide('TavrikConfirmService', { alert } as never)
-  // There from the beginning of the page.
-  application.get('TavrikGlobalEventService')
+  application.add([presses])
   const place = show(
     <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onChange={onChange} {...props} />,
     applicationScope(application),

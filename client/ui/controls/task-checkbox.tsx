@@ -37,10 +37,9 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     // A pointer passes it by, the space bar in a table presses it all the same.
     if (props.isReadOnly$.getValue()) return false
     const entry = entry$.getValue()
-    const events = scope.service('TavrikGlobalEventService')
-    // A repetition that nobody has touched yet is no entry of its own. Pressed twice, a task is ticked all the same, and
-    // not the one that has moved into its place.
-    if (isVirtualOccurrence(entry) || events.didCursorMoveDuringLastClick() || events.isSecondPress()) return false
+    // A repetition that nobody has touched yet is no entry of its own.
+    if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
+      return false
     const taskData = taskData$.getValue()
     if (!taskData) return false
     const { listElement, listElementKey, todo, done } = taskData

@@ -145,8 +145,8 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
               {text('DATE_AND_TIME.TODAY')}
             </Button>
           )}
-          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => go(-1)} />
-          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => go(1)} />
+          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} repeats onPress={() => go(-1)} />
+          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={() => go(1)} />
         </div>
         {draw[page]()}
       </div>

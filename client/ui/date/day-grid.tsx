@@ -33,15 +33,6 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
     return [reached$.getValue(), ...selected$.getValue(), today$.getValue()].find(isInMonth) ?? shown.with({ day: 1 })
   }
 
-  const events = scope.service('TavrikGlobalEventService')
-  let pressed: string | undefined
-  /** A day of the next month turns the page, and so does a month: what then lies under the pointer is not meant. */
-  function press(day: Day): void {
-    if (events.isSecondPress() && pressed !== day.toString()) return
-    pressed = day.toString()
-    onPick(day)
-  }
-
   /** All that is the same wherever the pointer is: writing dates takes longer than a frame has time for. */
   const month$ = scope.ComputedObservableValue(() => shown$.getValue().toPlainYearMonth().toString())
   const page$ = scope.ComputedObservableValue(() =>
@@ -93,7 +84,7 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
           aria-current={iso === today ? 'date' : undefined}
           aria-label={name}
           disabled={!isWithin(day, limits$.getValue())}
-          onClick={() => press(day)}
+          onClick={() => onPick(day)}
         >
           {day.day}
         </button>

@@ -92,64 +92,15 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
   void pages.submit(top, reasonsToCloseDialog.submitShortcut)
 }
 
-/**
- * Many people press everything twice. The second press is not meant for the dialog that the first has opened, where it
- * would choose the label or the day under the pointer, nor for what lies below the one that it has closed. The same holds
- * for the pages of a dialog. Whoever leafs through the entries meets the same arrow in a new dialog, and means it: answers
- * whether that is being handled.
- */
-export function ignoreSecondPressElsewhere(
-  scope: Scope,
-  { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
-): () => boolean {
-  const places = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
-  const inCapture = { capture: true }
-  const read = ({ target }: Event) => {
-    const element = target instanceof Element ? target : null
-    return {
-      place: element?.closest(places) ?? null,
-      icon: element?.closest('button')?.getAttribute('aria-label') ?? null,
-    }
-  }
-  let pressed: ReturnType<typeof read> = { place: null, icon: null }
-  let known: readonly Element[] = []
-  let isLeafing = false
-  const isMeant = ({ place, icon }: typeof pressed) =>
-    place === pressed.place ||
-    Boolean(place && pressed.place && icon && icon === pressed.icon && !known.includes(place))
-  scope.listen<MouseEvent>(
-    document,
-    'mousedown',
-    event => {
-      // It would take the focus from the field in which the next words belong.
-      if (beginsSecondPress(event) && !isMeant(read(event))) event.preventDefault()
-    },
-    inCapture,
-  )
-  scope.listen<MouseEvent>(
-    document,
-    'click',
-    event => {
-      const press = read(event)
-      if (!isSecondPress() || isMeant(press)) {
-        isLeafing = isSecondPress() && press.place !== pressed.place
-        pressed = press
-        known = [...document.querySelectorAll(places)]
-        return
-      }
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    },
-    inCapture,
-  )
-  return () => isLeafing && isSecondPress()
-}
-
 const keepsDialogsOpen = (path: readonly EventTarget[]) =>
   path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))
 
 /** A click outside asks the front dialog only, and those inside the page that want it. */
-export function closeOnClickOutside(scope: Scope, getOpen: () => readonly DialogContainer[]): void {
+export function closeOnClickOutside(
+  scope: Scope,
+  { isSecondPress }: TavrikGlobalEventService,
+  getOpen: () => readonly DialogContainer[],
+): void {
   let pressed: readonly EventTarget[] = []
   const inCapture = { capture: true }
   scope.listen(document, 'mousedown', event => (pressed = event.composedPath()), inCapture)
@@ -158,8 +109,9 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
     document,
     'click',
     event => {
-      // The second click of a double one was meant for what the first has closed, not for the dialog below.
-      if (event.detail > 1) return
+      // The second click of a double one was meant for what the first has closed, not for the dialog below. Not all browsers
+      // count taps.
+      if (event.detail > 1 || isSecondPress()) return
       const path = event.composedPath()
       if (keepsDialogsOpen(path)) return
       const open = getOpen()

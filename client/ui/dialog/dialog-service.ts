@@ -14,22 +14,13 @@ import {
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
-import {
-  closeOnClickOutside,
-  closeOnNavigation,
-  closeOnRightClickOutside,
-  followLeaving,
-  ignoreSecondPressElsewhere,
-} from './behaviour'
+import { closeOnClickOutside, closeOnNavigation, closeOnRightClickOutside, followLeaving } from './behaviour'
 import type { AnyDialog, Dialog, DialogArguments, DialogName, DialogOptions, DialogResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
 import { holdTyping } from './typed-ahead'
 import { openContainer } from './window'
-
-/** In milliseconds. What opened longer ago was not opened by the press before. */
-const doublePressTime = 500
 
 export interface DialogService extends DialogRegistry, Docks {
   /** Opens a dialog and answers with its result, or with nothing when the user left it. Failures are thrown. */
@@ -65,8 +56,7 @@ export function makeDialogService({
   // Dialogs outlive the screens that open them, so they belong to the page.
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
-  const isLeafing = ignoreSecondPressElsewhere(scope, TavrikGlobalEventService)
-  closeOnClickOutside(scope, getContainers)
+  closeOnClickOutside(scope, TavrikGlobalEventService, getContainers)
   closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
   const watchLeaving = followLeaving(scope, Injector)
@@ -91,15 +81,7 @@ export function makeDialogService({
   }
 
   const opening$ = ObservableValue(0)
-  let last: { dialog: unknown; openedAt: number } | undefined
   async function open(...given: Parameters<typeof openNow>): Promise<OpenDialog> {
-    const [dialog] = given
-    const openedAt = performance.now()
-    // A button that is pressed twice opens one.
-    const isOpen = last?.dialog === dialog && openedAt - last.openedAt < doublePressTime
-    if (isOpen && TavrikGlobalEventService.isSecondPress() && !isLeafing())
-      throw reasonsToCloseDialog.toggleButtonClicked
-    last = { dialog, openedAt }
     const typing = holdTyping()
     opening$.setValue(peek(opening$) + 1)
     try {

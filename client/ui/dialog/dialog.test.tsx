@@ -389,8 +389,8 @@ test('whoever leafs quickly by an arrow that each next dialog has gets as far as
     return (
       <>
         <p>Entry {place$.getValue()}</p>
-        <button type="button" aria-label="Next" onClick={goOn} />
-        <button type="button" aria-label="Close" onClick={() => void $dialog.finish()} />
+        <Button label="Next" repeats onPress={goOn} />
+        <Button label="Close" onPress={() => void $dialog.finish()} />
       </>
     )
   })

@@ -31,13 +31,12 @@ export const DialogHeader = component<DialogHeaderProps>(
       () => isMaster$.getValue() || currentDialog$.getValue()?.id === $dialog.id,
     )
 
-    const events = scope.service('TavrikGlobalEventService')
-    // A choice in the dialog may have brought the button under the pointer: it takes no second press that began there.
-    const submitOnce = () => {
-      if (!events.isSecondPress()) void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)
-    }
     const submit = (word: string) => (
-      <Button kind="primary" isBusy={inProgress$.getValue() === 'submit'} onPress={submitOnce}>
+      <Button
+        kind="primary"
+        isBusy={inProgress$.getValue() === 'submit'}
+        onPress={() => void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)}
+      >
         {word}
       </Button>
     )

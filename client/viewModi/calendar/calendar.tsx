@@ -101,8 +101,8 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
         <span class="ui-muted tavrik-calendar__weeks" data-mode={mode}>
           {getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}
         </span>
-        <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
-        <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => step(1)} />
+        <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} repeats onPress={() => step(-1)} />
+        <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={() => step(1)} />
         <Button onPress={goToday}>{text('DATE_AND_TIME.TODAY')}</Button>
         <span class="ui-push" />
         <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && host.setMode(mode)}>
@@ -181,9 +181,9 @@ const CalendarNarrowHeader = component<HeaderProps>('tavrikCalendarViewMobilePho
           <span class="ui-whole ui-muted">
             <span>{getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}</span>
           </span>
-          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
+          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} repeats onPress={() => step(-1)} />
           <Button kind="quiet" icon="calendar-event" label={text('DATE_AND_TIME.TODAY')} onPress={goToday} />
-          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => step(1)} />
+          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={() => step(1)} />
           <MenuToggle items={items} heading={text('CALENDAR_VIEW_MODE')}>
             <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
           </MenuToggle>

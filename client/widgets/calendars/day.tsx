@@ -129,11 +129,18 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
             </Button>
           </DialogToggle>
           <span class="tavrik-month__steps">
-            <Button kind="quiet" size="s" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={step(-1)} />
+            <Button
+              kind="quiet"
+              size="s"
+              icon="chevron-left"
+              label={text('UI.DATE.PREVIOUS')}
+              repeats
+              onPress={step(-1)}
+            />
             <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
               {text('DATE_AND_TIME.TODAY')}
             </Button>
-            <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={step(1)} />
+            <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={step(1)} />
           </span>
         </div>
         <div class="tavrik-calendar">

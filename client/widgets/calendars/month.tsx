@@ -153,6 +153,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
               size="s"
               icon="chevron-left"
               label={text('UI.DATE.PREVIOUS')}
+              repeats
               onPress={() => shown$.setValue(first - 1)}
             />
             <Button kind="quiet" size="s" onPress={() => shown$.setValue(today)}>
@@ -163,6 +164,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
               size="s"
               icon="chevron-right"
               label={text('UI.DATE.NEXT')}
+              repeats
               onPress={() => shown$.setValue(next)}
             />
           </span>

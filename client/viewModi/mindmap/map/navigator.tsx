@@ -134,6 +134,7 @@ export const MapNavigator = component<NavigatorProps>('tavrikMindmapNavigator', 
             size="s"
             icon="minus"
             label={text('MINDMAP.ZOOM_OUT')}
+            repeats
             keys="-"
             disabled={zoom <= limits.least}
             onPress={surface.zoomOut}
@@ -151,6 +152,7 @@ export const MapNavigator = component<NavigatorProps>('tavrikMindmapNavigator', 
             size="s"
             icon="plus"
             label={text('MINDMAP.ZOOM_IN')}
+            repeats
             keys="+"
             disabled={zoom >= limits.most}
             onPress={surface.zoomIn}
