@@ -35,14 +35,17 @@ function countFittingTabs(views: readonly TabView[], width: number): number {
   return fitting < 0 ? views.length : fitting
 }
 
-/** The open view always has a tab, in the last place if there is no room up to its own. */
+/** The open view always has a whole tab, in the last place if there is no room up to its own. */
 export function splitTabs<View extends TabView & { uuid: string }>(
   views: readonly View[],
   width: number,
   openUuid: string,
 ): { shown: readonly View[]; hidden: readonly View[] } {
-  const fitting = views.slice(0, countFittingTabs(views, width))
+  let shown = views.slice(0, countFittingTabs(views, width))
   const open = views.find(({ uuid }) => uuid === openUuid)
-  const shown = !open || fitting.includes(open) ? fitting : [...fitting.slice(0, -1), open]
+  if (open && !shown.includes(open)) {
+    const others = views.filter(view => view !== open)
+    shown = [...others.slice(0, countFittingTabs(others, width - widthOf(open))), open]
+  }
   return { shown, hidden: views.filter(view => !shown.includes(view)) }
 }
