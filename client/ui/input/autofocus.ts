@@ -32,23 +32,36 @@ const findField = (element: HTMLElement) =>
 const isFilledIn = (field: Element | null): field is HTMLInputElement | HTMLTextAreaElement =>
   field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
 
-/** The first tap into a text that is only proposed: with a finger it is tedious to delete. */
-function selectWhenTapped(element: HTMLElement): () => void {
-  const proposed = findField(element)
-  const text = isFilledIn(proposed) ? proposed.value : ''
+/**
+ * Whoever comes to a text that is only proposed means to type over it: a click selects it all until somebody has typed
+ * there. Where the field has the focus already, a click places the cursor.
+ */
+function selectWhenEntered(scope: Scope, element: HTMLElement): () => void {
+  const life = new AbortController()
+  const { signal } = life
+  let hadFocus = false
+  const noteFocus = () => {
+    hadFocus = element.contains(document.activeElement)
+  }
   const select = () => {
     const field = findField(element)
-    if (isFilledIn(field) && field.value === text) field.select()
+    if (hadFocus || !isFilledIn(field) || document.activeElement !== field) return
+    // A part was selected by a drag.
+    if (field.selectionStart === field.selectionEnd) field.select()
   }
-  element.addEventListener('click', select, { once: true })
-  return () => element.removeEventListener('click', select)
+  element.addEventListener('mousedown', noteFocus, { signal })
+  // Browsers place the cursor after the click where the text was selected when the field lost the focus.
+  element.addEventListener('click', () => scope.after(0, select), { signal })
+  element.addEventListener('input', () => life.abort(), { signal })
+  return () => life.abort()
 }
 
 /** Focuses the element, or the first field in it, when it appears. */
 export function autofocused(scope: Scope, wish: Autofocus | undefined) {
   const { delay = 0, delayOnMobile = delay, selectText, stealFocus = true } = typeof wish === 'object' ? wish : {}
   return directive<HTMLElement>(element => {
-    if (!wantsFocus(wish)) return selectText && tavrikIsOnMobile ? selectWhenTapped(element) : undefined
+    const stopSelecting = selectText ? selectWhenEntered(scope, element) : undefined
+    if (!wantsFocus(wish)) return stopSelecting
     if (selectText) typedOver.add(element)
     // Selected, what somebody has typed meanwhile would go with the next key.
     let isTyped = false
@@ -71,6 +84,10 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
       if (selectText && !isTyped && isFilledIn(field)) field.select()
     }
     // Even without a delay: only after this drawing the element stands on the page.
-    return scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)
+    const stopWaiting = scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)
+    return () => {
+      stopSelecting?.()
+      stopWaiting()
+    }
   })
 }

@@ -130,3 +130,26 @@ test.each([
   await drawn()
   expect(field.value).toBe('0')
 })
+
+test('whoever comes back to a proposed text types over it, and to their own places the cursor', async () => {
+  const name$ = ObservableValue('References')
+  const { scope } = pageWithListener()
+  const page = show(
+    <>
+      <Input label="Name" value$={name$} autofocus={{ selectText: true }} />
+      <button type="button">Type</button>
+    </>,
+    scope,
+  )
+  const field = page.querySelector('input') as HTMLInputElement
+  await expect.poll(() => document.activeElement).toBe(field)
+  for (const [typed, name] of [
+    ['Patient', 'Patient'],
+    ['s', 'Patients'],
+  ] as const) {
+    await userEvent.click(page.querySelector('button') as Element)
+    await userEvent.click(field)
+    await press(typed)
+    expect(name$.getValue()).toBe(name)
+  }
+})
