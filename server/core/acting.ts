@@ -11,7 +11,7 @@ import { log } from '../log'
 import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
 import { keyOf, type RecordKey } from './records'
-import { makeRepeats, withPlaces, withRecords } from './repeats'
+import { makeRepeats, withFollowed, withPlaces, withRecords } from './repeats'
 import { turns } from './turns'
 
 const actionFiles = import.meta.glob<Action>('../**/*.action.ts', { eager: true, import: 'default' })
@@ -92,6 +92,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   /** What happens while one write is open. */
   function makeStep(caller: Caller, now: string, changes: ResourceChange[]) {
+    const answers: WriteResult[] = []
     let searched = 0
     const countSearched = (records: number) => {
       searched += records
@@ -157,9 +158,18 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const records = made.map(keyOf)
       if (uuid)
         repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
-      return { result, records }
+      const done: WriteResult = { result, records }
+      if (!onRepeat) answers.push(done)
+      return done
     }
-    return { act, actOnce, divide, now, changes, countSearches: () => searched }
+    /**
+     * What follows from a write bears its time: a device that hears of it before the answer would take the older state
+     * from there, and keep it.
+     */
+    function renewAnswers(followed: readonly ResourceChange[]): void {
+      for (const done of answers) done.result = withFollowed({ database, caller }, done.result, followed)
+    }
+    return { act, actOnce, divide, renewAnswers, now, changes, countSearches: () => searched }
   }
 
   /** One after the other, so that the other threads stay free. */
@@ -182,10 +192,13 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => turns(runtime).measure(caller, changeAll)
     const changeAll = () => {
-      const result = withinEffort(maxStepsOfWrite, () => work(makeStep(caller, now, changes)))
-      if (changes.length) {
+      const step = makeStep(caller, now, changes)
+      const result = withinEffort(maxStepsOfWrite, () => work(step))
+      const made = changes.length
+      if (made) {
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
         for (const { schedule } of consequences) schedule?.(about)
+        step.renewAnswers(changes.slice(made))
       }
       return result
     }

@@ -2,9 +2,10 @@
  * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost
  * sends the write again: it gets these records as they are now, and nothing happens twice.
  */
+import { isPlainObject } from 'es-toolkit'
 import type { ResourceChange } from '../action'
 import type { Caller, Database } from '../runtime'
-import { findResource, openRecords, type RecordKey } from './records'
+import { findResource, keyOf, openRecords, type RecordKey } from './records'
 
 const keptFor = 30 * 24 * 60 * 60 * 1000
 
@@ -74,6 +75,27 @@ export function withRecords(
     if (isPlace(value)) return readRecord(records[value.$record] as RecordKey)
     if (Array.isArray(value)) return value.map(replace).filter(inner => inner !== undefined)
     if (typeof value !== 'object' || value === null) return value
+    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
+  }
+  return replace(answer)
+}
+
+/** The answer with the records that were changed once more by what followed from the write. */
+export function withFollowed(
+  from: { database: Database; caller: Caller },
+  answer: unknown,
+  followed: readonly ResourceChange[],
+): unknown {
+  const changed = followed.filter(({ before, after }) => before && after)
+  if (!changed.length) return answer
+  const keys = new Map(changed.map(change => [(change.after as { uuid?: string }).uuid, keyOf(change)]))
+  const readRecord = openRecords(from)
+  const replace = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(replace)
+    if (!isPlainObject(value)) return value
+    const key = 'uuid' in value && typeof value.uuid === 'string' ? keys.get(value.uuid) : undefined
+    // Whoever may only write reads nothing anew.
+    if (key) return readRecord(key) ?? value
     return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
   }
   return replace(answer)

@@ -71,9 +71,11 @@ test('who opens a task again takes back the next one, unless somebody has worked
   })
   const open = toValue(stage, [stages[0]])
   const done = toValue(stage, [stages[2]])
-  await change(done)
+  // A device may hear of the change before its answer, under the same time: so that tells what followed, too.
+  const answeredState = async (values: EntryValues) => (await change(values)).entry?.occurrence?.state
+  expect(await answeredState(done)).toBe('taskDone')
   expect(await show()).toHaveLength(2)
-  await change(open)
+  expect(await answeredState(open)).toBe(null)
   expect(await show()).toEqual([['Plants', '2031-03-03', 1, null]])
   await change(done)
   await changeLast(toValue(`${field('title').uuid}_text`, 'Plants, with feed'))
