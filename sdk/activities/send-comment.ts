@@ -67,10 +67,22 @@ export async function createOrGetComment(
   }
 }
 
+/**
+ * An entry that was made offline is created for everybody once it is sent. What was said about it before that would stand
+ * above the word that somebody created it.
+ */
+function findTime({ data, identifiers, payload: { created_at } }: Call): Call['payload']['created_at'] {
+  if (!('listId' in identifiers) || !identifiers.listEntryUuid) return created_at
+  const { listId, listEntryUuid: uuid } = identifiers
+  const entry = data.get('LIST_ENTRY', { listId, uuid })
+  const isEarlier = created_at && entry?.created_at && new Date(created_at) < new Date(entry.created_at)
+  return isEarlier ? entry.created_at : created_at
+}
+
 export async function sendComment(call: Call): Promise<Activity> {
   const { ask, identifiers, payload } = call
   const enrichments = (await uploadFiles(call)).map(asSent)
   return createOrGetComment(ask, identifiers, () =>
-    post(ask, identifiers, { ...payload, uuid: identifiers.uuid, enrichments }),
+    post(ask, identifiers, { ...payload, created_at: findTime(call), uuid: identifiers.uuid, enrichments }),
   )
 }

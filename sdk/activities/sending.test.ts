@@ -230,3 +230,19 @@ test.each([
   await soon(() => expect(optimisticState.getQueue()).toEqual([]))
   expect([counted(), optimisticState.getData().get('LIST_ENTRY', entry)?.comment_count]).toEqual([1, 1])
 })
+
+test('what was said about a task before it could be sent stands behind the word that it was created', async () => {
+  const { url, signInSample, listId, titled, history } = await openTalk()
+  const { optimisticState, inMemoryDb, command, end } = await openStore({ url, token: signInSample() })
+  onTestFinished(end)
+  await command('syncAllUserResources', undefined)
+  await soon(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  const uuid = createUUID()
+  const dispatch = (action: string, identifiers: object, payload: object) =>
+    optimisticState.dispatch({ action, identifiers: { listId, ...identifiers }, payload, uuid: createUUID() } as never)
+  await dispatch('CREATE_LIST_ENTRY', { uuid }, titled('Milk'))
+  const written = { message: 'Two litres', created_at: new Date(Date.now() - 60_000).toISOString() }
+  await dispatch('CREATE_LIST_ENTRY_COMMENT', { listEntryUuid: uuid, uuid: createUUID() }, written)
+  await soon(() => expect(optimisticState.getQueue()).toEqual([]))
+  expect((await history()).slice(-2).map(({ message }) => message ?? 'created')).toEqual(['created', 'Two litres'])
+})
