@@ -445,8 +445,8 @@ test('what was on its way for one person reaches nobody who signs in after him',
   expect(await store.disk.open().getAll('listEntries')).toEqual([])
 })
 
-test.each(['kept', 'no longer wanted here'])(
-  'a list that was %s leaves nothing on the device when its access ends',
+test.each(['kept', 'kept on request', 'no longer wanted here'])(
+  'a list that was %s leaves nothing on the device when nobody may read it there any more',
   async state => {
     const { ask, list, listId, uuids, jonas, store, runtime } = await openKept('jonas')
     const act = runtime.actAs({ user: store.inMemoryDb.getData().get('CURRENT_USER', {}) })
@@ -465,11 +465,15 @@ test.each(['kept', 'no longer wanted here'])(
       ])
       return [...stores, 'accesses'].filter((_, index) => (held[index] as unknown[] | undefined)?.length)
     }
-    store.synchronization.triggerListSynchronization({ listId })
+    if (state === 'kept on request') await store.synchronization.createListSynchronization({ listId })
+    else store.synchronization.triggerListSynchronization({ listId })
     await soon(async () => expect(await findLeft()).toHaveLength(6))
-    if (state !== 'kept') await store.synchronization.deactivateListSynchronization({ listId })
+    if (state === 'no longer wanted here') await store.synchronization.deactivateListSynchronization({ listId })
 
-    await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
+    // Of the one nobody is told that an access has ended.
+    if (state === 'kept on request') await ask('DELETE lists/:listAllId', list)
+    else
+      await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
     await soon(async () => expect(await findLeft()).toEqual([]))
   },
 )

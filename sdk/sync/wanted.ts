@@ -49,6 +49,10 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       return record ? record.wasCreatedAutomatically : isLostList(data, subject)
     }
     const needless = held.filter(subject => !keys.has(keyOf(subject)) && isNeedless(subject))
+    // Whether they may still have it, only the server knows.
+    const doubtful = held.filter(
+      subject => findRecord(data, subject) && !isNeedless(subject) && isLostList(data, subject),
+    )
 
     const optionsFor = (subject: Subject) =>
       isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId]
@@ -57,7 +61,7 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       ...needless.map(remove),
     ])
     await fetchLastWords(collaborators, missing)
-    queue(missing)
+    queue([...missing, ...doubtful])
   }
 
   return (wanted: WantedCopies): Promise<void> => {
