@@ -114,6 +114,28 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(names(await store.load('GROUP', 'resolveUsers', { id: design.id }, undefined))).toEqual(['jonas'])
 })
 
+test('what restricts a member is known to whoever may change it, also where they got that role by a move of the list', async () => {
+  const { ask, url, listId, workspaceId, field, share, runtime } = await openOrganization()
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  await share('kenji', 'listUser', { entryRestrictions: { filter } })
+  const amira = await share('amira')
+  const act = runtime.actAs({ user: await ask('GET auth/currentuser') })
+  const elsewhere = (await act('CREATE_WORKSPACE', {}, { name: 'Elsewhere' })).id as number
+  const roles = [
+    [workspaceId, 'workspaceUser'],
+    [elsewhere, 'workspaceAdmin'],
+  ] as const
+  for (const [id, roleId] of roles)
+    await act('CREATE_WORKSPACE_ACCESS', { workspaceId: id }, { uuid: createUUID(), userUUID: amira.uuid, roleId })
+  const store = await openAs(url, amira.token)
+  await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  const shown = async () =>
+    (await store.load('ACCESSES_PER_LIST', 'load', { listId }, {})).at(-1)?.entryRestrictions?.filter
+  expect(await shown()).toEqual({})
+  await act('MOVE_LIST_TO_WORKSPACE', {}, { listId, workspaceId: elsewhere })
+  await soon(async () => expect(await shown()).toEqual(filter))
+})
+
 test('whoever is taken out, and let back into one list as a guest, knows the people of that list alone', async () => {
   const { ask, url, list, workspaceId, organization, jonas, share } = await openOrganization()
   const kenji = await share('kenji')

@@ -2,15 +2,25 @@
  * Whenever the socket has joined: what belongs to the person is brought up to date, and with it all lists, which are
  * kept here without being asked for. What the server told while nobody listened is found that way too.
  */
+import { isEqual, pick } from 'es-toolkit'
+import type { List, Workspace } from '#contract/lists'
 import { filterWorkspacesWithListsForApp } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
 import { afterEntrance } from '../host/just-entered'
-import { defineSocketHandlers } from '../interfaces'
+import { defineSocketHandlers, type RecordChange } from '../interfaces'
 import { findWorkspaceAccess } from '../storage/people'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
 import { forgetTimes } from './person'
 import { pauseAfter } from './runs'
+
+/** On these rests who has which role in a list or folder. */
+const readPlace = (record: RecordChange['after']) =>
+  pick(record as Partial<List & Workspace>, ['workspaceId', 'parentWorkspaceId', 'visibility'])
+const isPlacedAnew = ({ resource, before, after }: RecordChange): boolean =>
+  (resource === 'LIST' || resource === 'WORKSPACE') &&
+  Boolean(before && after) &&
+  !isEqual(readPlace(before), readPlace(after))
 
 /** What is made here has none until the server has answered. */
 const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
@@ -19,6 +29,9 @@ export default defineSocketHandlers(
   ({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
     let retry: ReturnType<typeof setTimeout> | undefined
     const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
+
+    /** What somebody may see of a list is a part of what is looked at. */
+    const lookAtAll = () => synchronization.triggerBackgroundSynchronization()
 
     async function keepLists(): Promise<void> {
       await afterHeadStart()
@@ -67,12 +80,12 @@ export default defineSocketHandlers(
         changes.some(({ resource }) => ['WORKSPACES_WITH_LISTS', 'ACCESSES'].includes(placeOf(resource).home))
       if (isConcerned && isSignedIn()) inBackground(keepLists)
       if (!isFromDevice) forgetTimes(inMemoryDb, changes)
+      if (!isFromDevice && isSignedIn() && changes.some(isPlacedAnew)) inBackground(lookAtAll)
     })
     return {
       joined: () => inBackground(() => afterEntrance({ inMemoryDb, afterHeadStart }).then(() => refresh())),
       'socket::sync::people': () => isSignedIn() && inBackground(() => command('syncAllUserResources', undefined)),
-      /** What somebody may see of a list is a part of what is looked at. */
-      'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),
+      'socket::sync::accesses': () => inBackground(lookAtAll),
     }
   },
 )

@@ -1,3 +1,4 @@
+import { remembered } from '../core/remembered'
 import { defineTimes, stampOf } from '../lists/times'
 import { readOrganizations } from '../organizations/organizations'
 import { permits } from '../rights/rights'
@@ -14,7 +15,24 @@ const findTime = (database: Database, resourceType: AccessTarget['resourceType']
     }
   ).time
 
-/** Whoever got another role somewhere may see more of each access now, or less. */
+/** Whoever got another role may see more of each access now, or less: also where the list, or a folder around it, was moved. */
+const findTimeOfPlaces = remembered(
+  ['lists', 'workspaces', 'accesses'],
+  (database, listId: number) =>
+    (
+      database
+        .prepare(
+          `WITH RECURSIVE around (id) AS (
+            SELECT workspaceId FROM lists WHERE id = ?1
+            UNION SELECT parentWorkspaceId FROM workspaces JOIN around ON workspaces.id = around.id WHERE parentWorkspaceId IS NOT NULL)
+          SELECT MAX(updated_at) AS time FROM (
+            SELECT updated_at FROM lists WHERE id = ?1
+            UNION ALL SELECT updated_at FROM workspaces WHERE id IN around
+            UNION ALL SELECT updated_at FROM accesses WHERE resourceType = 'Workspace' AND resourceId IN around AND groupId IS NOT NULL)`,
+        )
+        .get(listId) as { time: string }
+    ).time,
+)
 const findTimeOfOwn = (database: Database, userId: number): string | null =>
   (
     database.prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE userId = ?').get(userId) as {
@@ -25,7 +43,11 @@ const findTimeOfOwn = (database: Database, userId: number): string | null =>
 export default defineTimes({
   list({ database, caller, id, right }) {
     if (!permits(right, 'getListAccesses')) return { listAccesses: null }
-    const times = [findTime(database, 'List', id), caller.user ? findTimeOfOwn(database, caller.user.id) : null]
+    const times = [
+      findTime(database, 'List', id),
+      findTimeOfPlaces(database, id),
+      caller.user ? findTimeOfOwn(database, caller.user.id) : null,
+    ]
     return {
       listAccesses:
         times
