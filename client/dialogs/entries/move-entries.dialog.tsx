@@ -260,6 +260,11 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
               }
             </Loaded>
           )}
+          {!copyEntries && target$.getValue() && (
+            <p class="tavrik-field-mapping__summary">
+              {text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name })}
+            </p>
+          )}
         </DialogContent>
       </>
     )
