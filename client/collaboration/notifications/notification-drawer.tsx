@@ -5,8 +5,9 @@
 import './notification-drawer.css'
 
 import { carryOut, component, mount, type Needs, ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, classes, faceOf } from '#client/ui'
+import { Avatar, Button, classes } from '#client/ui'
 import type { Notification } from '#contract/notifications'
+import { faceOfNotification } from './notification-face'
 
 /** In milliseconds. */
 const timeShown = 5000
@@ -93,7 +94,7 @@ const Drawer = component<DrawerProps>('tavrikNotificationDrawer', ({ controller$
       role="status"
     >
       <button type="button" class="tavrik-notification-drawer__words" onClick={open}>
-        <Avatar {...faceOf(service.getNotificationUser(notification))} size="l" isDecoration />
+        <Avatar {...faceOfNotification(service, notification)} size="l" isDecoration />
         <span>
           {title && <b dir="auto">{title}</b>}
           <span class="tavrik-notification__message" dir="auto">

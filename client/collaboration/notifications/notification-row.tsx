@@ -2,12 +2,13 @@ import './notifications.css'
 import type { ComponentChildren } from 'preact'
 
 import { carryOut, component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, faceOf, Icon, iconOf, tip } from '#client/ui'
+import { Avatar, Button, classes, Icon, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { Sentence, strong } from '../activities/sentence'
 import { findTextChange, TextChange } from '../activities/text-change'
+import { faceOfNotification } from './notification-face'
 
 interface NotificationRowProps {
   notification: Notification
@@ -95,7 +96,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
 
   return () => {
     const notification = notification$.getValue()
-    const { isRead, bookmarked_at, activityMessage, notificationType, activityType, senderId } = notification
+    const { isRead, bookmarked_at, activityMessage, notificationType, activityType } = notification
     const change = findTextChange({
       type: notification.activityType ?? undefined,
       created_in: notification.activityCreated_in ?? undefined,
@@ -105,8 +106,6 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     const { listName, workspaceName, workspaceType } = notification
     const isMeeting = notificationType === notificationTypes.MEETING_STARTED && workspaceType !== 'privateChat'
     const below = isMeeting ? listName || workspaceName : isComment && activityMessage
-    const user = service.getNotificationUser(notification)
-    const icon = service.getNotificationProviderForResourceIcon(notification).iconClassNames
     return (
       <article
         ref={opens}
@@ -114,7 +113,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
         aria-current={isOpen$.getValue() ? 'true' : undefined}
       >
         {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
-        <Avatar {...faceOf(user)} {...(!senderId && icon && { icon: iconOf(icon) })} size="l" isDecoration />
+        <Avatar {...faceOfNotification(service, notification)} size="l" isDecoration />
         <div class="tavrik-notification__main">
           <button
             type="button"
