@@ -93,26 +93,29 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
     const mode = mode$.getValue()
     return (
       <header ref={line} class="tavrik-calendar__header ui-bar">
-        <DialogToggle opens={opensPicker}>
-          <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
-            {getDateText(day, mode)}
-          </Button>
-        </DialogToggle>
-        <span class="ui-muted tavrik-calendar__weeks" data-mode={mode}>
-          {getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}
-        </span>
-        <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} repeats onPress={() => step(-1)} />
-        <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={() => step(1)} />
-        <Button onPress={goToday}>{text('DATE_AND_TIME.TODAY')}</Button>
-        <span class="ui-push" />
-        <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && host.setMode(mode)}>
-          {viewModes.map(({ id, name }) => (
-            <Tab key={id} of={id}>
-              {text(name)}
-            </Tab>
-          ))}
-        </Tabs>
-        {host.renderTools?.()}
+        <div class="tavrik-calendar__when">
+          <DialogToggle opens={opensPicker}>
+            <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
+              {getDateText(day, mode)}
+            </Button>
+          </DialogToggle>
+          <span class="ui-muted tavrik-calendar__weeks" data-mode={mode}>
+            {getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}
+          </span>
+          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} repeats onPress={() => step(-1)} />
+          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={() => step(1)} />
+          <Button onPress={goToday}>{text('DATE_AND_TIME.TODAY')}</Button>
+        </div>
+        <div class="tavrik-calendar__how ui-push">
+          <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && host.setMode(mode)}>
+            {viewModes.map(({ id, name }) => (
+              <Tab key={id} of={id}>
+                {text(name)}
+              </Tab>
+            ))}
+          </Tabs>
+          {host.renderTools?.()}
+        </div>
       </header>
     )
   }
