@@ -78,7 +78,11 @@ const ToastBox = component<ToastBoxProps>('tavrikUiToast', ({ toast$, leadsBack 
     return (
       <div
         ref={appears}
-        class={classes('tavrik-ui-toast ui-toast', type && `tavrik-ui-toast-${type} ui-toast--${type}`)}
+        class={classes(
+          'tavrik-ui-toast ui-toast',
+          type && `tavrik-ui-toast-${type} ui-toast--${type}`,
+          toast.customDropdown && 'ui-toast--with-menu',
+        )}
         aria-atomic="true"
       >
         {showSpinner ? <Spinner /> : <Icon name={type ? icons[type] : 'info-circle'} size="m" />}
