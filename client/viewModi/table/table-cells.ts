@@ -51,6 +51,14 @@ export interface TableCellsInputs {
 
 /** Rows, with Page Up and Page Down. */
 const page = 12
+/** The arrows that lead to where this key does. With Control, Home and End lead to the first and last of all cells. */
+function arrowsTo(key: string, isCommand: boolean): string[] {
+  if (key === 'PageDown' || key === 'PageUp') return Array(page).fill(key === 'PageDown' ? 'ArrowDown' : 'ArrowUp')
+  if (key !== 'Home' && key !== 'End') return []
+  const isHome = key === 'Home'
+  return [isHome ? 'ArrowLeft' : 'ArrowRight', ...(isCommand ? [isHome ? 'ArrowUp' : 'ArrowDown'] : [])]
+}
+
 /** Kept free around the cell that holds the keyboard, in pixels. */
 const margin = 25
 
@@ -256,20 +264,16 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
       if (first) select(first)
       return true
     }
-    if (key === 'PageDown' || key === 'PageUp') {
-      const step = { key: key === 'PageDown' ? 'ArrowDown' : 'ArrowUp', shiftKey, isCommand: false }
-      let next = range
-      for (let row = 0; row < page; row++)
-        next = moveSelection(next, { ...step, isRightToLeft: false }, layout()) ?? next
-      select(next)
+    const arrows = arrowsTo(key, isCommand)
+    if (arrows.length) {
+      const isFarthest = key === 'Home' || key === 'End'
+      const step = { shiftKey, isCommand: isFarthest, isRightToLeft: false }
+      select(arrows.reduce((next, arrow) => moveSelection(next, { ...step, key: arrow }, layout()) ?? next, range))
       return true
     }
     const table = inputs.getTable()
     const isRightToLeft = table !== null && getComputedStyle(table).direction === 'rtl'
-    const pressed =
-      key === 'Home' || key === 'End'
-        ? { key: key === 'Home' ? 'ArrowLeft' : 'ArrowRight', shiftKey, isCommand: true, isRightToLeft: false }
-        : { key, shiftKey, isCommand, isRightToLeft }
+    const pressed = { key, shiftKey, isCommand, isRightToLeft }
     const moved = key === 'Tab' ? moveByTab(range, shiftKey) : moveSelection(range, pressed, layout())
     if (moved) {
       select(moved)

@@ -153,6 +153,8 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   await expect.poll(() => place.textContent).toContain('Bag')
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag'])
   expect([(await stored('Label')).hours_number, (await stored('Box')).ok_checked]).toEqual([7.5, true])
+  await userEvent.keyboard('{Control>}{Home}{/Control}')
+  await expect.poll(where).toBe('Logo title')
 })
 
 test('the key for menus opens that of the selected entry', async () => {
@@ -516,7 +518,7 @@ test('more than a thousand lines are new entries at once, in their order, which 
   await expect.poll(where).toMatch(/^(?!Logo).* title$/)
   const rows = Array.from({ length: 1200 }, (_, index) => [`Row ${index}`, index])
   paste(rows.map(row => row.join('\t')).join('\n'))
-  await userEvent.click(page.getByRole('button', { name: /^Add 1200/ }))
+  await userEvent.click(page.getByRole('button', { name: /^Add 1,200/ }))
   await expect.poll(held).toEqual([['Logo', 1], ...rows])
   expect(store.getQueue().length).toBeLessThan(50)
   await expect.poll(() => place.querySelector('[role=grid]')?.getAttribute('aria-rowcount')).toBe('1204')
