@@ -3,9 +3,20 @@ import { type Injector, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { nameInSentence } from '../name-in-sentence'
 
 const isReferences = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.References.id
+
+/** What lies below goes along. On a board or in a table it stands beside the others, and would be missed. */
+function takesMoreAlong(leaving: readonly ListEntry[], elements: readonly ListElement[]): boolean {
+  const tree = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+  const named = new Set(leaving.map(({ uuid }) => uuid))
+  return (
+    tree !== undefined &&
+    leaving.some(entry => entry[subentryKeysOf(tree).references]?.some(below => !named.has(below)))
+  )
+}
 
 /** At once, with the offer to bring them back. Only whoever archives entries with references is asked about those. */
 export async function archiveEntries(injector: Injector, list: List, leaving: readonly ListEntry[]): Promise<void> {
@@ -15,7 +26,8 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const { listId } = only
   const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
   const isOne = leaving.length === 1
-  const fields = (await store.elements({ listId }).load()).filter(isReferences)
+  const elements = await store.elements({ listId }).load()
+  const fields = elements.filter(isReferences)
   const hasReferences = leaving.some(entry => fields.some(field => readValue(entry, field, 'references')?.length))
   const question = { list, listEntriesTotal: leaving.length }
   const removeEntriesFromReferences =
@@ -33,7 +45,8 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const title = isOne
     ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })
     : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
-  injector
-    .get('ToastService')
-    .success(title, { action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack } })
+  injector.get('ToastService').success(title, {
+    ...(takesMoreAlong(leaving, elements) && { message: text('LIST.ARCHIVED_BELOW') }),
+    action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack },
+  })
 }
