@@ -9,7 +9,7 @@ export {
   type SetValueRequest,
 } from './entries/bulk-operation-service'
 export { countEntries } from './entries/count-entries'
-export { arrivesByKeys, goToNeighbour, setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
+export { arrivesByKeys, comeByKeys, goToNeighbour, setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
 export {
   type EntryChoice,
   type EntryCommandName,

@@ -8,6 +8,7 @@ import {
   type Scope,
   text,
 } from '#client/core'
+import { comeByKeys } from '#client/lists'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -127,6 +128,9 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
     const getWaysToAttach = () => offerDeviceFiles(scope, file => files$.setValue([...peek(files$), file]))
     const form = makeForm(scope)
+    let isByKeys = false
+    for (const type of ['keydown', 'pointerdown'])
+      scope.listen(window, type, () => (isByKeys = type === 'keydown'), { capture: true })
     /** Enter pressed twice makes one entry. */
     let creating: Promise<ListEntry | undefined> | undefined
 
@@ -145,6 +149,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       const entry = await creating
       if (!entry) return undefined
       if (!hasOwnText) draft.discard()
+      if (isByKeys) comeByKeys()
       resolve(entry)
       // Once the dialog has given the focus back.
       const page = scope.service('PageScope')

@@ -16,8 +16,12 @@ let count = 0
 /** In milliseconds: the next entry may have to be loaded. */
 const maxWalkMs = 3000
 let walkedAt = Number.NEGATIVE_INFINITY
-/** Whoever comes from one entry to the next by keys goes on in it, also where it opens beside the page. */
+/** Whoever comes from one entry to the next by keys, or makes one, goes on in it, also where it opens beside the page. */
 export const arrivesByKeys = (): boolean => performance.now() - walkedAt < maxWalkMs
+/** The entry that opens next is opened by keys. */
+export function comeByKeys(): void {
+  walkedAt = performance.now()
+}
 
 /**
  * Opens the entry before or behind the one that is open. Who goes on before that has come leads on from there, not from
@@ -41,7 +45,7 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
   const dialogs = scope.service('TavrikUiDialogService')
 
   function switchEntry(direction: 1 | -1): void {
-    if (!peek($dialog.docked$) && goToNeighbour(scope, peek(listEntry$), direction)) walkedAt = performance.now()
+    if (!peek($dialog.docked$) && goToNeighbour(scope, peek(listEntry$), direction)) comeByKeys()
   }
   function print(): void {
     if (!hasDialog('PrintEntryDialog')) return
