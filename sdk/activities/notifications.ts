@@ -4,12 +4,13 @@ import type { LoadParamsOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
-import type { Data, DataStep } from '../interfaces'
+import type { Collaborators, Data, DataStep } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 
 /** When a device holds more at its start, only the newest stay. */
 const maxKept = 1000
 const keptAfterTrimming = 200
+const pageLength = 200
 
 export const notificationsOf = (data: Data): Notification[] => Object.values(data.get('NOTIFICATIONS', {}) ?? {})
 export const newNotificationsOf = (data: Data): readonly MinimalNotification[] =>
@@ -59,6 +60,30 @@ export function takePage(
     if (!isMissing || !doesNotificationMatchFilter(held, { isDeprecated } as NotificationFilter)) continue
     if (step.get('NOTIFICATION', { id: held.id }) === held) step.set('NOTIFICATION', { id: held.id }, null)
   }
+}
+
+/**
+ * Lets go of what the person may not see any more. The server tells of none of these, and a device that nobody opens the
+ * inbox on would show them offline.
+ */
+export async function dropUnseenNotifications({
+  inMemoryDb,
+  tavrikFetch,
+}: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>): Promise<void> {
+  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
+  const token = getToken()
+  const before = notificationsOf(inMemoryDb.getData())
+  if (!before.length) return
+  const oldest = Math.min(...before.map(({ id }) => id))
+  const seen: Notification[] = []
+  for (let isLast = false; !isLast; ) {
+    const page = await tavrikFetch('GET users/me/notifications', { skip: seen.length, limit: pageLength })
+    seen.push(...page.notifications)
+    isLast = !page.thereAreMoreResults || page.notifications.some(({ id }) => id <= oldest)
+  }
+  const page = { notifications: seen, thereAreMoreResults: false, newNotificationsCount: 0 }
+  // Else they are somebody's who has signed out meanwhile.
+  await inMemoryDb.update(step => getToken() === token && takePage(step, before, {}, page))
 }
 
 type Place = Pick<Notification, 'listEntryId' | 'listId' | 'workspaceId'>

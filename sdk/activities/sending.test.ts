@@ -152,6 +152,45 @@ test('what was told of a task is counted no longer when the task leaves the sigh
   end()
 })
 
+test.each(['no longer theirs', 'hidden from them'])(
+  'what was told of a task that is %s goes also where its list is not kept, and was read before',
+  async fate => {
+    const { url, ask, act, list, listId, field, share } = await openTalk()
+    const people = `${field('assignments').uuid}_persons` as const
+    const shows = (modus: string) => ({
+      entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('assignments').id, modus }] } } },
+    })
+    const jonas = await share('jonas', 'listUser', shows('containsCurrentUser'))
+    const { uuid } = await ask(
+      'POST lists/:listAllId/entries',
+      { uuid: createUUID(), ...toValue(people, [jonas.userId]) },
+      list,
+    )
+    const { command, inMemoryDb, synchronization, SocketService } = await openStore({ url, token: jonas.token })
+    await command('syncAllUserResources', undefined)
+    await SocketService.getSparkId()
+    await synchronization.deactivateListSynchronization({ listId })
+    const held = () =>
+      Object.values(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {}).map(each => each.activityMessage)
+    await act(
+      'CREATE_LIST_ENTRY_COMMENT',
+      { listId, listEntryUuid: uuid, uuid: createUUID() },
+      { message: '@jonas yours?' },
+    )
+    await soon(() => expect(held()).toContain('@jonas yours?'))
+    await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
+
+    if (fate === 'no longer theirs')
+      await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(people, []), { ...list, entryAllId: uuid })
+    else
+      await ask('PUT lists/:listAllId/accesses/:accessAllId', shows('empty'), {
+        ...list,
+        accessAllId: jonas.accessUuid,
+      })
+    await soon(() => expect(held()).not.toContain('@jonas yours?'))
+  },
+)
+
 test.each(['left', 'archived'])(
   'nothing of a list that was %s can be read offline, although nobody opened the inbox since',
   async fate => {

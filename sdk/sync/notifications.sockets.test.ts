@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { makeInMemoryDb } from '../storage/in-memory-db'
+import { State } from '../storage/state'
 import { openDisk } from '../storage/testing'
 import makeHandlers from './notifications.sockets'
 
@@ -29,7 +30,7 @@ test('pages load the inbox anew once the device knows what is gone', async () =>
   const follow = makeHandlers({
     command,
     emitEvent: () => told.push('reload'),
-    inMemoryDb: { update: async () => {} },
+    inMemoryDb: { update: async () => {}, getData: () => State.empty },
     settings: {},
   } as never)['socket::push::notifications']
   follow?.({ data: null } as never)

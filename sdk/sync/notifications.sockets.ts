@@ -4,12 +4,12 @@
  */
 import type { Notification } from '#contract/notifications'
 import type { AppType } from '#shared/apps/apps'
-import { takeNotifications, trimNotifications } from '../activities/notifications'
+import { dropUnseenNotifications, takeNotifications, trimNotifications } from '../activities/notifications'
 import { tellOfReminder } from '../activities/reminders'
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from './in-background'
 
-export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent }) => {
+export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent, tavrikFetch }) => {
   inBackground(() => inMemoryDb.update(trimNotifications))
 
   async function take(pushed: Notification[], areNew: boolean): Promise<void> {
@@ -25,6 +25,7 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent 
   async function reload(): Promise<void> {
     try {
       await command('syncMinimalNewNotifications', undefined)
+      await dropUnseenNotifications({ inMemoryDb, tavrikFetch })
     } finally {
       const changes = { reloadNeeded: true } as const
       emitEvent({ name: 'resourceChanged', resource: 'NOTIFICATIONS', identifiers: {}, changes })

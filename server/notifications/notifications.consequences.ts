@@ -1,8 +1,9 @@
 /** Each person hears at once of their notifications. */
-import { groupBy, memoize } from 'es-toolkit'
+import { groupBy, memoize, uniq } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
+import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
-import { defineConsequences } from '../consequences'
+import { type Consequence, defineConsequences } from '../consequences'
 import type { Database, Tell } from '../runtime'
 import { openInbox } from './inbox'
 import { queueMail, wantsMail } from './mails'
@@ -26,6 +27,25 @@ function tellReceiver(database: Database, tell: Tell, userId: number, changes: r
     })
 }
 
+/**
+ * Those who see only some entries, and were told of one that has just left their sight: it is no longer counted for them.
+ */
+function findOutOfSight({ database, changes, now }: Pick<Consequence, 'database' | 'changes' | 'now'>): Set<number> {
+  const listIds = changes.flatMap(({ resource, before, after }) =>
+    resource === 'LIST_ENTRY' && before && after ? after.listId : [],
+  )
+  const restricted = uniq(listIds).flatMap(listId => findRestrictedAccesses(database, listId))
+  const told = database.prepare(
+    `SELECT 1 FROM deletedEntries JOIN entries USING (listId, uuid) JOIN notifications ON listEntryId = entries.id
+    WHERE deletedEntries.listId = ? AND deleted_at = ? AND restrictionsId = ? AND receiverId = ? LIMIT 1`,
+  )
+  return new Set(
+    restricted.flatMap(({ resourceId, restrictionsId, userId }) =>
+      restrictionsId && userId && told.get(resourceId, now, restrictionsId, userId) ? userId : [],
+    ),
+  )
+}
+
 export default defineConsequences({
   schedule({ database, changes, now }) {
     const findReceiver = memoize((id: number) => readAccount(database, id))
@@ -35,7 +55,8 @@ export default defineConsequences({
       if (receiver && wantsMail(receiver, after as Notification)) queueMail(database, after as Notification, now)
     }
   },
-  tell({ runtime, database, changes, causeOf, tell }) {
+  tell({ runtime, database, changes, causeOf, now, tell }) {
+    for (const userId of findOutOfSight({ database, changes, now })) runtime.tell.user(userId, { ...push, data: null })
     if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) notificationMails(runtime).set()
     const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')
     // Whoever changes them has them. What follows from another change is news to that device as well.
