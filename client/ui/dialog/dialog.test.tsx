@@ -208,18 +208,20 @@ test('Enter submits where the dialog wants it, but on a button it presses that b
   await press('{Control>}{Enter}{/Control}{Enter}')
   expect(await kept, 'not even with Ctrl, where the question is the other way round').toBe(undefined)
 
-  const Task = defineDialog('Task', { submitOnEnter: true }, () => () => (
-    <DialogContent>
-      <Button>Choose a list</Button>
-    </DialogContent>
-  ))
-  const written = dialogs.show(Task)
-  await settled()
-  button('Choose a list').focus()
-  await press('{Enter}')
-  expect(boxes(), 'a form stays for its buttons').toHaveLength(1)
-  await press('{Control>}{Enter}{/Control}')
-  expect(await written, 'and Ctrl Enter finishes it from everywhere').toBe(null)
+  for (const options of [{ submitOnEnter: true }, { isForm: true }]) {
+    const Task = defineDialog('Task', options, () => () => (
+      <DialogContent>
+        <Button>Choose a list</Button>
+      </DialogContent>
+    ))
+    const written = dialogs.show(Task)
+    await settled()
+    button('Choose a list').focus()
+    await press('{Enter}')
+    expect(boxes(), 'a form stays for its buttons').toHaveLength(1)
+    await press('{Control>}{Enter}{/Control}')
+    expect(await written, 'and Ctrl Enter finishes it from everywhere').toBe(null)
+  }
 })
 
 test('a dropdown opens beside its toggle, where there is room; a click outside closes the newest only', async () => {
