@@ -23,8 +23,8 @@ export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter)
   // What offline apps hold of comments is complete. Of changes the device may hold less than the server.
   const loadFromCache = filter === FILTER.COMMENTS && scope.service('appConfig').get('offlineFirst')
 
-  function ask({ skip, limit, targetUuid }: PageQuestion): Promise<ActivityPage> {
-    const question = { filter, skip, limit, loadFromCache }
+  function ask({ skip, limit, targetUuid }: PageQuestion, wanted = filter): Promise<ActivityPage> {
+    const question = { filter: wanted, skip, limit, loadFromCache }
     const around = { ...question, ...(targetUuid && { targetActivityUuid: targetUuid }) }
     if (modus === activityModes.LIST_ENTRY && entry)
       return store.entry({ listId: entry.listId, uuid: entry.uuid }).loadActivities(around)
@@ -56,6 +56,15 @@ export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter)
     load: async question => {
       const { activities, thereAreMoreResults, skipped } = await ask(question)
       return { records: activities, thereAreMoreResults, skipped }
+    },
+    /** Of what people said, the device holds a copy. Else a comment would seem lost that waits for the connection. */
+    async loadPart({ key }) {
+      if (filter !== FILTER.NONE || key !== 'NOT_AVAILABLE_OFFLINE') return []
+      const said = ask({ skip: 0, limit: pageSize }, FILTER.COMMENTS)
+      return said.then(
+        ({ activities }) => activities,
+        () => [],
+      )
     },
     sort: newestFirst,
     firstPage: pageSize,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { peek, Scope } from '#client/core'
+import { TavrikError } from '#shared/errors/errors'
 import { type PageQuestion, pagedList } from './paged-list'
 
 interface Message {
@@ -105,6 +106,26 @@ test('what is written where nothing could be loaded is seen, and is not taken fo
   expect(peek(list.state$).at).toBe('failed')
   list.add([{ uuid: 'mine' }])
   expect([peek(list.state$).at, peek(list.hasOlder$)]).toEqual(['loaded', true])
+})
+
+test('what the device holds stands in for a first page that got lost, until that comes', async () => {
+  let isCut = true
+  const list = pagedList<Message>(new Scope('test'), {
+    async load() {
+      if (isCut) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+      return { records: [3, 2, 1].map(id => ({ uuid: `m${id}`, id })), thereAreMoreResults: false }
+    },
+    loadPart: async () => [{ uuid: 'mine' }, { uuid: 'm2', id: 2 }],
+    sort: byAge,
+  })
+  const read = () => [peek(list.records$).map(({ uuid }) => uuid), peek(list.hasOlder$), peek(list.more$).at]
+  await new Promise(resolve => setImmediate(resolve))
+  expect(read()).toEqual([['mine', 'm2'], true, 'idle'])
+  await list.loadOlder()
+  expect(read()).toEqual([['mine', 'm2'], true, 'failed'])
+  isCut = false
+  await list.loadOlder()
+  expect(read()).toEqual([['mine', 'm3', 'm2', 'm1'], false, 'idle'])
 })
 
 test('bringing it up to date makes the list no longer than what came', async () => {

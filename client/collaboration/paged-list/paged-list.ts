@@ -34,6 +34,8 @@ export interface RecordPage<T> {
 
 export interface PagedListOptions<T> {
   load: (question: PageQuestion) => Promise<RecordPage<T>>
+  /** What the device holds of the newest ones. It stands in while the first page can't be loaded. */
+  loadPart?: (error: TavrikError) => Promise<readonly T[]>
   /** Puts records into their order, the newest first. */
   sort: (records: readonly T[]) => T[]
   /** How many the first page holds, and how many each further one. */
@@ -78,7 +80,15 @@ interface Window<T> {
 const isConfirmed = ({ id }: PagedRecord) => id !== undefined
 
 export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedListOptions<T>): PagedList<T> {
-  const { load, sort, firstPage = 50, pageSize = 100, mostHeld = Number.POSITIVE_INFINITY, canTarget = true } = options
+  const {
+    load,
+    loadPart,
+    sort,
+    firstPage = 50,
+    pageSize = 100,
+    mostHeld = Number.POSITIVE_INFINITY,
+    canTarget = true,
+  } = options
   const state$ = ObservableValue<Loading<readonly T[]>>({ at: 'loading' })
   const window$ = ObservableValue<Window<T>>({ records: [], hasOlder: false, newerCount: 0 })
   const more$ = ObservableValue<MoreState>({ at: 'idle' })
@@ -88,6 +98,8 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
   /** And what went, which its answer may still hold. */
   let gone = new Set<string>()
   let questions = 0
+  /** Why the first page is not there. What is shown meanwhile, if anything, is a part. */
+  let loss: TavrikError | undefined
 
   function show(next: Window<T>): void {
     batch(() => {
@@ -134,6 +146,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
       const page = await ask({ skip: 0, limit: firstPage, ...(targetUuid && { targetUuid }) })
       if (own !== generation || scope.isEnded) return
       begin()
+      loss = undefined
       const newerCount = page.skipped ?? 0
       // A message that waits for a connection is not on the server yet, and stays in sight.
       const waiting = newerCount
@@ -144,15 +157,19 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     } catch (error) {
       if (own !== generation || scope.isEnded) return
       if (peek(state$).at === 'loaded') throw error
-      state$.setValue({ at: 'failed', error: TavrikError.from(error) })
+      loss = TavrikError.from(error)
+      const part = (await loadPart?.(loss)) ?? []
+      if (own !== generation || scope.isEnded) return
+      if (part.length) show({ records: merge(part, peek(window$).records), hasOlder: true, newerCount: 0 })
+      else state$.setValue({ at: 'failed', error: loss })
     }
   }
 
-  const findErrors = () => {
-    const state = peek(state$)
-    return state.at === 'failed' ? [state.error] : []
-  }
-  retryWhenConnected(scope, findErrors, () => void reload())
+  retryWhenConnected(
+    scope,
+    () => (loss ? [loss] : []),
+    () => void reload().catch(console.warn),
+  )
 
   async function refresh(): Promise<void> {
     const { records, newerCount } = peek(window$)
@@ -201,6 +218,8 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
   }
 
   async function loadMore(end: 'older' | 'newer'): Promise<void> {
+    // Others may be missing between those that are held.
+    if (loss) return reload().catch(() => more$.setValue({ at: 'failed', end }))
     const { records, hasOlder, newerCount } = peek(window$)
     const confirmed = records.filter(isConfirmed)
     const anchor = end === 'older' ? confirmed.at(-1) : confirmed[0]
