@@ -223,6 +223,20 @@ test('who has left a list learns nothing more from its rules', async () => {
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
+test('the rules of somebody who is taken out of the organization go on', async () => {
+  const { listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
+  const jonas = await share('jonas', 'listAdmin')
+  const rule = { name: 'Check', trigger: whenCreatedIn(listId), actions: [setTitle(titled([constant('Checked')]))] }
+  await jonas.ask('POST organizations/:organizationId/automations/:automationUUID', rule, {
+    organizationId,
+    automationUUID: createUUID(),
+  })
+  await ask('DELETE organizations/:organizationId/members/:userId/accesses', { organizationId, userId: jonas.userId })
+  await addEntry('Tea')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  expect(await readTitles()).toEqual(['Checked'])
+})
+
 test('a rule finds nothing by titles of another list that its author does not see', async () => {
   const { workspaceId, listId, list, ask, share, organizationId, addField, readRuns, runtime } = await openRules()
   const jonas = await share('jonas', 'listAdmin')
