@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { receiveMails } from '../mail/testing'
@@ -172,7 +173,7 @@ test('people are found by a part of their names only where one works with them',
 })
 
 test('a guest who has one list of a workspace is not told who else works there', async () => {
-  const { ask, share, workspaceId } = await openList()
+  const { ask, share, workspaceId, list, field } = await openList()
   const kenji = await share('kenji')
   const access = { uuid: createUUID(), userUUID: kenji.uuid, roleId: 'workspaceUser' }
   await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId: workspaceId })
@@ -188,6 +189,15 @@ test('a guest who has one list of a workspace is not told who else works there',
     ['amira', 'kenji', 'mara'],
     ['amira', 'mara'],
   ])
+
+  // What the guest reads of somebody bears the name that they have now.
+  const renamed = async () =>
+    (await amira.ask('GET users/me/renamed-people', { since: 0 })).map(({ fullname }) => fullname)
+  await kenji.ask('PUT users/me', { fullname: 'Kenji Ito' })
+  expect(await renamed()).not.toContain('Kenji Ito')
+  const assigned = toValue(`${field('assignments').uuid}_persons`, [kenji.userId])
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...assigned }, list)
+  expect(await renamed()).toContain('Kenji Ito')
 })
 
 test('nobody takes over an invitation by sending it to an address of his own', async () => {
