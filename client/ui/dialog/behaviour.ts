@@ -77,13 +77,21 @@ export function followBackButton(container: DialogContainer): void {
     })
 }
 
-function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
+function submitByEnter({ pages, box }: DialogContainer, event: KeyboardEvent): void {
   const top = peek(pages.topDialog$)
   const submitOnEnter = top?.options.submitOnEnter
   const isWanted = typeof submitOnEnter === 'function' ? submitOnEnter({ event }) : submitOnEnter
-  if (!top || !isWanted) return
+  if (!top) return
   const target = event.target as Element
   const withCtrl = event.ctrlKey || event.metaKey
+  if (!isWanted) {
+    // Whatever can be saved has a button for it in its head.
+    const save = withCtrl && box?.querySelector<HTMLElement>('.tavrik-ui-dialog__header .ui-button--primary')
+    if (!save) return
+    event.preventDefault()
+    save.click()
+    return
+  }
   // On a button Enter presses that button: it may be the one that says "Keep it". Ctrl Enter means the form around it.
   if (target.closest('a[href]') || (target.closest('button') && !(withCtrl && top.options.isForm))) return
   // In a text it begins the next line.

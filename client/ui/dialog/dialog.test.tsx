@@ -208,11 +208,14 @@ test('Enter submits where the dialog wants it, but on a button it presses that b
   await press('{Control>}{Enter}{/Control}{Enter}')
   expect(await kept, 'not even with Ctrl, where the question is the other way round').toBe(undefined)
 
-  for (const options of [{ submitOnEnter: true }, { isForm: true }]) {
+  for (const options of [{ submitOnEnter: true }, {}]) {
     const Task = defineDialog('Task', options, () => () => (
-      <DialogContent>
-        <Button>Choose a list</Button>
-      </DialogContent>
+      <>
+        <DialogHeader title="Task" submit="Save" />
+        <DialogContent>
+          <Button>Choose a list</Button>
+        </DialogContent>
+      </>
     ))
     const written = dialogs.show(Task)
     await settled()

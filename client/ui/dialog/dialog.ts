@@ -43,7 +43,6 @@ export interface DialogOptions {
   /** How wide it is beside a page; a phone decides for itself. */
   size?: 'small' | 'medium' | 'large' | 'extra-large'
   showHeader?: boolean
-  /** Forms take Ctrl Enter, unless they say otherwise. */
   submitOnEnter?: boolean | ((press: { event: KeyboardEvent }) => boolean)
   /** Whether it holds fields that are saved together. Modal dialogs do, unless they say otherwise. */
   isForm?: boolean

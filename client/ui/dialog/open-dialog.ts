@@ -9,6 +9,7 @@ const defaults = {
   title: '',
   mode: 'modal',
   showHeader: true,
+  submitOnEnter: false,
   isWizard: false,
   coverUpToggleElement: false,
   showDropdownArrow: true,
@@ -29,9 +30,7 @@ const defaults = {
 } satisfies DialogOptions
 
 export type FilledOptions = DialogOptions &
-  Required<Pick<DialogOptions, keyof typeof defaults | 'submitOnEnter' | 'isForm' | 'bringsField' | 'containerKey'>>
-
-const hasCtrl = ({ event }: { event: KeyboardEvent }) => event.ctrlKey || event.metaKey
+  Required<Pick<DialogOptions, keyof typeof defaults | 'isForm' | 'bringsField' | 'containerKey'>>
 
 /** The first that gives an option decides. */
 export function fillOptions(...given: readonly (DialogOptions | undefined)[]): FilledOptions {
@@ -39,8 +38,6 @@ export function fillOptions(...given: readonly (DialogOptions | undefined)[]): F
     .toReversed()
     .map(options => Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value !== undefined)))
   const options: DialogOptions = Object.assign({}, defaults, ...named)
-  // Ctrl Enter saves what fields hold together, as the list of all shortcuts says.
-  options.submitOnEnter ??= options.isForm ? hasCtrl : false
   options.isForm ??= options.mode === 'modal'
   options.bringsField ??= options.isForm
   options.containerKey ??= `tavrik-dialog-${newNumber()}`
