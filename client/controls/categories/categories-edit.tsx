@@ -1,5 +1,5 @@
 import { anyStringMatches, component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
-import { Button, type Choices, Dot, findDialog, OptionList } from '#client/ui'
+import { Button, type Choices, Dot, findDialog, OptionList, type OverCell } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
@@ -23,6 +23,7 @@ interface CategoriesEditProps {
   onChange?: () => void
   /** A category is being made that will be chosen then. */
   onCreate?: (creation: Promise<unknown>) => void
+  overCell?: OverCell
   /** In place of the usual texts. */
   wording?: Partial<CategoriesWording>
   showCategorySettingsToggle?: boolean
@@ -151,6 +152,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
           emptyText={none}
           isSelected={category => category !== null && isSelected(category)}
           onPress={press}
+          overCell={props.overCell$.getValue()}
           onCreate={create}
         />
         {settingsOf && showCategorySettingsToggle$.getValue() && mayChangeFields$.getValue() && (

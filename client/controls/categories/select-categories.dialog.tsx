@@ -1,9 +1,8 @@
 import { delay, isEqual } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, text } from '#client/core'
-import { DialogHeader, defineDialog } from '#client/ui'
+import { DialogHeader, defineDialog, type OverCell } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
-import { leaveByTab } from '../edit/leave-by-tab'
 import { CategoriesEdit } from './categories-edit'
 
 export interface SelectCategoriesInput {
@@ -45,11 +44,14 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
-    leaveByTab(scope, {
-      onTab: () => props.onTab(),
-      hasChosen: () => peek(selected$) !== initial,
-      close: () => void $dialog.submit(),
-    })
+    const overCell: OverCell = {
+      leave(choose) {
+        if (!props.onTab()) return false
+        choose()
+        void $dialog.submit()
+        return true
+      },
+    }
     /** One is all there is to choose: then the choice is the answer. */
     const finish = () => {
       if (peek(element$).elementData?.multiple === false) void $dialog.submit()
@@ -64,6 +66,7 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
           initialQuery={props.initialInput$.getValue()}
           showCategorySettingsToggle
           onChange={finish}
+          overCell={overCell}
           onCreate={created => {
             creation = created
           }}

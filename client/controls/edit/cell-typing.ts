@@ -356,7 +356,10 @@ async function replayInto(
   onTab: (behind?: Typed) => void,
 ): Promise<void> {
   if (keys.length || rest) field.select()
-  const type = (typed: string) => {
+  /** A search that waits for its answer keeps the letters behind a choice. */
+  const isFree = (letter: string) => field.dispatchEvent(makeKey(letter))
+  const type = (all: string) => {
+    const typed = [...all].filter(isFree).join('')
     if (!typed) return
     field.setRangeText(typed, field.selectionStart ?? 0, field.selectionEnd ?? field.value.length, 'end')
     field.dispatchEvent(new InputEvent('input', { bubbles: true, data: typed, inputType: 'insertText' }))

@@ -6,30 +6,13 @@ const isPlainTab = ({ key, shiftKey, ctrlKey, altKey, metaKey, defaultPrevented 
 interface PickerOverCell {
   /** Answers whether Tab leads on to the next cell. */
   onTab: () => boolean | undefined
-  /** What was typed has found somebody or something, and is done with. */
-  hasChosen: () => boolean
   close: () => void
-}
-
-/**
- * Tab in the search of a picker that stands over a cell means the next cell, as behind a text, and not the button below
- * the choices: Shift and Tab lead there. Words that chose nothing yet stay.
- */
-export function leaveByTab(scope: Scope, { onTab, hasChosen, close }: PickerOverCell): void {
-  scope.listen<KeyboardEvent>(document, 'keydown', event => {
-    const { target } = event
-    if (!isPlainTab(event)) return
-    if (!(target instanceof HTMLInputElement && target.role === 'combobox')) return
-    if ((target.value && !hasChosen()) || !onTab()) return
-    event.preventDefault()
-    close()
-  })
 }
 
 /** Tab in the last text field of a dialog means the next cell; Shift and Tab lead to the buttons below. */
 export function leaveByTabBehindFields(
   scope: Scope,
-  { isLast, onTab, close }: Pick<PickerOverCell, 'onTab' | 'close'> & { isLast: (field: HTMLInputElement) => boolean },
+  { isLast, onTab, close }: PickerOverCell & { isLast: (field: HTMLInputElement) => boolean },
 ): void {
   scope.listen<KeyboardEvent>(document, 'keydown', event => {
     const { target } = event
@@ -43,10 +26,7 @@ export function leaveByTabBehindFields(
  * For a cell that can hold several entries and stays open for the next: Tab right behind a choice means the next cell.
  * After any other key or press it walks through the buttons. Call the answer when something was chosen.
  */
-export function leaveByTabBehindChoice(
-  scope: Scope,
-  { onTab, close }: Pick<PickerOverCell, 'onTab' | 'close'>,
-): () => void {
+export function leaveByTabBehindChoice(scope: Scope, { onTab, close }: PickerOverCell): () => void {
   let hasJustChosen = false
   const handle = (event: KeyboardEvent | PointerEvent) => {
     const isLeaving = hasJustChosen && event instanceof KeyboardEvent && isPlainTab(event)

@@ -1,13 +1,12 @@
 import { uniqBy } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, text } from '#client/core'
-import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
+import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList, type OverCell } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
-import { leaveByTab } from '../edit/leave-by-tab'
 import { type CellContext, readValue, valuesFor } from '../field-view'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
@@ -48,12 +47,14 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
     const invite = findInvitation(scope, element.listId)
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     const isSingle = element.elementData?.multiple === false
-    const initial = peek(ids$)
-    leaveByTab(scope, {
-      onTab: () => onTab(),
-      hasChosen: () => peek(ids$) !== initial,
-      close: () => void $dialog.finish(null),
-    })
+    const overCell: OverCell = {
+      leave(choose) {
+        if (!onTab()) return false
+        choose()
+        void $dialog.finish(null)
+        return true
+      },
+    }
 
     /** In the place that they had when this opened: nobody jumps away under the pointer. */
     const first = (readValue(given, element, 'persons_sort') ?? []) as PublicUser[]
@@ -130,6 +131,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
           emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
           isSelected={user => user !== null && ids$.getValue().includes(user.id)}
           onPress={toggle}
+          overCell={overCell}
           onCreate={() => void invite?.(peek(query$), $dialog.containerKey).then(join)}
         />
       </>

@@ -95,6 +95,7 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
         ref={draws}
         // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its days are chosen
         role="grid"
+        style={{ '--weeks': weeks.length }}
         class={classes('tavrik-date-picker__days', isRangeSelection$.getValue() && 'tavrik-date-picker__days--range')}
         onPointerLeave={() => hovered$.setValue(null)}
       >

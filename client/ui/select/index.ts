@@ -1,4 +1,4 @@
-export { OptionList } from './option-list'
+export { OptionList, type OverCell } from './option-list'
 export type { Choices } from './options'
 export { multiSelectDialog, selectDialog } from './select-dialogs'
 export type { MultiSelectInput } from './tavrik-ui-multi-select.dialog'

@@ -40,6 +40,12 @@ interface OptionListProps<T> {
   /** By the key Enter people mean this one and no other. */
   onPress: (option: T | null, isByEnter: boolean) => void
   onCreate: () => void
+  overCell?: OverCell
+}
+/** There Tab means the next cell, as behind a text, and not the button below the options: Shift and Tab lead to that. */
+export interface OverCell {
+  /** `choose` takes what was typed and found. Answers whether Tab leads on. */
+  leave(choose: () => void): boolean
 }
 
 interface Entry {
@@ -83,6 +89,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     styleOf,
     onPress,
     onCreate,
+    overCell$,
     hasCreateIcon$,
     hasShortSubTitles$,
   } = props
@@ -153,14 +160,40 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     )
   })
 
-  // Enter that comes before the answer means the first of what will be found, not of what still stands there.
-  let isEnterHeld = false
-  const enter = () => {
-    isEnterHeld = peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
-    if (!isEnterHeld) peek(active$)?.press(true)
+  let search: HTMLInputElement | null = null
+  /** Since then nothing was typed. */
+  let hasChosen = false
+  const choose = (entry: Entry | undefined, isByEnter: boolean) => {
+    hasChosen = true
+    entry?.press(isByEnter)
+    // The next name takes its place.
+    if (isByEnter && search === document.activeElement) search?.select()
+  }
+
+  // Enter or Tab before the answer mean the first of what will be found, not of what still stands there. Fast typists are
+  // further by then: what they type meanwhile comes behind it.
+  let held: KeyboardEvent[] | undefined
+  const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
+  function goOn(): void {
+    const keys = held ?? []
+    held = undefined
+    void typeAgain(keys, rest => {
+      held = held && [...held, ...rest]
+      return held !== undefined
+    })
   }
   // The answer is not on the screen yet when it is told.
-  scope.own(props.isOutdated$.onChange(() => isEnterHeld && scope.after(0, () => isEnterHeld && enter())))
+  scope.own(props.isOutdated$.onChange(() => held && scope.after(0, () => held && !isWaiting() && goOn())))
+  /** What was found may be chosen already, and stays so. Words that found nothing stay, too. */
+  function leave(): boolean {
+    const overCell = peek(overCell$)
+    const isTyped = peek(query$) !== '' && !hasChosen
+    const entry = peek(active$)
+    if (!overCell || (isTyped && (!entry || entry.hasNoBox))) return false
+    return overCell.leave(() => {
+      if (isTyped && !entry?.isSelected) choose(entry, true)
+    })
+  }
   const isSlow$ = scope.DebouncedObservableValue(props.isSearching$, patienceMs)
 
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
@@ -172,24 +205,28 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     reached$.setValue(entries.at(present < 0 && by < 0 ? -1 : (present + by) % entries.length)?.id)
     scope.after(0, show)
   }
-  const click = ({ id, press }: Entry) => {
-    reached$.setValue(id)
-    press(false)
+  const click = (entry: Entry) => {
+    reached$.setValue(entry.id)
+    choose(entry, false)
   }
-  const hears = directive((list: HTMLElement) =>
-    scope.listen<KeyboardEvent>(list, 'keydown', event => {
-      const isEnter = event.keyCode === EventKeyCodes.Enter && !event.ctrlKey && !event.metaKey
-      const isPress = isEnter || (event.key === ' ' && !isSomeKindOfInput(event.target as HTMLElement))
+  const hears = directive((list: HTMLElement) => {
+    search = list.querySelector('[role=combobox]')
+    return scope.listen<KeyboardEvent>(list, 'keydown', event => {
+      const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
+      const isEnter = event.keyCode === EventKeyCodes.Enter && !ctrlKey && !metaKey
+      const isTab = key === 'Tab' && target === search && !(ctrlKey || metaKey || altKey || shiftKey)
+      const isPress = isEnter || (key === ' ' && !isSomeKindOfInput(target as HTMLElement))
       const active = peek(active$)
       if (event.isComposing) return
-      if (event.key === 'ArrowDown') move(1)
-      else if (event.key === 'ArrowUp') move(-1)
-      else if (isEnter && (active || peek(props.isOutdated$))) enter()
-      else if (isPress && active) active.press(false)
-      else return
+      if (held && (isEnter || isTab || isTypedText(event))) held.push(event)
+      else if ((isEnter || (isTab && peek(overCell$))) && isWaiting()) held = [event]
+      else if (key === 'ArrowDown') move(1)
+      else if (key === 'ArrowUp') move(-1)
+      else if (isPress && active) choose(active, isEnter)
+      else if (!isTab || !leave()) return
       event.preventDefault()
-    }),
-  )
+    })
+  })
 
   const drawSearch = () => (
     <div
@@ -204,7 +241,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         value$={query$}
         onChange={() => {
           reached$.setValue(undefined)
-          isEnterHeld = false
+          hasChosen = false
+          held = undefined
         }}
         icon="search"
         placeholder={text('GLOBAL_SEARCH.SEARCH')}
@@ -269,6 +307,29 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     )
   }
 }) as unknown as <T>(props: OptionListProps<T>) => JSX.Element
+
+const isTypedText = (event: KeyboardEvent) =>
+  event.key === 'Backspace' ||
+  (event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey || event.altKey)))
+
+/** Where the focus is by now. `keepRest` is asked after each key whether the others have to wait again. */
+async function typeAgain(
+  keys: readonly KeyboardEvent[],
+  keepRest: (rest: readonly KeyboardEvent[]) => boolean,
+): Promise<void> {
+  for (const [index, event] of keys.entries()) {
+    const { key, keyCode } = event
+    if (key === 'Backspace') document.execCommand('delete')
+    else if (key.length === 1) document.execCommand('insertText', false, key)
+    else
+      document.activeElement?.dispatchEvent(
+        new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true }),
+      )
+    // What a text finds is drawn before a key chooses among it.
+    await undefined
+    if (keepRest(keys.slice(index + 1))) return
+  }
+}
 
 interface OptionProps extends Entry {
   hasBox?: boolean

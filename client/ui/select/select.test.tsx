@@ -1,7 +1,7 @@
 import '../styles/layers.css'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { component, ObservableValue, setTexts } from '#client/core'
+import { component, ObservableValue, peek, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
@@ -163,35 +163,53 @@ test('options are indented like a tree until somebody searches, and always leave
   )
 })
 
-test('Enter that comes before the answer takes what is found then', async () => {
-  const found$ = ObservableValue(fields)
-  const query$ = ObservableValue('')
-  const isOutdated$ = ObservableValue(false)
-  const chosen: unknown[] = []
-  const Search = component('search', () => () => (
-    <OptionList<Field>
-      choices={{ ...given, options: fields }}
-      options={found$.getValue()}
-      hasSearch
-      query$={query$}
-      isSearching={isOutdated$.getValue()}
-      isOutdated={isOutdated$.getValue()}
-      isSelected={() => false}
-      onPress={option => chosen.push(option)}
-      onCreate={() => {}}
-    />
-  ))
-  start()
-  show(<Search />)
-    .querySelector('input')
-    ?.focus()
-  isOutdated$.setValue(true)
-  await press('ow', '{Enter}')
-  expect(chosen).toEqual([])
-  found$.setValue([owner])
-  isOutdated$.setValue(false)
-  await expect.poll(() => chosen).toEqual([owner])
-})
+test.each([
+  ['ow{Enter}', [owner], ''],
+  ['ow{Enter}la{Enter}', [owner, label], ''],
+  ['ow{Enter}{Tab}5', [owner], '5'],
+  ['ow{Tab}5', [owner], '5'],
+  ['xy{Tab}', [], ''],
+])(
+  '%s, typed over a cell before the search has answered, chooses %j, and leaves %j for the next cell',
+  async (keys, expected, behind) => {
+    const query$ = ObservableValue('')
+    const answered$ = ObservableValue('')
+    const chosen$ = ObservableValue<readonly Field[]>([])
+    const nextCell = document.createElement('input')
+    document.body.append(nextCell)
+    onTestFinished(() => nextCell.remove())
+    const leave = (choose: () => void) => {
+      nextCell.focus()
+      choose()
+      return true
+    }
+    const Search = component('search', () => () => (
+      <OptionList<Field>
+        choices={given}
+        options={fields.filter(({ name }) => name.toLowerCase().includes(answered$.getValue()))}
+        isMultiple
+        hasSearch
+        query$={query$}
+        isOutdated={answered$.getValue() !== query$.getValue()}
+        isSelected={option => chosen$.getValue().some(chosen => chosen === option)}
+        onPress={option => option && chosen$.setValue([...peek(chosen$), option])}
+        onCreate={() => {}}
+        overCell={{ leave }}
+      />
+    ))
+    start()
+    show(<Search />)
+      .querySelector('input')
+      ?.focus()
+    await press(keys)
+    expect(peek(chosen$)).toEqual([])
+    for (let answers = 0; answers < 3; answers++) {
+      answered$.setValue(peek(query$))
+      await settled()
+    }
+    expect([peek(chosen$), nextCell.value]).toEqual([expected, behind])
+  },
+)
 
 test('groups with numbers come first, in their order', () => {
   const { groupsOf } = readerOf<{ of: string | number | null }>({
