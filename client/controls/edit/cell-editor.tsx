@@ -1,5 +1,5 @@
 import './cell-editor.css'
-import { component, type Observable, peek } from '#client/core'
+import { component, type Observable, ObservableValue, peek } from '#client/core'
 import { classes, SignKey } from '#client/ui'
 import { fieldViewOf } from '../field-views'
 import type { CellTyping } from './cell-typing'
@@ -24,6 +24,20 @@ export interface CellEditorProps {
   cellId?: string
 }
 
+/**
+ * So that a text stays in its place while it is changed: where something stands before it, such as a tick, its element
+ * has `data-cell-text`.
+ */
+function findTextStart(cellId: string | undefined): string | undefined {
+  const cell = cellId === undefined ? null : document.getElementById(cellId)
+  const text = cell?.querySelector('[data-cell-text]')
+  if (!cell || !text) return undefined
+  const around = cell.getBoundingClientRect()
+  const { left, right } = text.getBoundingClientRect()
+  const isFromRight = getComputedStyle(cell).direction === 'rtl'
+  return `${isFromRight ? around.right - right : left - around.left}px`
+}
+
 let count = 0
 
 /** Below the last column it would be cut off. */
@@ -37,8 +51,12 @@ function moveIntoSight(problem: HTMLElement | null): void {
 }
 
 /** The field in which the cells of a view are changed. Put it first into what scrolls. */
-export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props => {
+export const CellEditor = component<CellEditorProps>('tavrikCellEditor', (props, scope) => {
   const typing = peek(props.typing$)
+  const textStart$ = ObservableValue<string | undefined>(undefined)
+  // The cell that is pressed is the selected one only once its row is drawn, and nothing has been painted by then.
+  const measure = () => scope.isEnded || textStart$.setValue(findTextStart(peek(props.cellId$)))
+  scope.own(typing.isEditing$.onChange(isEditing => isEditing && requestAnimationFrame(measure)))
   const id = `tavrik-cell-editor-${++count}`
   return () => {
     const isEditing = typing.isEditing$.getValue()
@@ -58,7 +76,13 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props =
         <input
           ref={typing.attach}
           class={classes(!isEditing && 'tavrik-cell-editor__resting')}
-          style={{ insetInlineStart: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }}
+          style={{
+            insetInlineStart: `${left}px`,
+            top: `${top}px`,
+            width: `${width}px`,
+            height: `${height}px`,
+            paddingInlineStart: textStart$.getValue(),
+          }}
           dir="auto"
           autocomplete="off"
           autocapitalize="sentences"

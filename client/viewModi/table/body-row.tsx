@@ -97,7 +97,10 @@ export const BodyRow = component<BodyRowProps>(
               isReadOnly={cellContext.isReadOnly}
             />
           )}
-          <span class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}>
+          <span
+            class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}
+            data-cell-text
+          >
             {element && fieldViewOf(element).Cell({ entry, element, context: cellContext })}
           </span>
           {Boolean(entry.comment_count) && (
