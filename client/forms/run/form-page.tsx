@@ -135,7 +135,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
             {run.asksForCaptcha && submits$.getValue() && <Captcha key="captcha" run={run} />}
             {drawDuplicates()}
             {failure && (
-              <Notice kind="error">
+              <Notice kind="error" isAnswer>
                 {failure.split('\n').map((line, index) => (
                   <Fragment key={line}>
                     {index > 0 && <br />}

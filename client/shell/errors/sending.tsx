@@ -41,11 +41,13 @@ export function makeSending(scope: Scope) {
     const failure = failure$.getValue()
     if (!failure) return null
     return failure.key === 'NOT_AVAILABLE_OFFLINE' ? (
-      <Notice kind="warning" icon="cloud-off">
+      <Notice kind="warning" icon="cloud-off" isAnswer>
         {text('SENDING.OFFLINE')}
       </Notice>
     ) : (
-      <Notice kind="error">{text('SENDING.FAILED', { why: describeError(failure) })}</Notice>
+      <Notice kind="error" isAnswer>
+        {text('SENDING.FAILED', { why: describeError(failure) })}
+      </Notice>
     )
   }
   return { send, renderFailure }

@@ -65,10 +65,11 @@ test.each([
   expect([errors(), save.mock.calls.length]).toEqual([expected, 0])
 })
 
-test('while it saves it takes no second press; when that fails it says so, and everything typed is still there', async () => {
+test('while it saves it takes no second press; when that fails it says so in sight, and everything typed is still there', async () => {
   let fail = (_: Error) => {}
   const save = vi.fn(() => new Promise((_, reject) => (fail = reject)))
-  const { field, errors, press } = open(save, { name: 'Mara', hours: 8 })
+  const { page, field, errors, press } = open(save, { name: 'Mara', hours: 8 })
+  page.style.cssText = 'height: 90px; overflow: auto'
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   field('Full name').focus()
   await press('{Enter}{Enter}')
@@ -76,6 +77,9 @@ test('while it saves it takes no second press; when that fails it says so, and e
   fail(new Error('The server is away'))
   await drawn()
   expect([errors(), field('Full name').value]).toEqual([[texts['UI.FORM.NOT_SAVED']], 'Mara'])
+  expect(page.querySelector('[role=alert]')?.getBoundingClientRect().top).toBeLessThan(
+    page.getBoundingClientRect().bottom,
+  )
   await press('{Enter}')
   expect(save).toHaveBeenCalledTimes(2)
 })

@@ -137,7 +137,11 @@ const FormInside = component<FormProps & { isSaving: boolean }>(
         }}
       >
         {children$.getValue()}
-        {hasFailed$.getValue() && <Notice kind="error">{text('UI.FORM.NOT_SAVED')}</Notice>}
+        {hasFailed$.getValue() && (
+          <Notice kind="error" isAnswer>
+            {text('UI.FORM.NOT_SAVED')}
+          </Notice>
+        )}
       </form>
     )
   },
