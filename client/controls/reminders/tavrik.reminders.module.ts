@@ -3,6 +3,7 @@ import { afterContent, module } from '#client/core'
 import type texts from '#localization/en/controls.reminders.json'
 import { makeReminderService } from './reminder-service'
 import { makeReminderTemplateService } from './reminder-template-service'
+import { makeReminderToastService } from './reminder-toast-service'
 
 export default module('tavrik.reminders', { requires: ['tavrik.ui'] })
   .factory(
@@ -15,15 +16,19 @@ export default module('tavrik.reminders', { requires: ['tavrik.ui'] })
     ['ReminderModelService', 'AuthenticationService', 'ApplicationEventBus', 'TavrikUiDialogService'],
     makeReminderTemplateService,
   )
-  .run(['PageScope', 'Injector', 'tavrikLazyLoad'], ({ PageScope, Injector, tavrikLazyLoad }) => {
-    afterContent(PageScope, () => void start().catch(console.error))
-    async function start(): Promise<void> {
+  // Not lazy: a script of its own can get lost on a bad line, and whoever had asked for nothing read that it failed.
+  .factory(
+    'ReminderToastService',
+    ['TavrikStore', 'ReminderService', 'AuthenticationService', 'ToastService', 'TavrikUrlService', 'globals'],
+    makeReminderToastService,
+  )
+  .run(['PageScope', 'Injector'], ({ PageScope, Injector }) =>
+    afterContent(PageScope, () => {
       Injector.get('ReminderService').init()
-      await tavrikLazyLoad.load('tavrik.reminder.toasts')
       Injector.get('ReminderToastService').init()
       Injector.get('ReminderTemplateService').init()
-    }
-  })
+    }),
+  )
 
 declare module '#client/core' {
   interface Texts extends ReminderTexts {}
