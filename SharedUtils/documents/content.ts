@@ -105,7 +105,14 @@ export function openContent(updates: readonly Uint8Array[]) {
   })
   const fragment = doc.getXmlFragment(fragmentName)
   for (const update of updates) Y.applyUpdate(doc, update)
+  let removed = 0
 
+  function noteRemoved({ beforeState, deleteSet }: Y.Transaction): void {
+    for (const [client, ranges] of deleteSet.clients) {
+      const known = beforeState.get(client) ?? 0
+      for (const { clock, len } of ranges) removed += Math.max(0, Math.min(clock + len, known) - clock)
+    }
+  }
   function checkNew({ beforeState, afterState }: Y.Transaction): void {
     if (doc.share.size > 1) refuse('A document has one fragment')
     for (const [client, clock] of afterState) {
@@ -132,13 +139,26 @@ export function openContent(updates: readonly Uint8Array[]) {
         transaction = by
       }
       doc.on('update', note)
+      removed = 0
       try {
         Y.applyUpdate(doc, update)
       } finally {
         doc.off('update', note)
       }
-      if (transaction) checkNew(transaction)
+      if (transaction) {
+        checkNew(transaction)
+        noteRemoved(transaction)
+      }
       return added
+    },
+    /** What the last update took away of the text that was there: letters, and blocks. */
+    countRemoved: () => removed,
+    countLetters() {
+      let count = 0
+      for (const parts of doc.store.clients.values())
+        for (const part of parts)
+          if (part instanceof Y.Item && !part.deleted && part.content instanceof Y.ContentString) count += part.length
+      return count
     },
     /** Some of it builds on what is not here. That is kept, and shows when the rest has come. */
     hasGaps: () => Boolean(doc.store.pendingStructs ?? doc.store.pendingDs),

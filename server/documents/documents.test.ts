@@ -129,6 +129,28 @@ test('a long document is read whole, also in JSON, and a device hears what it la
   expect(openText(told?.data.update).getText()).toBe(text.getText())
 })
 
+test('of a text that somebody takes away as good as whole a version stays, and none of smaller changes', async () => {
+  const { ask, workspaceId } = await openDocument()
+  const text = openText()
+  const save = (update: Uint8Array) => ask('PUT documents/:workspaceId', { update: toBase64(update) }, { workspaceId })
+  const minutes = 'The new pump is ordered. '.repeat(8)
+  await save(text.addLine('Present: all'))
+  await save(text.addLine(minutes))
+  await save(text.change(() => text.lines()[1]?.delete(0, 90)))
+  expect(await ask('GET documents/:workspaceId/versions', { workspaceId })).toEqual([])
+
+  const wiped = text.change(() => {
+    text.doc.getXmlFragment('default').delete(0, 2)
+    text.addLine('s')
+  })
+  await save(wiped)
+  await save(wiped)
+  const versions = await ask('GET documents/:workspaceId/versions', { workspaceId })
+  expect(versions.map(({ snapshot }) => openText(fromBase64(String(snapshot))).getText())).toEqual([
+    `Present: all\n${minutes.slice(90)}`,
+  ])
+})
+
 test('what two have marked at once is kept, and all that they write into it', async () => {
   const { ask, workspaceId, getContent } = await openDocument()
   const save = (update: Uint8Array) => ask('PUT documents/:workspaceId', { update: toBase64(update) }, { workspaceId })

@@ -131,6 +131,19 @@ const maxUpdates = 200
 const maxAdded = ({ length }: OpenDocument) => 100_000 + length / 10
 const fewSteps = 1000
 
+/** So many letters are worth a version. */
+const minLetters = 100
+/** As for somebody who selected all by mistake and pressed a key: only they can undo that, until they leave the page. */
+const tookMostAway = ({ countRemoved, countLetters }: OpenContent) =>
+  countRemoved() >= minLetters && countRemoved() >= countLetters()
+
+interface WrittenUpdate {
+  /** What was new in it. */
+  added: Uint8Array
+  /** The document as it was, where most of it is gone now. */
+  before?: Uint8Array
+}
+
 /**
  * The documents in which people write, kept open. What is refused or rolled back leaves nothing in them: such a copy is
  * thrown away.
@@ -161,8 +174,8 @@ export const openDocuments = defineService(({ database }) => {
   }
 
   return {
-    /** Stores an update from outside, and answers with what was new in it, if anything. */
-    write(workspaceId: number, sent: string): Uint8Array | undefined {
+    /** Stores an update from outside. Answers nothing where it held nothing new. */
+    write(workspaceId: number, sent: string): WrittenUpdate | undefined {
       const document = find(workspaceId)
       all.delete(workspaceId)
       const { opened } = document
@@ -181,6 +194,7 @@ export const openDocuments = defineService(({ database }) => {
         keep(workspaceId, document)
         return undefined
       }
+      const textBefore = tookMostAway(opened) ? readContent(database, workspaceId) : undefined
       if (mayGetTooLong || document.updates >= maxUpdates || document.added + added.length > maxAdded(document)) {
         const content = opened.encode()
         if (isTooLong(content.length, before)) throw tellTooLong()
@@ -197,7 +211,7 @@ export const openDocuments = defineService(({ database }) => {
           steps,
         })
       }
-      return added
+      return { added, before: textBefore }
     },
   }
 })

@@ -1,7 +1,7 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { DocumentVersion } from '#contract/documents'
 import { TavrikError } from '#shared/errors/errors'
-import type { ResourceChange } from '../action'
+import type { ActionCall, ResourceChange } from '../action'
 import { table } from '../core/table'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -15,6 +15,23 @@ export const findVersion = (
   database: Database,
   { workspaceId, uuid }: VersionIdentifiers,
 ): DocumentVersion | undefined => versions.findAll(database, 'workspaceId = ? AND uuid = ?', workspaceId, uuid)[0]
+
+export function addVersion(
+  { database, user, now }: Pick<ActionCall<'CREATE_DOCUMENT_VERSION'>, 'database' | 'user' | 'now'>,
+  { workspaceId, uuid }: VersionIdentifiers,
+  { name = null, snapshot }: Pick<DocumentVersion, 'snapshot'> & Partial<DocumentVersion>,
+): { result: DocumentVersion; changes: ResourceChange[] } {
+  const after = versions.add(database, {
+    uuid,
+    workspaceId,
+    name,
+    snapshot,
+    created_by: user.id,
+    created_at: now,
+    updated_at: now,
+  })
+  return { result: after, changes: [{ resource: 'DOCUMENT_VERSION', after }] }
+}
 
 export function changeVersion(
   call: WriteContext & { identifiers: VersionIdentifiers },

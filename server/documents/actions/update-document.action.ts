@@ -1,7 +1,9 @@
 import { neededRights } from '#contract/rights'
-import { defineAction } from '../../action'
+import { createUUID } from '#shared/utils/random'
+import { defineAction, type ResourceChange } from '../../action'
 import { findRight, permits, workspaceTarget } from '../../rights/rights'
 import { hasNews, openDocuments, requireDocument } from '../documents'
+import { addVersion } from '../versions'
 
 export default defineAction(
   'UPDATE_DOCUMENT',
@@ -14,9 +16,13 @@ export default defineAction(
       if (hasNews(database, workspaceId, payload.update)) requireDocument(call, workspaceId, 'updateDocuments')
       return { result: null, changes: [] }
     }
-    const added = openDocuments(runtime).write(workspaceId, payload.update)
-    if (!added) return { result: null, changes: [] }
-    return { result: null, changes: [{ resource: 'DOCUMENT_UPDATE', after: { workspaceId, update: added } }] }
+    const written = openDocuments(runtime).write(workspaceId, payload.update)
+    if (!written) return { result: null, changes: [] }
+    const { added, before } = written
+    const change: ResourceChange = { resource: 'DOCUMENT_UPDATE', after: { workspaceId, update: added } }
+    if (!before) return { result: null, changes: [change] }
+    const { changes } = addVersion(call, { workspaceId, uuid: createUUID() }, { snapshot: before })
+    return { result: null, changes: [change, ...changes] }
   },
   // The second time it adds nothing, so no keystroke needs to be remembered.
   { onRepeat: 'run' },
