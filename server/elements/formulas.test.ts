@@ -219,6 +219,25 @@ test('what can’t be worked out is refused, and so is what its author may not s
   }
 })
 
+test('what somebody has left counts on as before', async () => {
+  const { ask, addField, addFormula, list, share, workspaceId, create, read } = await openFormulas()
+  const shifts = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Shifts' }, { workspaceAllId: workspaceId })
+  const link = await addField('References', { childListUUID: shifts.uuid })
+  const jonas = await share('jonas', 'listAdmin')
+  const accessAllId = createUUID()
+  const access = { uuid: accessAllId, userUUID: jonas.uuid, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', access, { listAllId: shifts.id })
+  const count = numberOf({ type: 'count-entry-references', references: held(link) })
+  const { uuid } = await addFormula('Number', count, createUUID(), list.listAllId, jonas.ask)
+  const entry = await create(toValue(`${link.uuid}_references`, [await create({}, shifts.id)]))
+  const number = async () => (await read(entry))[`${uuid}_number`]
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
+  // They still read the number here.
+  expect(await number()).toBe(0)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  expect(await number()).toBe(1)
+})
+
 test('a formula finds nothing by titles of a third list that its author does not see', async () => {
   const { ask, addField, addFormula, list, share, subentries, workspaceId, create, read } = await openFormulas()
   const jonas = await share('jonas', 'listAdmin')

@@ -1,15 +1,24 @@
 /** The formulas of all fields, as they are worked out: read from their definitions once. */
-import { isEqual, omit } from 'es-toolkit'
+import { isEqual, memoize, omit } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { type Reads, readExpression } from '#shared/expressions/reads'
+import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
-import { listTarget, requireRight, type WriteContext } from '../rights/rights'
+import {
+  findRight,
+  findUserIds,
+  listTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+} from '../rights/rights'
 import type { Database } from '../runtime'
 
 export interface Formula extends Reads {
@@ -67,10 +76,27 @@ export const readFormulas = (database: Database): Formulas => readAll(database, 
 /** In characters of JSON. Those of all lists are read anew whenever a field changes. */
 const maxExpressionLength = 500_000
 
+type ReadFields = readonly [listId: number, fields: readonly ListElement[]]
+
+/** All that a formula reads, of its own list first. */
+function findReadFields(database: Database, listId: number, { own, through }: Reads): ReadFields[] {
+  const fieldsAt = (id: number, uuids: Iterable<string>) =>
+    [...uuids].flatMap(uuid => fieldsOf(database, id)[uuid] ?? [])
+  return [
+    [listId, [...fieldsAt(listId, own), ...through.map(({ reference }) => reference)]],
+    ...through.map(other => [other.listId, fieldsAt(other.listId, other.fields)] as const),
+  ]
+}
+
 /** Whoever gives a field a formula sees all that it reads, of every entry. */
-function requireSight(writing: WriteContext, listId: number, fields: readonly ListElement[]): void {
-  const right = requireRight(writing, listTarget(listId), 'getListEntries')
-  if (right.entryRestrictions || !fields.every(field => seesElement(right, field))) throw new TavrikError('FORBIDDEN')
+function seesAll(from: ReadContext, [listId, fields]: ReadFields): boolean {
+  const right = findRight(from, listTarget(listId))
+  return (
+    right !== undefined &&
+    permits(right, 'getListEntries') &&
+    !right.entryRestrictions &&
+    fields.every(field => seesElement(right, field))
+  )
 }
 
 /** A definition as it is kept. Refused is what can’t be worked out, and what rests on itself. */
@@ -85,11 +111,10 @@ export function takeFormula(
   if (JSON.stringify(expression).length > maxExpressionLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'The formula is too long')
   const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
-  const fieldsAt = (listId: number, uuids: Iterable<string>) =>
-    [...uuids].flatMap(uuid => fieldsOf(database, listId)[uuid] ?? [])
-  const references = reads.through.map(({ reference }) => reference)
-  requireSight(writing, element.listId, [...fieldsAt(element.listId, reads.own), ...references])
-  for (const { listId, fields } of reads.through) requireSight(writing, listId, fieldsAt(listId, fields))
+  for (const read of findReadFields(database, element.listId, reads)) {
+    requireRight(writing, listTarget(read[0]), 'getListEntries')
+    if (!seesAll(writing, read)) throw new TavrikError('FORBIDDEN')
+  }
 
   const others = readFormulas(database).ofList.get(element.listId) ?? []
   const reached = new Set(reads.own)
@@ -97,6 +122,34 @@ export function takeFormula(
     for (const own of others.find(other => other.element.uuid === uuid)?.own ?? []) reached.add(own)
   if (reached.has(element.uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'A formula can’t rest on itself')
   return { expression, userId: caller.user?.id }
+}
+
+/**
+ * Formulas read other lists as whoever gave them may. Once this person has left the list that shows them, each goes on as
+ * that of somebody there who could have given the same: else everybody else would find wrong numbers.
+ */
+export function passOnFormulas(
+  { database, now }: Pick<WriteContext, 'database' | 'now'>,
+  userIds: ReadonlySet<number>,
+): ResourceChange[] {
+  const asUser = memoize(
+    (userId: number): ReadContext => ({ database, caller: { user: readAccount(database, userId) } }),
+  )
+  return readFormulas(database).all.flatMap((formula): ResourceChange[] => {
+    const { element: before, userId, through } = formula
+    const place = listTarget(before.listId)
+    const readsOthers = through.some(({ listId }) => listId !== before.listId)
+    if (userId === undefined || !userIds.has(userId) || !readsOthers || findUserIds(database, place).includes(userId))
+      return []
+    const read = findReadFields(database, before.listId, formula)
+    const successorId = findUserIds(database, place, 'updateListElements').find(id =>
+      read.every(each => seesAll(asUser(id), each)),
+    )
+    if (successorId === undefined) return []
+    const formulaData = { ...before.formulaData, userId: successorId }
+    const after = changeRecord(database, 'elements', before.id, { formulaData, updated_at: now })
+    return [{ resource: 'LIST_ELEMENT', before, after }]
+  })
 }
 
 /** A field whose formula gives categories of another field has copies of them, which follow. */

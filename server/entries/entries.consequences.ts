@@ -7,7 +7,7 @@ import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
-import { followCategories, readFormulas } from '../elements/formulas'
+import { followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
@@ -79,12 +79,16 @@ function followAccesses({ database, user, now, changes }: Consequence): Resource
     ),
   )
   if (!userIds.size && !placed.size) return []
-  const listIds = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
+  const passed = passOnFormulas({ database, now }, userIds)
+  const passedIn = passed.map(({ after }) => (after as ListElement).listId)
+  for (const listId of passedIn) heldLists(database).outdateElements(listId)
+  const outdatedIn = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
     const isOutdated = (other: number) => other !== listId && (placed.has(other) || userIds.has(userId as number))
     return userId && through.some(other => isOutdated(other.listId)) ? listId : []
   })
+  const listIds = [...new Set([...passedIn, ...outdatedIn])]
   if (!listIds.length) return []
-  return changeEntries({ database, caller: { user }, now }, step => step.workOut([...new Set(listIds)])).changes
+  return [...passed, ...changeEntries({ database, caller: { user }, now }, step => step.workOut(listIds)).changes]
 }
 
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const
