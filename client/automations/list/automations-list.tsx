@@ -18,16 +18,19 @@ interface AutomationsListProps {
 function AutomationState({ automation }: { automation: Automation }) {
   const isStopped = didAutomationExceededConsecutiveErrorCount(automation)
   const isRunning = automation.active && !isStopped
+  // Others may rely on what it does: they must not read that all is well.
+  const isFailing = isRunning && automation.consecutiveErrorCount > 0
+  const running = isFailing ? 'AUTOMATION_ACTIVITY_FAILED_TITLE' : 'AUTOMATIONS.ENABLED'
   return (
     <span
       class={classes(
         'tavrik-automation-rule__state',
-        isStopped && 'tavrik-automation-bad',
-        isRunning && 'tavrik-automation-good',
+        (isStopped || isFailing) && 'tavrik-automation-bad',
+        isRunning && !isFailing && 'tavrik-automation-good',
       )}
     >
-      {isStopped && <Icon name="alert-triangle" />}
-      {text(isRunning ? 'AUTOMATIONS.ENABLED' : 'AUTOMATIONS.DISABLED')}
+      {(isStopped || isFailing) && <Icon name="alert-triangle" />}
+      {text(isRunning ? running : 'AUTOMATIONS.DISABLED')}
     </span>
   )
 }

@@ -40,9 +40,11 @@ const findMostTelling = (elements: readonly ListElement[], isTask: boolean) => {
 /** In the place of an entry that the user may not read. */
 export const UnreadableLine = ({ tools }: Pick<EntryLineProps, 'tools'>) => (
   <div class="tavrik-entry-line ui-muted">
-    <Icon name="lock" />
-    {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
-    {tools}
+    <span class="tavrik-entry-line__name">
+      <Icon name="lock" />
+      {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
+    </span>
+    {tools && <span class="tavrik-entry-line__tools">{tools}</span>}
   </div>
 )
 
