@@ -152,3 +152,48 @@ test('what is open closes with one notice when it is taken from somebody, and gi
     .poll(() => notices.allTextContents())
     .toEqual([expect.stringMatching(/“Tasks”.*no longer shared.*“About Poster”/)])
 })
+
+test('an open entry shows what lies in another list as soon as somebody may see that list, and no longer than that', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  async function addList(name: string) {
+    const { id, uuid, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })
+    const list = { listAllId: id }
+    const title = (await ask('GET lists/:listAllId/elements', list)).find(({ isPrimary }) => isPrimary)
+    const addEntry = async (title_text: string, values: object = {}) => {
+      const entry = { uuid: createUUID(), ...toValue(`${title?.uuid ?? ''}_text`, title_text), ...values }
+      await ask('POST lists/:listAllId/entries', entry, list)
+      return entry.uuid
+    }
+    return { list, uuid, shortId, addEntry }
+  }
+  const suppliers = await addList('Suppliers')
+  const orders = await addList('Orders')
+  const field = { uuid: createUUID(), name: 'From', elementcategory: elementcategoriesByName.References.id }
+  await ask(
+    'POST lists/:listAllId/elements',
+    [{ ...field, elementData: { childListUUID: suppliers.uuid, multiple: true } }],
+    orders.list,
+  )
+  const mill = await suppliers.addEntry('Mill')
+  const paper = await orders.addEntry('Paper', toValue(`${field.uuid}_references`, [mill]))
+
+  const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+  const share = async ({ list }: typeof orders) => {
+    const access = { uuid: createUUID(), userUUID, roleId: 'listUser' }
+    await ask('POST lists/:listAllId/accesses', access, list)
+    return { ...list, accessAllId: access.uuid }
+  }
+  await share(orders)
+  const jonas = await app.visitAs('jonas', `/c/${orders.shortId}/orders/i/${paper}`)
+  const details = jonas.getByRole('region', { name: 'Paper' })
+  const refusal = details.getByText('You have no access to this')
+  await refusal.waitFor()
+  const access = await share(suppliers)
+  await details.getByText('Mill', { exact: true }).waitFor()
+  await refusal.waitFor({ state: 'detached' })
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
+  await refusal.waitFor()
+  expect(await details.getByText('Mill', { exact: true }).count()).toBe(0)
+})

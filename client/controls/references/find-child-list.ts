@@ -1,12 +1,24 @@
-import type { Scope } from '#client/core'
+import type { Observable, Scope } from '#client/core'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 
+function identifyChildList({ elementcategory, elementData, listId }: ListElement): { uuid?: string; id?: number } {
+  const isOfOtherList = elementcategoriesById[elementcategory]?.name === 'References'
+  const { childListUUID, childList } = elementData ?? {}
+  if (!isOfOtherList) return { id: listId }
+  return childListUUID ? { uuid: childListUUID } : { id: childList?.id }
+}
+
 /** The list whose entries a field refers to. Subentries and dependencies stay in their own. */
-export async function findChildList(scope: Scope, element: ListElement): Promise<List> {
-  const cache = scope.service('WorkspacesAndListsLiveCache')
-  const isOfOtherList = elementcategoriesById[element.elementcategory]?.name === 'References'
-  const { childListUUID, childList } = element.elementData ?? {}
-  if (!isOfOtherList) return cache.getList({ id: element.listId })
-  return cache.getList(childListUUID ? { uuid: childListUUID } : { id: childList?.id })
+export const findChildList = async (scope: Scope, element: ListElement): Promise<List> =>
+  scope.service('WorkspacesAndListsLiveCache').getList(identifyChildList(element))
+
+/** Whether it is among the lists that the user sees: somebody may give access to it meanwhile, or take it away. */
+export function followChildList(scope: Scope, element: ListElement): Observable<boolean> {
+  const { allLists$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { uuid, id } = identifyChildList(element)
+  return scope.ComputedObservableValue(
+    () => allLists$.getValue().some(list => (uuid ? list.uuid === uuid : list.id === id)),
+    { distinctUntilChanged: true },
+  )
 }

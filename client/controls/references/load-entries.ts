@@ -37,7 +37,7 @@ export function followEntries(
   const show = () => entries$.setValue(peek(uuids$).flatMap(uuid => known.get(uuid) ?? []))
 
   async function update(listId: number | undefined, uuids: readonly string[]): Promise<void> {
-    if (listId === undefined) return
+    if (listId === undefined) return entries$.setValue([])
     const missing = uuids.filter(uuid => !known.has(uuid))
     if (missing.length) {
       try {
@@ -69,7 +69,7 @@ export function followEntries(
     listId$.stream(listId => {
       following.end()
       known.clear()
-      if (listId === undefined) return
+      if (listId === undefined) return entries$.setValue([])
       following = scope.child('entries that are referred to')
       following.own(
         store.entries({ listId }).subscribe(({ added = [], changed = [], removed = [] }) => {

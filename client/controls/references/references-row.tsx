@@ -1,4 +1,4 @@
-import { component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -16,12 +16,13 @@ import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
 import { type RowProps, readValue, valuesFor } from '../field-view'
+import { latest } from '../latest'
 import { openEntry } from '../open-entry'
 import { followPermission } from '../permission'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
-import { findChildList } from './find-child-list'
+import { findChildList, followChildList } from './find-child-list'
 import { followEntries, isReadable, type ReferencedEntry } from './load-entries'
 
 /** So many at first, and so many more at a time. */
@@ -42,18 +43,31 @@ export const ReferencesElementControlRows = component<RowProps>(
     const isListHidden$ = ObservableValue(false)
     const childElements$ = ObservableValue<readonly ListElement[]>([])
     const canCreate$ = ObservableValue(false)
-    void findChildList(scope, peek(cell$).element)
-      .then(async list => {
-        childList$.setValue(list)
-        if (scope.isEnded) return
-        scope.own(followPermission(scope, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
-        childElements$.setValue(await store.elements({ listId: list.id }).load())
-      })
-      .catch(error => {
+    const { element: firstElement } = peek(cell$)
+    const findList = latest(() => findChildList(scope, firstElement))
+    let rights = scope.child('rights in the other list')
+    async function takeList(list: List): Promise<void> {
+      childList$.setValue(list)
+      rights.end()
+      rights = scope.child('rights in the other list')
+      rights.own(followPermission(rights, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
+      childElements$.setValue(await store.elements({ listId: list.id }).load())
+    }
+    async function updateList(): Promise<void> {
+      try {
+        const list = await findList()
+        if (!list || scope.isEnded) return
+        isListHidden$.setValue(false)
+        carryOut(takeList(list))
+      } catch (error) {
+        childList$.setValue(undefined)
         isListHidden$.setValue(['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key))
         console.error('The list that a field refers to is not there', error)
-      })
-      .finally(() => isLoadingList$.setValue(false))
+      }
+      isLoadingList$.setValue(false)
+    }
+    void updateList()
+    scope.own(followChildList(scope, firstElement).onChange(() => void updateList()))
 
     // ---- Its entries
     const references$ = scope.ComputedObservableValue(
