@@ -8,7 +8,7 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import type { ResourceChange } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
-import { findViewerIds } from './automations'
+import { findViewerIds, passOnRules } from './automations'
 import runner from './runner.service'
 import { scheduleRuns } from './runs'
 
@@ -33,8 +33,8 @@ function describe(before: Automation | undefined, automation: Automation): Pick<
 }
 
 export default defineConsequences({
-  record: consequence =>
-    ownOf(consequence.changes).flatMap(({ before, after }) =>
+  record(consequence) {
+    const told = ownOf(consequence.changes).flatMap(({ before, after }) =>
       describe(before, after).map(told =>
         addActivity(consequence, {
           ...told,
@@ -42,7 +42,12 @@ export default defineConsequences({
           organizationId: after.organizationId,
         }),
       ),
-    ),
+    )
+    const left = consequence.changes.flatMap(
+      ({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || [],
+    )
+    return left.length ? [...told, ...passOnRules(consequence, new Set(left))] : told
+  },
   schedule: scheduleRuns,
   tell({ runtime, database, changes, tell }) {
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) runner(runtime).wake()

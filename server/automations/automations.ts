@@ -9,6 +9,7 @@ import type { IdentifiersFor } from '#contract/define'
 import { type AutomationSteps, findFaultInSteps, getListIdsOfSteps, getNamedListIds } from '#shared/automations/steps'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
+import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import {
@@ -119,4 +120,32 @@ export function changeAutomation(
   if (before.deprecated_at) throw new TavrikError('RESOURCE_ALREADY_DEPRECATED')
   const after = automations.change(database, before.id, { ...valuesFor(before), updated_at: now })
   return { result: after, changes: [{ resource: 'AUTOMATION', before, after }] }
+}
+
+/**
+ * A rule is carried out with the rights of whoever saved its steps. Once this person has left all of its lists, these are
+ * the rights of somebody who looks after them: else it would fail from then on, while others rely on it.
+ */
+export function passOnRules(
+  { database, now }: Pick<WriteContext, 'database' | 'now'>,
+  userIds: ReadonlySet<number>,
+): ResourceChange[] {
+  const asUser = (userId: number): ReadContext => ({ database, caller: { user: readAccount(database, userId) } })
+  const left = automations
+    .findAll(database, 'stepsBy IS NOT NULL AND deprecated_at IS NULL ORDER BY id')
+    .filter(({ stepsBy }) => userIds.has(stepsBy as number))
+  return left.flatMap((before): ResourceChange[] => {
+    const stepsBy = before.stepsBy as number
+    const listIds = listIdsOf(database, before)
+    const [first] = listIds
+    const isMember = (id: number) => findUserIds(database, listTarget(id)).includes(stepsBy)
+    if (first === undefined || mayWatchAll(asUser(stepsBy), before.organizationId) || listIds.some(isMember)) return []
+    const mayLookAfter = (userId: number) =>
+      listIds.every(id => mayInList(asUser(userId), id, 'updateListAutomations')) &&
+      getNamedListIds([before.trigger, before.actions]).every(id => mayInList(asUser(userId), id, 'getListEntries'))
+    const successorId = findUserIds(database, listTarget(first), 'updateListAutomations').find(mayLookAfter)
+    if (successorId === undefined) return []
+    const after = automations.change(database, before.id, { stepsBy: successorId, updated_at: now })
+    return [{ resource: 'AUTOMATION', before, after }]
+  })
 }

@@ -223,15 +223,16 @@ test('who has left a list learns nothing more from its rules', async () => {
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
-test('the rules of somebody who is taken out of the organization go on', async () => {
-  const { listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
-  const jonas = await share('jonas', 'listAdmin')
+test.each(['a list', 'the organization'])('the rules of somebody who is taken out of %s go on', async place => {
+  const { list, listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
+  const { ask: askAsJonas, userId, accessUuid: accessAllId } = await share('jonas', 'listAdmin')
   const rule = { name: 'Check', trigger: whenCreatedIn(listId), actions: [setTitle(titled([constant('Checked')]))] }
-  await jonas.ask('POST organizations/:organizationId/automations/:automationUUID', rule, {
+  await askAsJonas('POST organizations/:organizationId/automations/:automationUUID', rule, {
     organizationId,
     automationUUID: createUUID(),
   })
-  await ask('DELETE organizations/:organizationId/members/:userId/accesses', { organizationId, userId: jonas.userId })
+  if (place === 'a list') await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId })
+  else await ask('DELETE organizations/:organizationId/members/:userId/accesses', { organizationId, userId })
   await addEntry('Tea')
   await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
   expect(await readTitles()).toEqual(['Checked'])

@@ -11,7 +11,7 @@ import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findMemberIds, readGroupsOf } from './records'
-import { handOver, handOverAutomations, ownerOf } from './succession'
+import { handOver, ownerOf } from './succession'
 
 /** Private chats are nobody's business. */
 const own = "organizationId = ? AND resourceType != 'privateChat'"
@@ -108,12 +108,11 @@ export function removeFromResources(
   const { workspaces, lists } = readContents(database, organizationId)
   const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
   const successorId = appType === undefined ? ownerOf(database, organizationId) : undefined
-  const left = placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
+  return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
     const isOwner = findAccessOf(database, place, userId)?.roleId === rules[place.resourceType].owner
     if (isOwner && (successorId === undefined || successorId === userId)) return []
     const passed = isOwner && successorId !== undefined ? handOver(writing, place, successorId) : []
     const access = findAccessOf(database, place, userId)
     return access ? [...passed, endAccess(writing, access)] : passed
   })
-  return appType === undefined ? [...left, ...handOverAutomations(writing, userId, organizationId)] : left
 }

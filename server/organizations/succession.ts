@@ -12,7 +12,6 @@ import { findAccesses, idsOf, placeOf } from '../accesses/records'
 import { rules } from '../accesses/rules'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
-import { automations } from '../automations/automations'
 import { changeList, changeWorkspace } from '../lists/changing'
 import { findRecord, findRecords } from '../lists/records'
 import {
@@ -157,21 +156,6 @@ export const handOver = (writing: WriteContext, place: AccessTarget, successorId
   ...handOverOwnership(writing, place, successorId),
 ]
 
-/**
- * What an automation does is done with the rights of whoever saved its steps. After they have left, these are the rights of
- * the organization's owner: else it would fail from then on, while others rely on it.
- */
-export function handOverAutomations({ database, now }: WriteContext, userId: number, organizationId?: number) {
-  const rules = automations.findAll(database, 'stepsBy = ? AND deprecated_at IS NULL ORDER BY id', userId)
-  return rules.flatMap((before): ResourceChange[] => {
-    const successorId = ownerOf(database, before.organizationId)
-    const hasStayed = organizationId !== undefined && before.organizationId !== organizationId
-    if (hasStayed || successorId === undefined || successorId === userId) return []
-    const after = automations.change(database, before.id, { stepsBy: successorId, updated_at: now })
-    return [{ resource: 'AUTOMATION', before, after }]
-  })
-}
-
 function findSuccessor(database: Database, place: AccessTarget, userId: number, managedBy: number | null | undefined) {
   const owners =
     place.resourceType === 'Organization'
@@ -237,7 +221,6 @@ export function passOn(writing: WriteContext, userId: number, managedBy: number 
   const emptied = owned.filter(place => place.resourceType === 'Organization' && kept.has(keyOf(place)))
   return [
     ...passed,
-    ...handOverAutomations(writing, userId),
     ...ended.map(access => endAccess(writing, access)),
     ...emptied.flatMap(({ resourceId }) => leaveEmpty(writing, resourceId, userId)),
   ]
