@@ -1,6 +1,7 @@
 /** What people do to their notifications, and which of them count as new. */
 import { pick } from 'es-toolkit'
 import type { MinimalNotification, Notification, NotificationUpdate } from '#contract/notifications'
+import type { User } from '#contract/users'
 import { minimalNewNotificationColumns } from '../constants/data-model/notifications'
 
 type State = Pick<Notification, 'isRead' | 'isNew' | 'deprecated_at' | 'bookmarked_at'>
@@ -27,6 +28,20 @@ export function findStateChange(notification: State, update: NotificationUpdate,
     ...(changes('isBookmarked') && { bookmarked_at: update.isBookmarked ? now : null }),
   }
 }
+
+type Sender = Partial<
+  Pick<User, 'initials' | 'username' | 'fullname' | 'displayname' | 'imageLink' | 'isImagePreferred'>
+>
+
+export const senderFieldsOf = (user: Sender) =>
+  ({
+    senderDisplayname: user.displayname,
+    senderFullname: user.fullname,
+    senderUsername: user.username,
+    senderInitials: user.initials,
+    senderImageLink: user.imageLink,
+    senderIsImagePreferred: user.isImagePreferred,
+  }) satisfies Partial<Notification>
 
 export const countsAsNew = ({ isNew, deprecated_at }: State): boolean => Boolean(isNew) && !deprecated_at
 export const toMinimal = (notification: MinimalNotification): MinimalNotification =>

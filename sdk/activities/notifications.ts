@@ -2,7 +2,8 @@
 import { isEqual, keyBy, sortBy } from 'es-toolkit'
 import type { LoadParamsOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
-import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
+import type { Person } from '#contract/people'
+import { countsAsNew, senderFieldsOf, toMinimal } from '#shared/activities/notification-states'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import type { Collaborators, Data, DataStep } from '../interfaces'
 import { isOutdated } from '../storage/merge'
@@ -84,6 +85,14 @@ export async function dropUnseenNotifications({
   const page = { notifications: seen, thereAreMoreResults: false, newNotificationsCount: 0 }
   // Else they are somebody's who has signed out meanwhile.
   await inMemoryDb.update(step => getToken() === token && takePage(step, before, {}, page))
+}
+
+/** They hold copies of names and pictures, for which the server calls none of them changed. */
+export function renameSenders(step: DataStep, people: ReadonlyMap<number, Person>): void {
+  for (const held of notificationsOf(step)) {
+    const sender = people.get(held.senderId ?? 0)
+    if (sender) step.set('NOTIFICATION', { id: held.id }, { ...held, ...senderFieldsOf(sender) })
+  }
 }
 
 type Place = Pick<Notification, 'listEntryId' | 'listId' | 'workspaceId'>

@@ -97,10 +97,14 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(await members(false)).toEqual(own)
   expect(await members(true)).toEqual(own.toSpliced(1, 0, 'Jonas Weber: workspaceUser'))
 
+  store.events.length = 0
   await jonas.ask('PUT users/me', { fullname: 'Jonas Holm' })
   await soon(() =>
     expect(store.optimisticState.getData().get('USER', { id: jonas.userId })?.fullname).toBe('Jonas Holm'),
   )
+  // He comes from the folder: pages that show who is in the list have to look again.
+  const news = { resource: 'ACCESSES_PER_LIST', identifiers: { listId }, changes: { reloadNeeded: true } }
+  await soon(() => expect(store.events).toContainEqual(expect.objectContaining(news)))
   faults.cut(true)
   await store.connectionChecker.checkConnection()
   expect(await members(true)).toEqual(own.toSpliced(1, 0, 'Jonas Holm: workspaceUser'))

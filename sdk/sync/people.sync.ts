@@ -9,6 +9,7 @@ import { authorFieldsOf } from '#shared/activities/comments'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { nameUploader } from '#shared/entries/files'
 import { byId } from '#shared/people/groups'
+import { renameSenders } from '../activities/notifications'
 import { activitiesOf, putActivity } from '../activities/take'
 import type { Ask, DataStep, InMemoryDb } from '../interfaces'
 import { EditedBuckets, type EntryBuckets } from '../storage/entry-buckets'
@@ -121,6 +122,7 @@ export default defineReplicas({
             step,
             people.filter(({ id }) => held.has(id)),
           )
+          renameSenders(step, byId(people))
         })
         await renameEverywhere(inMemoryDb, byId(people))
       },

@@ -50,6 +50,11 @@ async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openL
       activities: sorted(Object.values(data.get('ACTIVITIES', { listId }) ?? {})),
       users: sorted(data.get('USERS', {}) ?? []),
       rules: Object.values(data.get('RECURRENCE_RULES', { listId }) ?? {}),
+      senders: Object.values(data.get('NOTIFICATIONS', {}) ?? {}).map(({ id, senderFullname, senderImageLink }) => [
+        id,
+        senderFullname,
+        senderImageLink,
+      ]),
     }
   }
   const isKept =
@@ -79,11 +84,14 @@ test('a device that was open all day shows word for word what a new one does', a
   )
   const old = await device()
   await expect.poll(isKept(old), soon).toBe(true)
+  await old.load('NOTIFICATIONS', 'load', {}, { limit: 10 })
   expect((await read(old)).entries[0]).toMatchObject({ created_by_displayname: mara.fullname })
+  expect((await read(old)).senders).toContainEqual([expect.any(Number), mara.fullname, mara.imageLink])
 
   async function compare(expected: object): Promise<void> {
     const fresh = await device()
     await expect.poll(isKept(fresh), soon).toBe(true)
+    await fresh.load('NOTIFICATIONS', 'load', {}, { limit: 10 })
     await fresh.synchronization.whenIdle()
     const shown = await read(fresh)
     expect([shown.entries[0], shown.activities.length > 0]).toMatchObject([expected, true])

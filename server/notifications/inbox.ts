@@ -4,7 +4,7 @@ import type { QueryOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
-import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
+import { countsAsNew, senderFieldsOf, toMinimal } from '#shared/activities/notification-states'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { type AppType, apps } from '#shared/apps/apps'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
@@ -71,14 +71,7 @@ export function openInbox(from: ReadContext) {
         ...(isReaction ? { activityParentMessage: activity.message ?? null } : { activityMessage: quote(activity) }),
         activityChangedData: sight.showChange(notification.activityChangedData ?? activity.changedData) ?? null,
       }),
-      ...(sender && {
-        senderDisplayname: sender.displayname,
-        senderFullname: sender.fullname,
-        senderUsername: sender.username,
-        senderInitials: sender.initials,
-        senderImageLink: sender.imageLink,
-        senderIsImagePreferred: sender.isImagePreferred,
-      }),
+      ...(sender && senderFieldsOf(sender)),
     }
   }
 
