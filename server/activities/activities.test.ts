@@ -284,6 +284,19 @@ test('what happens to many at once stands in the history of each, and in the fee
   )
 })
 
+test('an entry that comes back from the archive is named, however many lie below it', async () => {
+  const { act, listId, field, titled, one, milk, history } = await openTasks()
+  for (const name of ['Oat', 'Goat'])
+    await act('CREATE_SUBENTRY', one, {
+      subentry: { uuid: createUUID(), ...titled(name) },
+      listElementUuid: field('subtasks').uuid,
+    })
+  await act('DEPRECATE_LIST_ENTRY', one, {})
+  await act('RESTORE_LIST_ENTRIES', { listId }, { listEntryUuids: [milk.uuid] })
+  const restored = { type: TYPE.RESTORED_AT, listEntryDisplayString: 'Milk' }
+  expect((await history()).slice(-2)).toMatchObject([restored, bulk(TYPE.BULK_COUNT)])
+})
+
 async function addListWith(talk: Talk, name: 'jonas') {
   const { id } = await talk.ask(
     'POST workspaces/:workspaceAllId/lists',

@@ -165,6 +165,13 @@ function together(happenings: EntryHappenings, kind: string, described: Describe
   ]
 }
 
+/** Whoever takes back that one was archived restores it in this way, with all that lies below. */
+function findOnlyRestored(cause: ActionObject | undefined): string | undefined {
+  if (cause?.action !== 'RESTORE_LIST_ENTRIES') return undefined
+  const uuids = (cause as ActionObject<'RESTORE_LIST_ENTRIES'>).payload.listEntryUuids as string[] | undefined
+  return uuids?.length === 1 ? uuids[0] : undefined
+}
+
 /** Of one list, by one action. */
 export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
   const { changes, cause } = happenings
@@ -173,7 +180,7 @@ export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
     .filter(({ told }) => told.length)
   const most = cause && cause.action in bulkTypes ? 1 : maxToldAlone
   // The entry that somebody has changed keeps its own history, however many follow it.
-  const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid
+  const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid ?? findOnlyRestored(cause)
   const groups = groupBy(described, ({ change, told }) =>
     entryOf(change).uuid === named ? 'named' : kindOf(told[0] as EntryActivity),
   )
