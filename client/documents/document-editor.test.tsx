@@ -256,6 +256,21 @@ test('whoever takes back a row or a list leaves what others have written there',
   expect(editor.getText()).toContain('Plates')
 })
 
+test.each([
+  ['a list', '15. ', 'May'],
+  ['a heading', '# ', '1'],
+])('whoever takes back that the line became %s goes on behind what they typed', async (_case, typed, next) => {
+  const { appear, editor$ } = await open()
+  appear()
+  await page.getByRole('textbox', { name: 'Minutes' }).click()
+  const editor = peek(editor$) as Editor
+  await userEvent.keyboard(typed)
+  expect(editor.getText()).not.toContain(typed)
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await userEvent.keyboard(next)
+  expect(editor.getText().trim()).toBe(typed + next)
+})
+
 test('a table stays as it is when the caret comes into it', async () => {
   const { appear, editor$ } = await open()
   appear()

@@ -15,6 +15,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import {
   defaultDeleteFilter,
   defaultProtectedNodes,
+  getRelativeSelection,
   type ProsemirrorBinding,
   relativePositionToAbsolutePosition,
   ySyncPluginKey,
@@ -77,6 +78,8 @@ function holdsWordsOfOthers({ content }: Y.Item, ownId: number): boolean {
   return isTheirs(whole)
 }
 
+type Caret = ReturnType<typeof getRelativeSelection>
+
 /** The empty line in which the caret stands. */
 function emptyLineOf({ selection }: EditorState, binding: ProsemirrorBinding): Y.Item | null {
   const { empty, $head } = selection
@@ -123,15 +126,27 @@ function giveTextToNewLines({ nodes }: Schema, { doc, beforeState, changed }: Y.
  * would go to theirs as soon as they begin one above. Where they write into the same, it stays behind their words until its
  * user does something: in a new document all carets stand in the first line, and whoever wrote next tore a word apart.
  *
- * The library would also take every move of a caret for the end of a step.
+ * The library would also take every move of a caret for the end of a step. And where something follows a change by itself, such
+ * as the line at the end, it would note the caret in between, and come back to another place.
  */
 export const WritingAmongOthers = Extension.create({
   name: 'writingAmongOthers',
   addProseMirrorPlugins() {
     let line: Y.Item | null = null
+    /** Where the caret stood before the last change of its user. */
+    const caretBefore = new PluginKey<Caret | null>('caretBefore')
     return [
-      new Plugin({
-        view({ state }) {
+      new Plugin<Caret | null>({
+        key: caretBefore,
+        state: {
+          init: () => null,
+          apply(change, last, before) {
+            const binding = ySyncPluginKey.getState(before)?.binding
+            return binding && !change.getMeta('appendedTransaction') ? getRelativeSelection(binding, before) : last
+          },
+        },
+        view(view) {
+          const { state } = view
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
           const { doc } = undoManager
           undoManager.deleteFilter = item =>
@@ -140,7 +155,18 @@ export const WritingAmongOthers = Extension.create({
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
           doc.on('afterTransaction', follow)
-          return { destroy: () => doc.off('afterTransaction', follow) }
+          const noteCaret = ({ stackItem }: { stackItem: { meta: Map<unknown, unknown> } }) => {
+            const binding = ySyncPluginKey.getState(view.state)?.binding
+            const isStepBack = undoManager.undoing || undoManager.redoing
+            if (binding && !isStepBack) stackItem.meta.set(binding, caretBefore.getState(view.state))
+          }
+          undoManager.on('stack-item-added', noteCaret)
+          return {
+            destroy() {
+              doc.off('afterTransaction', follow)
+              undoManager.off('stack-item-added', noteCaret)
+            },
+          }
         },
         appendTransaction(transactions, before, { tr }) {
           if (transactions.some(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))) line = null
