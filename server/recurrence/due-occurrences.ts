@@ -1,18 +1,28 @@
 import { TavrikError } from '#shared/errors/errors'
 import { readAccount } from '../accounts/people'
 import { log } from '../log'
-import type { Runtime } from '../runtime'
+import { findUserIds, listTarget } from '../rights/rights'
+import type { Database, Runtime } from '../runtime'
 import { recurrenceRules, type StoredRule } from './rules'
 
 /** After a long pause the rest follows in the next rounds. */
 const maxInOneRound = 50
 
+/** Whoever made the rule. Others rely on it after this person has left: then somebody who looks after the list. */
+function findMaker(database: Database, { listId, created_by }: StoredRule) {
+  const place = listTarget(listId)
+  const hasLeft = !created_by || !findUserIds(database, place).includes(created_by)
+  const id = hasLeft ? findUserIds(database, place, 'updateListElements')[0] : created_by
+  return id ? readAccount(database, id) : undefined
+}
+
 /** Occurrences whose time has come become entries, in the name of whoever made the rule. */
 export async function storeDueOccurrences({ database, actAs }: Runtime, now: string): Promise<void> {
   const isDue =
     'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
-  async function catchUp({ id, listId, created_by }: StoredRule): Promise<void> {
-    const user = created_by ? readAccount(database, created_by) : undefined
+  async function catchUp(rule: StoredRule): Promise<void> {
+    const { id, listId } = rule
+    const user = findMaker(database, rule)
     for (let round = 0; user && round < maxInOneRound; round++) {
       const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, now, id)
       if (!due) return

@@ -7,10 +7,11 @@ import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { storeDueOccurrences } from './due-occurrences'
 
-async function repeat(due: string, given: object) {
+async function repeat(due: string, given: object, colleague?: 'jonas') {
   const opened = await openList()
-  const { ask, listId, list, field, runtime } = opened
-  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const { ask, listId, list, field, runtime, share } = opened
+  const maker = colleague ? await share(colleague, 'listAdmin') : undefined
+  const act = runtime.actAs({ user: (await (maker?.ask ?? ask)('GET auth/currentuser')) as User })
   const [date, stage] = [`${field('dueDate').uuid}_date`, `${field('stage').uuid}_categories`] as const
   const entry = await act(
     'CREATE_LIST_ENTRY',
@@ -27,6 +28,7 @@ async function repeat(due: string, given: object) {
   return {
     ...opened,
     act,
+    maker,
     rule: { listId, id: rule.id },
     date,
     stage,
@@ -123,6 +125,13 @@ test('by the calendar, occurrences become entries when their day has come: not t
   expect(await days()).toEqual(['0: 2131-03-06', '3: 2131-03-15'])
   await storeDueOccurrences(runtime, '2132-01-01T00:00:00.000Z')
   expect(await days()).toEqual(['0: 2131-03-06', '2: 2131-03-13', '3: 2131-03-15', '4: 2131-03-20'])
+})
+
+test('a series goes on after the person who made it has left the list', async () => {
+  const { runtime, show, ask, list, maker } = await repeat('2131-03-05', { frequency: 'weekly' }, 'jonas')
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: maker?.accessUuid as string })
+  await storeDueOccurrences(runtime, '2131-03-12T12:00:00.000Z')
+  expect(await show()).toHaveLength(2)
 })
 
 test('what is past when a series is made is not caught up on', async () => {
