@@ -14,6 +14,7 @@ import {
   ObservableValue,
   peek,
   type Scope,
+  tavrikIsOnMobile,
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
@@ -187,6 +188,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what they typed. */
     const followDialog = ({ isOpen }: { isOpen: boolean }) => {
       isDialogOpen = isOpen
+      if (isOpen && tavrikIsOnMobile && (mine.length || field?.value)) opening.after(0, focusSearch)
       if (isOpen || opening.isEnded) return
       opening.end()
       const goOn = afterDialog
@@ -331,6 +333,9 @@ function findRefusal({ element, context }: CellProps): string | undefined {
   return context.isReadOnly ? text('CONTROLS.NOT_ALLOWED') : undefined
 }
 
+/** Tablets focus none by themselves, since that opens their keyboard. Who has typed before has another one. */
+const focusSearch = () =>
+  [...document.querySelectorAll<HTMLElement>('tavrik-ui-dialog [role=combobox]')].at(-1)?.focus()
 const isTextField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.selectionStart !== null)
 const isLetter = (event: KeyboardEvent) =>

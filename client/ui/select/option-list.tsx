@@ -1,6 +1,15 @@
 import './select.css'
 import type { ComponentChildren, CSSProperties, JSX } from 'preact'
-import { component, directive, EventKeyCodes, isSomeKindOfInput, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  EventKeyCodes,
+  isSomeKindOfInput,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { Checkbox } from '../controls/box'
 import { iconOf } from '../icons/class-names.mjs'
 import { Icon } from '../icons/icon'
@@ -211,6 +220,18 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   }
   const hears = directive((list: HTMLElement) => {
     search = list.querySelector('[role=combobox]')
+    // Phones and tablets open their keyboard only when asked. Whoever types has another one.
+    if (tavrikIsOnMobile)
+      scope.listen<KeyboardEvent>(
+        document,
+        'keydown',
+        event => {
+          const focused = document.activeElement
+          const isHere = list.closest('[role=dialog]')?.contains(focused) && !isSomeKindOfInput(focused as HTMLElement)
+          if (isHere && event.key !== ' ' && isTypedText(event)) search?.focus()
+        },
+        { capture: true },
+      )
     return scope.listen<KeyboardEvent>(list, 'keydown', event => {
       const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
       const isEnter = event.keyCode === EventKeyCodes.Enter && !ctrlKey && !metaKey
