@@ -27,6 +27,8 @@ import { followEntries, isReadable, type ReferencedEntry } from './load-entries'
 
 /** So many at first, and so many more at a time. */
 const [firstShown, step] = [15, 100]
+/** Whoever may only fill in the public form of a list makes no entries without it. */
+const toCreate = ['createListEntries', 'getListEntries'] as const
 
 /** Entries of another list, in the order that the user gave them. */
 export const ReferencesElementControlRows = component<RowProps>(
@@ -50,7 +52,7 @@ export const ReferencesElementControlRows = component<RowProps>(
       childList$.setValue(list)
       rights.end()
       rights = scope.child('rights in the other list')
-      rights.own(followPermission(rights, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
+      rights.own(followPermission(rights, list, ...toCreate).stream(can => canCreate$.setValue(can)))
       childElements$.setValue(await store.elements({ listId: list.id }).load())
     }
     async function updateList(): Promise<void> {
@@ -98,8 +100,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
     /** A cell opens the picker at once, before the store has said what is permitted. */
     const mayCreate = ({ id: listId, workspaceId }: List) =>
-      peek(canCreate$) ||
-      store.currentUser().hasPermissions({ listId, workspaceId, permissions: ['createListEntries'] })
+      peek(canCreate$) || store.currentUser().hasPermissions({ listId, workspaceId, permissions: toCreate })
     const AddReferenceDialog = async () => {
       const childList = peek(childList$)
       if (!childList || peek(isUpdating$)) return null
