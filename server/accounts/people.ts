@@ -10,6 +10,7 @@ import { initialsOf } from '#shared/text/names'
 import { publicKeys } from '../core/as-known'
 import { nextHiddenId } from '../core/hidden-ids'
 import type { Database } from '../runtime'
+import { translatorFor } from '../texts'
 import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
@@ -126,14 +127,15 @@ const findByAnyName = (database: Database, username: string) =>
 export const keepApps = (database: Database, userId: number, appTypes: readonly string[]) =>
   database.prepare('UPDATE users SET appTypes = ? WHERE id = ?').run(JSON.stringify([...new Set(appTypes)]), userId)
 
-/** What others made together with this person stays; who it was is forgotten. */
+/** What others made together with this person stays; who it was is forgotten. They read of it in that person's language. */
 export function forgetPerson(database: Database, userId: number, now: string): void {
+  const name = translatorFor(readAccount(database, userId))('DELETED_ACCOUNT')
   database
     .prepare(
-      `UPDATE users SET username = 'deleted-' || shortId, fullname = 'Deleted user', initials = NULL, imageLink = NULL, isImagePreferred = 0,
+      `UPDATE users SET username = 'deleted-' || shortId, fullname = ?, initials = NULL, imageLink = NULL, isImagePreferred = 0,
       timezone = NULL, settings = '{}', appTypes = '[]', isSuperAdmin = 0, deprecated_at = ? WHERE id = ?`,
     )
-    .run(now, userId)
+    .run(name, now, userId)
   // The platform's own applications go on, in the name of another administrator.
   database
     .prepare(
