@@ -52,6 +52,20 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'a folder that is shared with him, and not its list, which he takes over later',
+      async ({ ask, act, workspaceId, jonas }) => {
+        const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }
+        await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, access)
+        const list = await ask(
+          'POST workspaces/:workspaceAllId/lists',
+          { name: 'Tea' },
+          { workspaceAllId: workspaceId },
+        )
+        await act('TRANSFER_LIST_OWNERSHIP', { id: list.id }, { userId: jonas.userId })
+      },
+      [{ notificationType: 'workspaceShare' }],
+    ],
+    [
       'an answer to what he said, also where he does not follow',
       async ({ asJonas, act, listId, entry }) => {
         const place = { listId, listEntryUuid: entry.uuid }

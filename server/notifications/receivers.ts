@@ -15,6 +15,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { findAccessOf, findReached } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
+import { rules } from '../accesses/rules'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
@@ -24,7 +25,7 @@ import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { findAwaiting } from '../entries/waiting'
 import { findRecord } from '../lists/records'
-import { findUserIds } from '../rights/rights'
+import { findUserIds, findUserIdsAround } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, findUnfollowed, followWhenAssigned } from '../subscriptions/subscriptions'
 import { continueNotice, continueValue, dropTakenBack, joinAssignment } from './continued'
@@ -217,8 +218,13 @@ function findAddressed(database: Database, happening: NotificationCause): Candid
     // Of a private chat people hear with its first word.
     const reached =
       workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
+    const place = placeOf(activity)
+    /** Whoever takes a list over has mostly worked in it before, as a member of its folder. */
+    const hasTakenOver = (userId: number) =>
+      findAccessOf(database, place, userId)?.roleId === rules[place.resourceType].owner &&
+      findUserIdsAround(database, place).includes(userId)
     // Their group changes nothing for the owner, and for others who have a role of their own here.
-    const isNewTo = (userId: number) => !group || !findAccessOf(database, placeOf(activity), userId)
+    const isNewTo = (userId: number) => (group ? !findAccessOf(database, place, userId) : !hasTakenOver(userId))
     return all(reached.filter(isNewTo), listId ? LIST_SHARE : WORKSPACE_SHARE)
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)

@@ -179,6 +179,12 @@ export function findUserIds(database: Database, place: AccessTarget, permission?
   return permission ? userIds.filter(id => permits(findMembership(database, places, id), permission)) : userIds
 }
 
+/** Who sees a place from the one around it, whatever they may do there themselves. */
+export function findUserIdsAround(database: Database, place: AccessTarget): number[] {
+  const [, outer] = placesFrom(database, place)
+  return outer ? findUserIds(database, outer) : []
+}
+
 /**
  * Everybody with a part in the place. Every role sees at least the record itself. Of a public list hears who has asked
  * for it.
