@@ -97,7 +97,8 @@ async function insertLink(call: ActionCall): Promise<void> {
   if (!link) return
   const { linkUrl, linkName } = link
   const attrs = { href: normalizeUrl(linkUrl), target: '_blank' }
-  if (selected) focused(editor).setMark('link', attrs).run()
+  // Whoever writes on would replace the words that they have just linked.
+  if (selected) focused(editor).setMark('link', attrs).setTextSelection(editor.state.selection.to).run()
   else
     focused(editor)
       .insertContent({ type: 'text', text: linkName || linkUrl, marks: [{ type: 'link', attrs }] })
