@@ -25,7 +25,7 @@ const listIdOf = ({ identifiers }: QueuedAction) => (identifiers as { listId?: n
 async function findOthersOfList(
   { TavrikStore }: Needs<'TavrikStore'>,
   action: QueuedAction,
-): Promise<readonly QueuedAction[]> {
+): Promise<readonly QueuedAction[] | null> {
   const listId = listIdOf(action) as number
   const isGone = await TavrikStore.list({ id: listId })
     .load()
@@ -33,8 +33,9 @@ async function findOthersOfList(
       list => Boolean(list.deprecated_at),
       error => TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE',
     )
+  if (!isGone) return null
   return TavrikStore.getQueue().filter(
-    other => isGone && other.uuid !== action.uuid && isByPerson(other) && listIdOf(other) === listId,
+    other => other.uuid !== action.uuid && isByPerson(other) && listIdOf(other) === listId,
   )
 }
 
@@ -80,7 +81,13 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     const others$ = ObservableValue<readonly QueuedAction[] | undefined>(
       isEntryGone ? findOthersOfEntry(needed, action) : isListGone ? undefined : findDroppedWith(needed, droppedWith),
     )
-    if (!peek(others$)) void findOthersOfList(needed, action).then(others => others$.setValue(others))
+    let isGoneForUser = false
+    if (!peek(others$))
+      void findOthersOfList(needed, action).then(others => {
+        // Of a list that is gone nobody knows the name any more, nor which field held that of the entry.
+        isGoneForUser = Boolean(others)
+        others$.setValue(others ?? [])
+      })
 
     $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
       const typed = Object.fromEntries(secrets.map(({ name, value$ }) => [name, peek(value$)]))
@@ -116,9 +123,9 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     const copy = (changes: readonly QueuedAction[]) =>
       void copyToClipboardWithToast(changes.map(findWords).filter(Boolean).join('\n'), scope.service('ToastService'))
 
-    function explain(others: readonly QueuedAction[]): string {
+    function explain(): string {
       if (isEntryGone) return text('ACTION_FAILED.ENTRY_GONE', { name: action.about?.title || textEllipsis })
-      if (isListGone && others.length) return text('ACTION_FAILED.LIST_GONE')
+      if (isGoneForUser) return text('ACTION_FAILED.LIST_GONE')
       return canWait() ? text('ACTION_FAILED.OFFLINE') : getTranslatedErrorMessage(details$.getValue())
     }
 
@@ -132,7 +139,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
               {others.length ? text('SHELL.NOT_SAVED', { count: others.length + 1 }) : text('ACTION_FAILED.TITLE')}
             </h2>
             <p class="ui-secondary" dir="auto">
-              {explain(others)}
+              {explain()}
             </p>
             <div class="tavrik-action-failed__change">
               {[action, ...others].map(each => (

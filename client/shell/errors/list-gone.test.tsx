@@ -7,8 +7,10 @@ import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openTestPage } from '../../testing'
 
-test('changes of a list that was archived meanwhile are asked about once, and all are named', async () => {
-  const titles = ['Call the printer', 'Order paper', 'Book a table']
+test.each([
+  ['several changes', ['Call the printer', 'Order paper', 'Book a table']],
+  ['one change', ['Call the printer']],
+])('%s of a list that was archived meanwhile: asked about once, and all are named', async (_case, titles) => {
   const { store, server } = await openTestPage({
     entries: titles.map(title => anEntry(title)),
     more: step => step.set('LIST', { id: 1 }, null),
@@ -19,8 +21,9 @@ test('changes of a list that was archived meanwhile are asked about once, and al
   for (const title_text of titles)
     store.dispatch(store.entry({ listId: 1, uuid: title_text }).update({ title_text })).catch(() => {})
   await expect.poll(() => titles.filter(title => question()?.textContent.includes(title))).toEqual(titles)
-  const drop = [...(question()?.querySelectorAll('button') ?? [])].find(
-    button => button.textContent === text('ACTION_FAILED.DROP_ALL'),
+  expect(question()?.textContent).toContain(text('ACTION_FAILED.LIST_GONE'))
+  const drop = [...(question()?.querySelectorAll('button') ?? [])].find(button =>
+    [text('ACTION_FAILED.DROP'), text('ACTION_FAILED.DROP_ALL')].includes(button.textContent),
   )
   await userEvent.click(drop as HTMLElement)
   await expect.poll(() => store.getQueue()).toEqual([])
