@@ -1,5 +1,7 @@
 /** Accesses as they lie in their table, and the ways from them to people. Asks for nobody's rights. */
+import { xor } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
+import type { ResourceChange } from '../action'
 import { findRecords } from '../lists/records'
 import type { Database } from '../runtime'
 
@@ -75,4 +77,15 @@ export const findUserIdsWithin = (database: Database, groupIds: readonly number[
 export function findReached(database: Database, accesses: readonly Pick<Access, 'userId' | 'groupId'>[]): Set<number> {
   const groupIds = accesses.flatMap(({ groupId }) => groupId ?? [])
   return new Set([...accesses.flatMap(({ userId }) => userId ?? []), ...findUserIdsWithin(database, groupIds)])
+}
+
+/** Who may see more or less after these changes, also because a group has another member. */
+export function findConcerned(database: Database, changes: readonly ResourceChange[]): Set<number> {
+  const accesses = changes.flatMap(({ resource, before, after }) =>
+    resource === 'ACCESS' ? ((after ?? before) as Access) : [],
+  )
+  const ofGroups = changes.flatMap(({ resource, before, after }) =>
+    resource === 'GROUP' ? xor(before?.userIds ?? [], after?.userIds ?? []) : [],
+  )
+  return new Set([...findReached(database, accesses), ...ofGroups])
 }

@@ -5,6 +5,7 @@
 import { isEqual, pick } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
@@ -43,10 +44,8 @@ export default defineConsequences({
         }),
       ),
     )
-    const left = consequence.changes.flatMap(
-      ({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || [],
-    )
-    return left.length ? [...told, ...passOnRules(consequence, new Set(left))] : told
+    const concerned = findConcerned(consequence.database, consequence.changes)
+    return concerned.size ? [...told, ...passOnRules(consequence, concerned)] : told
   },
   schedule: scheduleRuns,
   tell({ runtime, database, changes, tell }) {

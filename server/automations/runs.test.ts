@@ -223,20 +223,37 @@ test('who has left a list learns nothing more from its rules', async () => {
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
-test.each(['a list', 'the organization'])('the rules of somebody who is taken out of %s go on', async place => {
-  const { list, listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
-  const { ask: askAsJonas, userId, accessUuid: accessAllId } = await share('jonas', 'listAdmin')
-  const rule = { name: 'Check', trigger: whenCreatedIn(listId), actions: [setTitle(titled([constant('Checked')]))] }
-  await askAsJonas('POST organizations/:organizationId/automations/:automationUUID', rule, {
-    organizationId,
-    automationUUID: createUUID(),
-  })
-  if (place === 'a list') await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId })
-  else await ask('DELETE organizations/:organizationId/members/:userId/accesses', { organizationId, userId })
-  await addEntry('Tea')
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
-  expect(await readTitles()).toEqual(['Checked'])
-})
+test.each(['a list', 'a group', 'the organization'])(
+  'the rules of somebody who is taken out of %s go on',
+  async from => {
+    const { list, listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
+    const { ask: askAsJonas, userId, accessUuid: accessAllId } = await share('jonas', 'listAdmin')
+    const leaveList = () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId })
+    const path = { organizationId, userId }
+    const groupUUID = createUUID()
+    const { group } = await ask('POST organizations/:organizationId/groups', { uuid: groupUUID, name: 'Crew' }, path)
+    const inGroup = { ...path, id: group.id }
+    if (from === 'a group') {
+      const membership = { uuid: createUUID(), userId, roleId: 'organizationUser' }
+      await ask('POST organizations/:organizationId/accesses', membership, path)
+      await ask('PUT organizations/:organizationId/groups/:id/users/:userId', inGroup)
+      await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), roleId: 'listAdmin', groupUUID }, list)
+      await leaveList()
+    }
+    const rule = { name: 'Check', trigger: whenCreatedIn(listId), actions: [setTitle(titled([constant('Checked')]))] }
+    const added = await askAsJonas('POST organizations/:organizationId/automations/:automationUUID', rule, {
+      organizationId,
+      automationUUID: createUUID(),
+    })
+    expect(added.error).toBeUndefined()
+    if (from === 'a list') await leaveList()
+    else if (from === 'a group') await ask('DELETE organizations/:organizationId/groups/:id/users/:userId', inGroup)
+    else await ask('DELETE organizations/:organizationId/members/:userId/accesses', path)
+    await addEntry('Tea')
+    await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+    expect(await readTitles()).toEqual(['Checked'])
+  },
+)
 
 test('a rule finds nothing by titles of another list that its author does not see', async () => {
   const { workspaceId, listId, list, ask, share, organizationId, addField, readRuns, runtime } = await openRules()

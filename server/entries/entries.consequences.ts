@@ -5,6 +5,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
+import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
@@ -70,9 +71,7 @@ const placeKeys = ['deprecated_at', 'workspaceId', 'visibility'] as const
 
 /** Who gave a field a formula may see more or less than before of what it reads in other lists. */
 function followAccesses({ database, user, now, changes }: Consequence): ResourceChange[] {
-  const userIds = new Set(
-    changes.flatMap(({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || []),
-  )
+  const userIds = findConcerned(database, changes)
   const placed = new Set(
     changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST' && before && after && placeKeys.some(key => before[key] !== after[key]) ? after.id : [],
