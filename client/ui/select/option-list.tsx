@@ -80,6 +80,8 @@ interface Group {
 
 /** Up to so many are taken in at a glance: their search shows only once somebody types. */
 const glance = 7
+/** In milliseconds: many people press Enter twice, also to open a list. */
+const hasteMs = 500
 /** A search that takes longer shows that it runs. */
 const patienceMs = 200
 let count = 0
@@ -172,8 +174,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   let search: HTMLInputElement | null = null
   /** Since then nothing was typed. */
   let hasChosen = false
+  /** Since then nobody has typed or gone elsewhere. */
+  let enteredAt = performance.now()
   const choose = (entry: Entry | undefined, isByEnter: boolean) => {
     hasChosen = true
+    if (isByEnter) enteredAt = performance.now()
     entry?.press(isByEnter)
     // The next name takes its place.
     if (isByEnter && search === document.activeElement) search?.select()
@@ -203,11 +208,15 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       if (isTyped && !entry?.isSelected) choose(entry, true)
     })
   }
+  /** The second Enter of a double one would take the choice back. Where one option answers, it says the same again. */
+  const takesBackInHaste = ({ isSelected }: Entry, { repeat, timeStamp }: KeyboardEvent) =>
+    isSelected && (peek(isMultiple$) || peek(overCell$)) && (repeat || timeStamp - enteredAt < hasteMs)
   const isSlow$ = scope.DebouncedObservableValue(props.isSearching$, patienceMs)
 
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
+    enteredAt = Number.NEGATIVE_INFINITY
     const entries = peek(entries$)
     const active = peek(active$)
     const present = active ? entries.indexOf(active) : -1
@@ -243,8 +252,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       else if ((isEnter || (isTab && peek(overCell$))) && isWaiting()) held = [event]
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
-      else if (isPress && active) choose(active, isEnter)
-      else if (!isTab || !leave()) return
+      else if (isPress && active) {
+        if (!isEnter || !takesBackInHaste(active, event)) choose(active, isEnter)
+      } else if (!isTab || !leave()) return
       event.preventDefault()
     })
   })
@@ -263,6 +273,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         onChange={() => {
           reached$.setValue(undefined)
           hasChosen = false
+          enteredAt = Number.NEGATIVE_INFINITY
           held = undefined
         }}
         icon="search"

@@ -137,6 +137,7 @@ test.each<[string, Partial<MultiSelectInput<Field>>, Parameters<typeof chooseSom
     () => press('ow', '{Enter}', '{Control>}{Enter}{/Control}'),
     [owner],
   ],
+  ['Enter that is pressed twice chooses once', {}, () => press('ow', '{Enter}{Enter}'), [owner]],
   ['Escape gives them up', { initialOptions: [tab] }, () => press('{Escape}'), 'left: escape key press'],
   [
     'a new option joins them',
