@@ -271,6 +271,21 @@ test.each([
   expect(editor.getText().trim()).toBe(typed + next)
 })
 
+test.each([
+  ['down', 'start', 'ArrowDown'],
+  ['up', 'end', 'ArrowUp'],
+] as const)('keys select %s past a table', async (_case, from, key) => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).toBeTruthy()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Above</p><table><tr><td><p>Cups</p></td></tr></table><p>Below</p>')
+  editor.commands.focus(from)
+  await userEvent.keyboard(`{Shift>}${`{${key}}`.repeat(4)}{/Shift}`)
+  const { doc, selection } = editor.state
+  expect(doc.textBetween(selection.from, selection.to, ' ')).toBe('Above Cups Below')
+})
+
 test('a table stays as it is when the caret comes into it', async () => {
   const { appear, editor$ } = await open()
   appear()

@@ -4,7 +4,8 @@
  */
 import type { Editor } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
+import { findTable } from '@tiptap/pm/tables'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
 import {
@@ -92,10 +93,38 @@ function makeGrips(editor: Editor, kind: Grip, open: OpenGripMenu): Plugin {
   })
 }
 
+/**
+ * What is being selected by arrows from a text above or below goes on behind the table. The library would begin anew in the
+ * cell, and nobody got past.
+ */
+const selectPast =
+  (direction: 1 | -1) =>
+  ({ editor: { state, view } }: { editor: Editor }): boolean => {
+    const { doc, selection } = state
+    const table = selection instanceof TextSelection && findTable(selection.$head)
+    if (!table) return false
+    const end = table.pos + table.node.nodeSize
+    if (selection.anchor > table.pos && selection.anchor < end) return false
+    const beyond = doc.resolve(direction === 1 ? end : table.pos)
+    const { head } = Selection.findFrom(beyond, direction, true) ?? Selection.near(beyond, -direction)
+    view.dispatch(state.tr.setSelection(TextSelection.create(doc, selection.anchor, head)).scrollIntoView())
+    return true
+  }
+
 export function TableExtension({ onGrip }: { onGrip: OpenGripMenu }) {
   const withGrips = (editor: Editor, kind: Grip) => (tavrikIsOnMobile ? [] : [makeGrips(editor, kind, onGrip)])
   return [
-    Table.configure({
+    Table.extend({
+      addKeyboardShortcuts() {
+        return {
+          ...this.parent?.(),
+          'Shift-ArrowUp': selectPast(-1),
+          'Shift-ArrowLeft': selectPast(-1),
+          'Shift-ArrowDown': selectPast(1),
+          'Shift-ArrowRight': selectPast(1),
+        }
+      },
+    }).configure({
       resizable: true,
       handleWidth: 5,
       // Squeezed into a phone, words and prices would break anywhere: there the table moves sideways.
