@@ -63,28 +63,34 @@ export function takePage(
   }
 }
 
-/**
- * Lets go of what the person may not see any more. The server tells of none of these, and a device that nobody opens the
- * inbox on would show them offline.
- */
-export async function dropUnseenNotifications({
-  inMemoryDb,
-  tavrikFetch,
-}: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>): Promise<void> {
+type InboxSources = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>
+
+async function dropUnseenIn({ inMemoryDb, tavrikFetch }: InboxSources, isDeprecated: boolean): Promise<void> {
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
   const token = getToken()
-  const before = notificationsOf(inMemoryDb.getData())
+  const before = notificationsOf(inMemoryDb.getData()).filter(held =>
+    doesNotificationMatchFilter(held, { isDeprecated } as NotificationFilter),
+  )
   if (!before.length) return
   const oldest = Math.min(...before.map(({ id }) => id))
   const seen: Notification[] = []
   for (let isLast = false; !isLast; ) {
-    const page = await tavrikFetch('GET users/me/notifications', { skip: seen.length, limit: pageLength })
+    const asked = { isDeprecated, skip: seen.length, limit: pageLength }
+    const page = await tavrikFetch('GET users/me/notifications', asked)
     seen.push(...page.notifications)
     isLast = !page.thereAreMoreResults || page.notifications.some(({ id }) => id <= oldest)
   }
   const page = { notifications: seen, thereAreMoreResults: false, newNotificationsCount: 0 }
   // Else they are somebody's who has signed out meanwhile.
-  await inMemoryDb.update(step => getToken() === token && takePage(step, before, {}, page))
+  await inMemoryDb.update(step => getToken() === token && takePage(step, before, { isDeprecated }, page))
+}
+
+/**
+ * Lets go of what the person may not see any more. The server tells of none of these, and a device that nobody opens the
+ * inbox on would show them offline.
+ */
+export async function dropUnseenNotifications(sources: InboxSources): Promise<void> {
+  for (const isDeprecated of [false, true]) await dropUnseenIn(sources, isDeprecated)
 }
 
 /** They hold copies of names and pictures, for which the server calls none of them changed. */

@@ -66,3 +66,22 @@ test('what somebody got to see and has lost again goes, though all is as it was 
   await hide(ideas.id)
   await expect.poll(look).toEqual([])
 })
+
+test('the organization of a folder that was archived for a moment is there again', async () => {
+  const { url, ask, workspaceId, share } = await openList()
+  const folder = { workspaceAllId: workspaceId }
+  const jonas = await share('jonas', 'listUser')
+  const store = await openStore({ url, token: jonas.token })
+  await store.SocketService.getSparkId()
+  store.SocketService.close()
+  // The first one brings the accesses too, and leaves them to be looked at once more.
+  for (const _ of [1, 2]) await store.command('syncAllUserResources', undefined)
+  const count = () => store.inMemoryDb.getData().get('ORGANIZATIONS_CONTAINER', {})?.organizations.length
+  expect(count()).toBe(2)
+  await ask('DELETE workspaces/:workspaceAllId', folder)
+  await store.command('syncOrganizations', undefined)
+  expect(count()).toBe(1)
+  await ask('PUT deprecated-workspaces/:workspaceAllId/restore', folder)
+  await store.command('syncAllUserResources', undefined)
+  expect(count()).toBe(2)
+})

@@ -17,6 +17,7 @@ const kinds = Object.values(import.meta.glob<Replicas>('../**/*.sync.ts', { eage
 const changedElsewhere: Partial<Record<ResourceName, keyof UserResourceTimes>> = {
   ACCESSES: 'accesses',
   AUTOMATIONS: 'automations',
+  ORGANIZATIONS_CONTAINER: 'accesses',
   MINIMAL_NEW_NOTIFICATIONS: 'notifications',
   WORKSPACES_WITH_LISTS: 'workspaces',
 }
