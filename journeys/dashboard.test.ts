@@ -55,7 +55,10 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   await page.mouse.up()
   const savedWidgets = async () => (await ask('GET auth/currentuser')).settings?.projectsDashboardWidgets
   await expect.poll(savedWidgets).toBeTruthy()
-  await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0)
+  // Those that follow how far something is scrolled never end.
+  const countMoving = () =>
+    page.evaluate(() => document.getAnimations().filter(({ timeline }) => timeline === document.timeline).length)
+  await expect.poll(countMoving).toBe(0)
   const after = await placesOf(page)
   expect(after).not.toEqual(before)
   await page.reload()

@@ -89,7 +89,12 @@ async function drag(
 
 async function findViolations(page: Page, within: string): Promise<string[]> {
   await page.evaluate(axe.source)
-  await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)))
+  // Those that follow how far something is scrolled never end.
+  await page.evaluate(() =>
+    Promise.allSettled(
+      document.getAnimations().flatMap(({ timeline, finished }) => (timeline === document.timeline ? finished : [])),
+    ),
+  )
   // The initials that stand in for a picture are no part of a control's name.
   const options: axe.RunOptions = {
     resultTypes: ['violations'],
