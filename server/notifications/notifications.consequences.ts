@@ -34,16 +34,21 @@ function findOutOfSight({ database, changes, now }: Pick<Consequence, 'database'
   const listIds = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ENTRY' && before && after ? after.listId : [],
   )
-  const restricted = uniq(listIds).flatMap(listId => findRestrictedAccesses(database, listId))
   const told = database.prepare(
-    `SELECT 1 FROM deletedEntries JOIN entries USING (listId, uuid) JOIN notifications ON listEntryId = entries.id
-    WHERE deletedEntries.listId = ? AND deleted_at = ? AND restrictionsId = ? AND receiverId = ? LIMIT 1`,
+    `SELECT DISTINCT receiverId, restrictionsId FROM deletedEntries
+    JOIN entries USING (listId, uuid) JOIN notifications ON listEntryId = entries.id
+    WHERE deletedEntries.listId = ? AND deleted_at = ? AND restrictionsId IS NOT NULL`,
   )
-  return new Set(
-    restricted.flatMap(({ resourceId, restrictionsId, userId }) =>
-      restrictionsId && userId && told.get(resourceId, now, restrictionsId, userId) ? userId : [],
-    ),
-  )
+  const userIds = uniq(listIds).flatMap(listId => {
+    const restricted = findRestrictedAccesses(database, listId)
+    const receivers = restricted.length ? told.all(listId, now) : []
+    return restricted.flatMap(({ restrictionsId, userId }) =>
+      userId && receivers.some(each => each.receiverId === userId && each.restrictionsId === restrictionsId)
+        ? userId
+        : [],
+    )
+  })
+  return new Set(userIds)
 }
 
 export default defineConsequences({
