@@ -5,7 +5,7 @@
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
-import { readFormulas } from '../elements/formulas'
+import { passOnFormulas, readFormulas } from '../elements/formulas'
 import { log } from '../log'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -24,9 +24,16 @@ const asksForDates = (part: unknown): boolean => {
   )
 }
 
+/** When somebody left, there may have been nobody who saw as much. */
+async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
+  const userIds = new Set(readFormulas(database).all.flatMap(({ userId }) => userId ?? []))
+  await writeAs({})(({ now }) => ({ result: undefined, changes: passOnFormulas({ database, now }, userIds) }))
+}
+
 /** Of lists that have rested, and each day of those that ask for dates. */
 export async function renewFormulas(runtime: Runtime, isNewDay: boolean): Promise<void> {
   const { database } = runtime
+  if (isNewDay) await passOnAll(runtime)
   const { all, ofList } = readFormulas(database)
   const listIds = new Set(takeRested().filter(listId => ofList.has(listId)))
   if (isNewDay) for (const { element, expression } of all) if (asksForDates(expression)) listIds.add(element.listId)
