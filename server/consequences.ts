@@ -29,6 +29,8 @@ export interface Consequences {
    * Returns its own changes.
    */
   record?(what: Consequence): ResourceChange[]
+  /** Likewise, before all others: what changes who may do what, since the others follow that, too. */
+  recordFirst?(what: Consequence): ResourceChange[]
   /** In the same commit, when all that follows is recorded: work that is due because of any of it. */
   schedule?(what: Consequence): void
   /**

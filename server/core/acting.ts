@@ -196,6 +196,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const result = withinEffort(maxStepsOfWrite, () => work(step))
       const made = changes.length
       if (made) {
+        for (const { recordFirst } of consequences) changes.push(...(recordFirst?.(about) ?? []))
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
         for (const { schedule } of consequences) schedule?.(about)
         step.renewAnswers(changes.slice(made))

@@ -219,7 +219,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
   }
 })
 
-test('what somebody has left counts on as before', async () => {
+test.each(['has left', 'had when they deleted their account'])('what somebody %s counts on as before', async way => {
   const { ask, addField, addFormula, list, share, workspaceId, create, read } = await openFormulas()
   const shifts = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Shifts' }, { workspaceAllId: workspaceId })
   const link = await addField('References', { childListUUID: shifts.uuid })
@@ -229,8 +229,13 @@ test('what somebody has left counts on as before', async () => {
   await ask('POST lists/:listAllId/accesses', access, { listAllId: shifts.id })
   const count = numberOf({ type: 'count-entry-references', references: held(link) })
   const { uuid } = await addFormula('Number', count, createUUID(), list.listAllId, jonas.ask)
-  const entry = await create(toValue(`${link.uuid}_references`, [await create({}, shifts.id)]))
-  const number = async () => (await read(entry))[`${uuid}_number`]
+  const addShift = async () => create(toValue(`${link.uuid}_references`, [await create({}, shifts.id)]))
+  const entry = await addShift()
+  const number = async (id = entry) => (await read(id))[`${uuid}_number`]
+  if (way !== 'has left') {
+    expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
+    return expect(await number(await addShift())).toBe(1)
+  }
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
   // They still read the number here.
   expect(await number()).toBe(0)

@@ -40,6 +40,21 @@ function checkOwnChange({ database, user }: Consequence, before: User, after: Us
 
 const isConfirmed = ({ emails = [] }: User) => emails.some(({ isPrimary, isVerified }) => isPrimary && isVerified)
 
+const isDeletion = (before: User, after: User) => !before.deprecated_at && Boolean(after.deprecated_at)
+
+function followDeletion(what: Consequence, before: User, after: User): ResourceChange[] {
+  const { database, user } = what
+  if (user?.id === after.id) {
+    checkOwnChange(what, before, after)
+    requireSettled(database, before)
+  }
+  const passed = passOn(what, after.id, before.organizationId)
+  const left = findOrganizationIdsOf(database, after.id).flatMap(id =>
+    isOwner(database, id, after.id) ? [] : removeMember(what, id, after),
+  )
+  return [...passed, ...left]
+}
+
 function followAccount(what: Consequence, before: User, after: User): ResourceChange[] {
   const { database, user } = what
   if (user?.id === after.id) checkOwnChange(what, before, after)
@@ -54,13 +69,7 @@ function followAccount(what: Consequence, before: User, after: User): ResourceCh
   // Somebody whom the organization signs in has now shown that the address is theirs.
   if (before.registered_at && !isEqual(before.emails, after.emails) && isClaimProved(database, after))
     dropClaim(database, after.id, after.organizationId)
-  if (before.deprecated_at || !after.deprecated_at) return []
-  if (user?.id === after.id) requireSettled(database, before)
-  const passed = passOn(what, after.id, before.organizationId)
-  const left = findOrganizationIdsOf(database, after.id).flatMap(id =>
-    isOwner(database, id, after.id) ? [] : removeMember(what, id, after),
-  )
-  return [...passed, ...left]
+  return []
 }
 
 const ofGuests = `SELECT DISTINCT userId AS id FROM accesses WHERE deprecated_at IS NULL AND userId IS NOT NULL AND (
@@ -85,9 +94,17 @@ function tellOfAddresses(database: Database, tell: Tell, { resource, before, aft
 }
 
 export default defineConsequences({
+  recordFirst: what =>
+    what.changes.flatMap(({ resource, before, after }) =>
+      resource === 'CURRENT_USER' && before && after && isDeletion(before, after)
+        ? followDeletion(what, before, after)
+        : [],
+    ),
   record: what =>
     what.changes.flatMap(({ resource, before, after }) =>
-      resource === 'CURRENT_USER' && before && after ? followAccount(what, before, after) : [],
+      resource === 'CURRENT_USER' && before && after && !isDeletion(before, after)
+        ? followAccount(what, before, after)
+        : [],
     ),
   tell({ database, changes, tell }) {
     for (const change of changes) {
