@@ -1,6 +1,7 @@
 /** How a table is arranged belongs to its saved view. */
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../server/lists/testing'
 import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
@@ -17,7 +18,7 @@ async function widen(page: Page, by: number): Promise<void> {
   await page.mouse.up()
 }
 
-test('a column that was widened stays so for everybody; who only reads widens it for himself', async ({
+test('a column that was widened stays so for everybody; who only reads widens it for himself, and is told of a view that he can’t see', async ({
   onTestFinished,
 }) => {
   const { ask, list, listId, url, share, signInSample, field, runtime } = await openList({ client })
@@ -58,4 +59,10 @@ test('a column that was widened stays so for everybody; who only reads widens it
   // Its answer comes behind the one that decides whether he may save.
   await jonas.evaluate(listId => tavrik.currentUser().hasPermissions({ listId, permissions: ['getList'] }), listId)
   expect(await jonas.title()).not.toBe('sent')
+
+  const own = { name: 'Mine', type: viewTypes.LIST, isPublic: false }
+  const uuid = crypto.randomUUID()
+  await runtime.actAs({ user })('CREATE_LIST_VIEW', { listId, uuid }, own)
+  await jonas.goto(`${url}/c/${shortId}/tasks?v=${uuid}`)
+  await jonas.getByText('a view that you can’t see').waitFor()
 })

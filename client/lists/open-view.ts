@@ -1,7 +1,7 @@
 /** Which saved view a list is shown in: the one that the address names, else the one that this person used last. */
-import { allIdOf, type Scope, type Services } from '#client/core'
+import { allIdOf, peek, type Scope, type Services, text } from '#client/core'
 import { type Load, load } from '#client/ui'
-import type { List, ListElement } from '#contract/lists'
+import { hasAllId, type List, type ListElement } from '#contract/lists'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { viewTypes } from '#shared/views/view-types'
 
@@ -35,12 +35,23 @@ export function openView<Prepared>(
   const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
     distinctUntilChanged: true,
   })
+  /** Else people take what they see for what somebody sent them. */
+  function tellHidden(): void {
+    scope.service('ToastService').create({
+      type: 'warning',
+      title: text('LIST.HIDDEN_VIEW'),
+      message: text('LIST.HIDDEN_VIEW_REASON'),
+      uniqueKey: 'tavrik-hidden-view',
+      timeout: 10_000,
+    })
+  }
   return load(scope, [named$], async named => {
     const isByAddress = globals.successfulTransitions.peekTail()?.originalTransition().options().source === 'url'
     const similarViewAllId = named ?? (isByAddress ? unnamed : undefined)
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
     const view = await store.listViews({ listId: list.id }).loadPreferred(wish ?? { similarViewAllId })
     if (named === undefined) unnamed = allIdOf(view)
+    else if (wish?.similarViewAllId === named && !hasAllId(view, named) && peek(store.isOnline$)) tellHidden()
     return prepare(new ViewModel(view))
   })
 }
