@@ -620,12 +620,15 @@ test('from the click to the painted dialog it takes three frames at most', async
   expect(frames).toBeLessThanOrEqual(2)
 })
 
-test('what is typed before a field is there takes the place of a text that is to be typed over', async () => {
+test.each([
+  ['a proposal', { selectText: true }],
+  ['what is there in settings', undefined],
+])('what is typed before a field is there takes the place of %s', async (_case, autofocus) => {
   const { dialogs } = start()
   const value$ = ObservableValue('Rebrand')
   const Naming = defineDialog('Naming', () => () => (
     <DialogContent>
-      <TextField label="Name" value$={value$} autofocus={{ selectText: true }} />
+      <TextField label="Name" value$={value$} autofocus={autofocus} />
     </DialogContent>
   ))
   void dialogs.show(Naming)

@@ -1,5 +1,6 @@
 /** Where the focus goes when dialogs come and go. Inside an open one it stays. */
 import { device } from '#client/core'
+import { letTypeOver } from '../input/autofocus'
 
 export const pressable = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]'
 export const writable = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select, [contenteditable]'
@@ -32,7 +33,12 @@ export function focusInto(box: HTMLElement, page: Element, isForm: boolean): voi
   const wanted =
     page.querySelector<HTMLElement>('[autofocus]') ??
     (isForm && !device.isPhone ? reachable(page, writable)[0] : undefined)
+  const line = wanted instanceof HTMLInputElement && !wanted.autofocus ? wanted : undefined
+  const text = line?.value
+  if (line) letTypeOver(line)
   ;(wanted ?? box).focus({ preventScroll: true })
+  // As Tab does: whoever opens the settings of something to rename it types the new name, and may have begun.
+  if (line?.value === text) line?.select()
 }
 
 /**

@@ -24,6 +24,7 @@ export const wantsFocus = (wish: Autofocus | undefined): boolean =>
 
 /** Their text is selected at first: what somebody types takes its place. */
 const typedOver = new WeakSet<Element>()
+export const letTypeOver = (field: Element): unknown => typedOver.add(field)
 /** Once: whatever stands there afterwards is theirs. */
 export const takeTypedOver = (field: Element): boolean => typedOver.delete(field)
 
@@ -33,25 +34,24 @@ const isFilledIn = (field: Element | null): field is HTMLInputElement | HTMLText
   field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
 
 /**
- * Whoever comes to a text that is only proposed means to type over it: a click selects it all until somebody has typed
- * there. Where the field has the focus already, a click places the cursor.
+ * Whoever comes to a text that is only proposed means to type over it: a press selects it all until somebody has typed
+ * there. Where the field has the focus already, a press places the cursor.
  */
 function selectWhenEntered(scope: Scope, element: HTMLElement): () => void {
   const life = new AbortController()
   const { signal } = life
-  let hadFocus = false
-  const noteFocus = () => {
-    hadFocus = element.contains(document.activeElement)
-  }
   const select = () => {
     const field = findField(element)
-    if (hadFocus || !isFilledIn(field) || document.activeElement !== field) return
     // A part was selected by a drag.
-    if (field.selectionStart === field.selectionEnd) field.select()
+    if (isFilledIn(field) && document.activeElement === field && field.selectionStart === field.selectionEnd)
+      field.select()
   }
-  element.addEventListener('mousedown', noteFocus, { signal })
-  // Browsers place the cursor after the click where the text was selected when the field lost the focus.
-  element.addEventListener('click', () => scope.after(0, select), { signal })
+  const waitForClick = () => {
+    if (element.contains(document.activeElement)) return
+    // On phones the field has moved by then, to make room for the keyboard. Browsers place the cursor after the click.
+    window.addEventListener('click', () => scope.after(0, select), { signal, capture: true, once: true })
+  }
+  element.addEventListener('pointerdown', waitForClick, { signal })
   element.addEventListener('input', () => life.abort(), { signal })
   return () => life.abort()
 }

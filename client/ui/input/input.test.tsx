@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, component, ObservableValue, type Scope, setTexts } from '#client/core'
+import { applicationScope, component, ObservableValue, peek, type Scope, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { drawn, pageServices, show } from '../../core/testing'
 import { DynamicInput } from './dynamic-input'
@@ -131,25 +131,26 @@ test.each([
   expect(field.value).toBe('0')
 })
 
-test('whoever comes back to a proposed text types over it, and to their own places the cursor', async () => {
-  const name$ = ObservableValue('References')
+test.each<[string, Partial<InputProps>, string[]]>([
+  ['text', { autofocus: { selectText: true } }, ['References', 'Patient', 'Patients']],
+  ['number', { attributes: { inputMode: 'numeric' } }, ['1', '3', '36']],
+])('whoever comes to a proposed %s types over it, and to their own places the cursor', async (_case, props, steps) => {
+  const [proposed = '', ...names] = steps
+  const name$ = ObservableValue(proposed)
   const { scope } = pageWithListener()
   const page = show(
     <>
-      <Input label="Name" value$={name$} autofocus={{ selectText: true }} />
+      <Input label="Name" value$={name$} {...props} />
       <button type="button">Type</button>
     </>,
     scope,
   )
   const field = page.querySelector('input') as HTMLInputElement
-  await expect.poll(() => document.activeElement).toBe(field)
-  for (const [typed, name] of [
-    ['Patient', 'Patient'],
-    ['s', 'Patients'],
-  ] as const) {
+  await expect.poll(() => document.activeElement === field).toBe(Boolean(props.autofocus))
+  for (const [index, name] of names.entries()) {
     await userEvent.click(page.querySelector('button') as Element)
     await userEvent.click(field)
-    await press(typed)
+    await press(index ? name.replace(peek(name$), '') : name)
     expect(name$.getValue()).toBe(name)
   }
 })

@@ -30,6 +30,12 @@ export interface InputProps extends KeyProps {
   children?: ComponentChildren
 }
 
+/** Short numbers are mostly proposed, such as “Every 1 week”: whoever taps there and types 3 does not mean 13. */
+const wishOf = (wish: Autofocus | undefined, attributes: InputProps['attributes']): Autofocus | undefined =>
+  ['numeric', 'decimal'].includes(String(attributes?.inputMode))
+    ? { onDesktop: Boolean(wish), ...(typeof wish === 'object' && wish), selectText: true }
+    : wish
+
 const InputInside = component<BoundInside<string> & InputProps & HeardKeys>('tavrikUiInput', (props, scope) => {
   const {
     value$,
@@ -47,7 +53,7 @@ const InputInside = component<BoundInside<string> & InputProps & HeardKeys>('tav
   const field = fieldAround(scope)
   field?.follow({ isEmpty$: scope.ComputedObservableValue(() => !value$.getValue()) })
   const keys = fieldKeys(props, scope, () => !value$.getValue())
-  const focusAtStart = autofocused(scope, props.autofocus$.getValue())
+  const focusAtStart = autofocused(scope, wishOf(props.autofocus$.getValue(), attributes$.getValue()))
 
   const set = (text: string) => {
     value$.setValue(text)

@@ -76,11 +76,7 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
             <DialogContent class="tavrik-widget-editor__form">
               <List>
                 <ListSection>
-                  <ListRowInput
-                    label={text('WIDGETS.TITLE')}
-                    value$={title$}
-                    autofocus={isNew && { selectText: true }}
-                  />
+                  <ListRowInput label={text('WIDGETS.TITLE')} value$={title$} autofocus={{ selectText: true }} />
                 </ListSection>
                 <Loaded of={form}>
                   {Settings =>
