@@ -59,7 +59,9 @@ export const RecurrenceDialog = withWholeInput(
         [element$],
         async element => {
           if (!isTask) return service.getNextOccurrenceMoment(rule, Date.now())
-          const date = element && readValue(entry, element, 'date')
+          // Its field is on its way: until then this would read as the last one.
+          if (!element) return undefined
+          const date = readValue(entry, element, 'date')
           const { occurrence } = entry
           const isLast = rule.count !== null && rule.count !== undefined && (occurrence?.sequence ?? 0) >= rule.count
           if (!date || !occurrence || isLast) return null
