@@ -112,6 +112,14 @@ test('what a first press has moved under the pointer takes no second one', async
   expect(peek(rows$)).toEqual(['Flyer', 'Poster'])
 })
 
+test('a double press selects a word in a field that opens something', async () => {
+  const services = pageServices()
+  services.add([presses])
+  const field = show(<input aria-haspopup="dialog" value="Logo" />, applicationScope(services)).querySelector('input')
+  await userEvent.dblClick(field as Element, { position: { x: 10, y: 10 } })
+  expect([field?.selectionStart, field?.selectionEnd]).toEqual([0, 4])
+})
+
 test('a button does not turn while its work waits for an answer in a dialog', async () => {
   const place = show(
     <>

@@ -6,11 +6,14 @@ import { carryOut, type Scope, type TavrikGlobalEventService } from '#client/cor
 
 /** Whatever does something at once. A box that is ticked in a form can be ticked off again as quickly. */
 const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [aria-haspopup], .ui-check--task'
+/** Also where a button lies around it: a double press selects a word. */
+const isText = (element: Element) =>
+  (element as HTMLElement).isContentEditable || element.matches('textarea, input:not([type=checkbox], [type=radio])')
 const dialogPages = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
 
 const readPress = ({ target }: Event) => {
   const element = target instanceof Element ? target : null
-  const button = element?.closest(buttons)
+  const button = element && !isText(element) ? element.closest(buttons) : null
   return {
     isOnButton: Boolean(button),
     /** The next entry has its own arrow, but of the same name. */
