@@ -7,6 +7,7 @@ import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { passOnFormulas, readFormulas } from '../elements/formulas'
 import { log } from '../log'
+import { findUserIds, listTarget } from '../rights/rights'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { takeRested } from './formula-effort'
@@ -26,7 +27,13 @@ const asksForDates = (part: unknown): boolean => {
 
 /** When somebody left, there may have been nobody who saw as much. */
 async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
-  const userIds = new Set(readFormulas(database).all.flatMap(({ userId }) => userId ?? []))
+  const userIds = new Set(
+    readFormulas(database).all.flatMap(({ userId, element }) =>
+      userId === undefined || findUserIds(database, listTarget(element.listId)).includes(userId) ? [] : userId,
+    ),
+  )
+  // Else each start would write, and what people do first would share the fate of that commit.
+  if (!userIds.size) return
   await writeAs({})(({ now }) => ({ result: undefined, changes: passOnFormulas({ database, now }, userIds) }))
 }
 
