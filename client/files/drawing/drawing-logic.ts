@@ -198,8 +198,15 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
 
   const isTextbox = (object: FabricObject | undefined): boolean =>
     surface !== undefined && object instanceof surface.fabric.Textbox
-  const undo = () => need().history.undo()
-  const redo = () => need().history.redo()
+  /** What is being written is a step of its own, and comes back with it. */
+  function undo(): void {
+    need().canvas.discardActiveObject()
+    need().history.undo()
+  }
+  function redo(): void {
+    need().canvas.discardActiveObject()
+    need().history.redo()
+  }
   function discardActiveObject(): void {
     need().canvas.discardActiveObject()
     need().canvas.requestRenderAll()
@@ -275,6 +282,9 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
       mode$.setValue('SELECTION')
       canvas.add(box)
       canvas.setActiveObject(box)
+      // The next letter takes the place of the words. Else a space would press the button of the toolbar again.
+      box.enterEditing()
+      box.selectAll()
     },
     isTextbox,
     undo,

@@ -76,6 +76,17 @@ test('a photo that is drawn on keeps its size, and undoing goes back to the bare
   expect([(await read()).at(200, 100), logic.canRedo$.getValue()]).toEqual(['255,0,0', false])
 })
 
+test('a new text is written at once, and its words come back', async () => {
+  const { logic } = await open()
+  logic.insertText()
+  const box = logic.activeObject$.getValue()
+  await userEvent.keyboard('2 mm wide')
+  logic.undo()
+  expect(box?.get('text')).toBe('Text')
+  logic.redo()
+  expect(box?.get('text')).toBe('2 mm wide')
+})
+
 test('Escape takes no drawing away without a question', async () => {
   setTexts(texts)
   const files = { getFileFromBlob, onFilesPasted: () => () => {} }
