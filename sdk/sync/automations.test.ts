@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openList } from '#server/lists/testing'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { createUUID } from '#shared/utils/random'
+import { holdNextAnswer } from '../transport/testing'
 import { openStore } from './testing'
 
 test('automations and meetings come with a role and go with it, and pages hear of each', async () => {
@@ -84,4 +85,33 @@ test('the organization of a folder that was archived for a moment is there again
   await ask('PUT deprecated-workspaces/:workspaceAllId/restore', folder)
   await store.command('syncAllUserResources', undefined)
   expect(count()).toBe(2)
+})
+
+test('what came while a folder was archived for a moment is asked for again, also where word of it came meanwhile', async () => {
+  const { url, ask, workspaceId, share } = await openList()
+  const { organizationId } = await ask('GET auth/currentuser')
+  const folder = { workspaceAllId: workspaceId }
+  const jonas = await share('jonas', 'listUser')
+  const store = await openStore({ url, token: jonas.token })
+  await store.SocketService.getSparkId()
+  for (const _ of [1, 2]) await store.command('syncAllUserResources', undefined)
+  const toldOf = () => new Promise(resolve => store.SocketService.on('socket::sync::workspaces', resolve))
+
+  await ask('PUT organizations/:organizationId', { name: 'Studio' }, { organizationId: organizationId as number })
+  const times = holdNextAnswer('users/me/resources-updated-at')
+  const run = store.command('syncAllUserResources', undefined)
+  await times.isGiven
+  const isArchived = toldOf()
+  await ask('DELETE workspaces/:workspaceAllId', folder)
+  await isArchived
+  const organizations = holdNextAnswer('users/me/organizations')
+  times.release()
+  await organizations.isGiven
+  const isRestored = toldOf()
+  await ask('PUT deprecated-workspaces/:workspaceAllId/restore', folder)
+  await isRestored
+  organizations.release()
+  await run
+  await store.command('syncAllUserResources', undefined)
+  expect(store.inMemoryDb.getData().get('ORGANIZATIONS_CONTAINER', {})?.organizations).toHaveLength(2)
 })

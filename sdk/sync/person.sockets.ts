@@ -11,7 +11,7 @@ import { defineSocketHandlers, type RecordChange } from '../interfaces'
 import { findWorkspaceAccess } from '../storage/people'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
-import { forgetTimes } from './person'
+import { forgetTimes, notePrompt } from './person'
 import { pauseAfter } from './runs'
 
 /** On these rests who has which role in a list or folder. */
@@ -85,7 +85,11 @@ export default defineSocketHandlers(
     return {
       joined: () => inBackground(() => afterEntrance({ inMemoryDb, afterHeadStart }).then(() => refresh())),
       'socket::sync::people': () => isSignedIn() && inBackground(() => command('syncAllUserResources', undefined)),
-      'socket::sync::accesses': () => inBackground(lookAtAll),
+      'socket::sync::accesses'() {
+        notePrompt(inMemoryDb)
+        inBackground(lookAtAll)
+      },
+      'socket::sync::workspaces': () => notePrompt(inMemoryDb),
     }
   },
 )

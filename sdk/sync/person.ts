@@ -4,7 +4,7 @@
  */
 import type { ResourceName } from '#contract/define'
 import type { UserResourceTimes } from '#contract/synchronization'
-import type { Collaborators, DataStep, RecordChange } from '../interfaces'
+import type { Collaborators, DataStep, InMemoryDb, RecordChange } from '../interfaces'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
 import type { Replicas } from './replicas'
@@ -42,6 +42,11 @@ export function forgetTimes(
   )
 }
 
+/** How often each device was told that its person may see more from now on, or less. */
+const prompts = new WeakMap<InMemoryDb, number>()
+export const notePrompt = (inMemoryDb: InMemoryDb): void =>
+  void prompts.set(inMemoryDb, (prompts.get(inMemoryDb) ?? 0) + 1)
+
 /** An older state of the server was restored: what was copied since may exist no more, and no time stamp tells it. */
 async function startOver({ inMemoryDb, synchronization }: Collaborators): Promise<void> {
   const data = inMemoryDb.getData()
@@ -66,6 +71,7 @@ export async function synchronizePerson(collaborators: Collaborators): Promise<n
   const write = (change: (step: DataStep) => void) =>
     inMemoryDb.update(step => getToken() === token && inMemoryDb.getGeneration() === generation && change(step))
 
+  const promptsBefore = prompts.get(inMemoryDb)
   const times = await tavrikFetch('GET users/me/resources-updated-at')
   const known = inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})
   const isNewEra = known !== null && known !== undefined && (known.era ?? '') !== (times.era ?? '')
@@ -75,7 +81,12 @@ export async function synchronizePerson(collaborators: Collaborators): Promise<n
   )
   if (!outdated.length) return null
   await Promise.all(outdated.map(kind => kind.update(collaborators, write)))
+  // What has come may show a moment that has passed, such as a folder that was archived and is back: then the text is the
+  // same as before, and nothing else would tell it. Renames are counted, and so never missed.
+  const hasPassed = prompts.get(inMemoryDb) !== promptsBefore
+  const doubtful = hasPassed ? outdated.flatMap(kind => kind.times).filter(time => time !== 'people') : []
+  const noted = { ...times, ...Object.fromEntries(doubtful.map(time => [time, null])) }
   // Only now: what failed is asked for again.
-  await write(step => step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, times))
+  await write(step => step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, noted))
   return null
 }
