@@ -52,7 +52,9 @@ test.each([
   }
   click({ ...next, detail: 1, clientX: 0 }, began)
   click(next, began + wait)
-  expect(heard).toEqual([false, isSecond])
+  // Somebody who goes on means it.
+  click({ ...next, clientX: 0 }, began + 2 * wait)
+  expect(heard).toEqual([false, isSecond, false])
 })
 
 test('the pointer follows one finger, and has no place once the last one is lifted', () => {

@@ -80,7 +80,8 @@ export function makePointer(scope: Scope) {
       if (!isNewPress) return
       isNewPress = false
       isSecond = last !== undefined && follows(event, last)
-      last = event
+      // Whoever goes on after a second press means what they do.
+      if (!isSecond) last = event
       scope.after(0, () => (isSecond = false))
     },
     first,

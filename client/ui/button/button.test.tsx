@@ -112,6 +112,42 @@ test('what a first press has moved under the pointer takes no second one', async
   expect(peek(rows$)).toEqual(['Flyer', 'Poster'])
 })
 
+test.each([
+  ['one after the other', 300, 'remove', ['Poster']],
+  ['by a double press', 200, 'remove', ['Flyer', 'Poster']],
+  ['with words that stay in their place', 300, 'Next', ['Flyer', 'Poster']],
+])(
+  'of rows that make room for the next, each is removed that somebody means: %s, %s ms apart',
+  (_case, wait, name, left) => {
+    const services = pageServices()
+    services.add([presses])
+    const rows$ = ObservableValue(['Logo', 'Flyer', 'Poster'])
+    const Rows = component('rows', () => () => {
+      const remove = () => rows$.setValue(peek(rows$).slice(1))
+      const look = name === 'remove' ? ({ icon: 'x', label: name } as const) : { children: name }
+      return (
+        <>
+          {rows$.getValue().map(row => (
+            <Button key={row} {...look} onPress={remove} />
+          ))}
+        </>
+      )
+    })
+    const place = show(<Rows />, applicationScope(services))
+    const [first, second] = [...place.querySelectorAll('button')]
+    const began = performance.now()
+    for (const [button, detail, timeStamp] of [
+      [first, 1, began],
+      [second, 2, began + wait],
+    ] as const)
+      for (const type of ['pointerdown', 'click']) {
+        const event = new PointerEvent(type, { bubbles: true, cancelable: true, detail })
+        button?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+      }
+    expect(peek(rows$)).toEqual(left)
+  },
+)
+
 test('a double press selects a word in a field that opens something', async () => {
   const services = pageServices()
   services.add([presses])

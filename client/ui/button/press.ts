@@ -10,12 +10,21 @@ const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [ari
 const isText = (element: Element) =>
   (element as HTMLElement).isContentEditable || element.matches('textarea, input:not([type=checkbox], [type=radio])')
 const dialogPages = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
+/**
+ * In milliseconds. Whoever ticks or removes one row after the other, where each makes room for the next, presses more
+ * slowly than twice.
+ */
+const nextRowTime = 230
 
-const readPress = ({ target }: Event) => {
+const readPress = ({ target, timeStamp }: Event) => {
   const element = target instanceof Element ? target : null
   const button = element && !isText(element) ? element.closest(buttons) : null
   return {
+    timeStamp,
     isOnButton: Boolean(button),
+    button,
+    /** Of a tick or an icon, which each row has. Words say what is meant, and can lead on from page to page. */
+    icon: button && !button.textContent ? button.tagName + button.innerHTML : null,
     /** The next entry has its own arrow, but of the same name. */
     repeatedName: button?.hasAttribute('data-repeats') ? button.ariaLabel : null,
     page: element?.closest(dialogPages) ?? null,
@@ -25,16 +34,25 @@ const readPress = ({ target }: Event) => {
 /**
  * Many people press everything twice. The second press counts on a button that `repeats` alone: on others it would make a
  * second one, or take back what the first did, and where that has moved, opened or closed something it is not meant for
- * what now lies under the pointer. Beside buttons it counts where it stays in the same page of a dialog, or outside of
- * all, as when somebody selects a word.
+ * what now lies under the pointer, unless somebody goes on from row to row. Beside buttons it counts where it stays in the
+ * same page of a dialog, or outside of all, as when somebody selects a word.
  */
 export function ignoreSecondPresses(
   scope: Scope,
   { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
 ): void {
   let last = readPress(new Event('click'))
-  const isMeant = ({ isOnButton, repeatedName, page }: typeof last) =>
-    isOnButton || last.isOnButton ? repeatedName !== null && repeatedName === last.repeatedName : page === last.page
+  const isOfNextRow = ({ timeStamp, button, icon, page }: typeof last) =>
+    button !== last.button &&
+    icon !== null &&
+    icon === last.icon &&
+    page === last.page &&
+    timeStamp - last.timeStamp >= nextRowTime
+  const isMeant = (press: typeof last) => {
+    const { isOnButton, repeatedName, page } = press
+    if (!isOnButton && !last.isOnButton) return page === last.page
+    return (repeatedName !== null && repeatedName === last.repeatedName) || isOfNextRow(press)
+  }
   const inCapture = { capture: true }
   scope.listen<MouseEvent>(
     window,
