@@ -97,6 +97,7 @@ export const ListElementHeaderDialog = defineDialog<ElementHeaderInput>(
               icon={iconOf(fieldViewOf(element).iconClassNames)}
               value$={name$}
               isDisabled={!canRename}
+              autofocus={{ onDesktop: false, selectText: true }}
               blurOnEnter
               onBlur={rename}
             />

@@ -155,6 +155,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
                 <TextField
                   label={text('PLACES.NAME')}
                   value$={name$}
+                  autofocus={{ onDesktop: false, selectText: true }}
                   error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
                 />
               )}

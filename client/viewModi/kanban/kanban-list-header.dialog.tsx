@@ -209,6 +209,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
                 <TextField
                   label={text('KANBAN_VIEW.NAME')}
                   value$={name$}
+                  autofocus={{ onDesktop: false, selectText: true }}
                   placeholder={track.ids.length ? undefined : text('KANBAN_VIEW.NAME_NO_VALUE')}
                   error={error$.getValue()}
                 />

@@ -6,6 +6,7 @@ import { aField, anEntry } from '#shared/entries/testing'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { orderOfPastedDates } from './pasted-dates'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -75,6 +76,16 @@ test.each([
   const read = readPastedCell(pasted, { entry: anEntry('a'), element: aField('Date', 'due'), context }, nobody)
   const values = expected && Object.fromEntries(Object.entries(expected).map(([key, value]) => [`due_${key}`, value]))
   expect(read).toEqual(values)
+})
+
+test.each([
+  [['30/12/2026 08:30', '04/01/2027 08:00'], american, 'DD/MM/YYYY'],
+  [['12/30/2026', '01/04/2027'], german, 'MM/DD/YYYY'],
+  [['', '30-12-2026', '04-01-2027'], american, 'DD/MM/YYYY'],
+  [['04/01/2027', '2026-12-30', '30 Dec 2026'], american, american.dateFormat],
+  [['30/12/2026', '12/30/2026'], german, german.dateFormat],
+])('the dates of a pasted column are read in one order: %j', (column, { dateFormat }, order) => {
+  expect(orderOfPastedDates(column, dateFormat)).toBe(order)
 })
 
 test.each([

@@ -3,7 +3,14 @@
  * that person. Other texts are read as if somebody typed them.
  */
 import { chunk, mapValues } from 'es-toolkit'
-import { type FieldView, type FilledField, fieldViewOf, getValueText, loadPeopleFinder } from '#client/controls'
+import {
+  type CellContext,
+  type FieldView,
+  type FilledField,
+  fieldViewOf,
+  getValueText,
+  loadPeopleFinder,
+} from '#client/controls'
 import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type CellAddress, pickValues } from '#client/viewModi/framework'
@@ -12,6 +19,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { orderOfPastedDates } from './pasted-dates'
 import { offerNewLabels } from './pasted-labels'
 import { type FindEntries, loadEntryFinder, takesNamesOfEntries } from './pasted-references'
 import type { TableController } from './table-controller'
@@ -154,9 +162,14 @@ export const withClipboard =
       const names = await findNamedIn(pasted, columnKey)
       // A dialog offers to add what is typed there.
       const fields = field ? noFields : await offerLabelsIn(pasted.slice(0, targets.length), columnKey)
+      const contexts = contextsFor(pasted, columnKey)
       const left: string[] = []
       const changes = targets.map((entry, index) => {
-        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, { names, fields })
+        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, {
+          names,
+          fields,
+          contexts,
+        })
         left.push(...rest)
         return { entry, values }
       })
@@ -203,14 +216,30 @@ export const withClipboard =
     const offerLabelsIn = (pasted: readonly string[][], columnKey: string): Promise<ChangedFields> =>
       offerNewLabels(scope, peek(list$).id, columnsOf(pasted, columnKey))
 
+    /** By the uuids of the fields with dates: which of their numbers is the month. */
+    function contextsFor(pasted: readonly string[][], columnKey: string): ReadonlyMap<string, CellContext> {
+      const context = peek(cellContext$)
+      const { settings } = context
+      const ofDates = columnsOf(pasted, columnKey).filter(({ element }) => fieldViewOf(element).dialog === 'date')
+      return new Map(
+        ofDates.map(({ element, texts }) => {
+          const dateFormat = orderOfPastedDates(texts, settings.dateFormat)
+          return [element.uuid, { ...context, settings: { ...settings, dateFormat } }]
+        }),
+      )
+    }
+
     /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
     function readRow(
       texts: readonly string[],
       columnKey: string,
       entry: ListEntry,
-      { names, fields }: { names: PastedNames; fields: ChangedFields },
+      {
+        names,
+        fields,
+        contexts,
+      }: { names: PastedNames; fields: ChangedFields; contexts: ReadonlyMap<string, CellContext> },
     ) {
-      const context = peek(cellContext$)
       const values: NewEntry = {}
       const rest: string[] = []
       texts.forEach((pasted, index) => {
@@ -218,6 +247,7 @@ export const withClipboard =
         const present = fieldAt(columnKey, index)
         const element = present && (fields.get(present.uuid) ?? present)
         if (element && isEntryValueReadOnlyForElement(element)) return
+        const context = (element && contexts.get(element.uuid)) ?? peek(cellContext$)
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
         else rest.push(pasted)
@@ -251,8 +281,9 @@ export const withClipboard =
       if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
       const names = await findNamedIn(rows, columnKey)
       const fields = await offerLabelsIn(rows, columnKey)
+      const contexts = contextsFor(rows, columnKey)
       const entry = newEntries.nextIn(groupKey)
-      const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields }))
+      const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
       await newEntries.createAll(
         groupKey,
         read.map(({ values }) => values),

@@ -4,12 +4,14 @@ import { readNamedMonth, readTypedDate } from '#client/ui'
 import { type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { forDuration, untilEnd } from '#shared/exchange/cells'
 import { makeDateReaders } from '#shared/exchange/read-dates'
+import { type DateFormat, dateFormats } from '#shared/formats/dates'
 import { decimalFormats } from '#shared/formats/numbers'
 
 const dayWithTime = /^(.*\d)(?:T|,? )(\d\d?:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
 const onlyTime = /^\d\d?:\d\d/
 /** As people type them: numbers alone, or the name of a day near by, such as "tomorrow". */
 const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s]*\.?)$/u
+const dayAndMonth = /^(\d\d?)(?:[./](\d\d?)(?!\d)|-(\d\d?)-\d{4})/
 const units: readonly DurationUnit[] = ['minute', 'hour', 'day', 'week', 'month', 'year']
 
 /** "2 Tage" as "2 day" */
@@ -17,6 +19,18 @@ function readDuration(written: string, language: string | undefined): string | u
   const number = Number.parseInt(written, 10)
   const unit = units.find(each => writeDuration([number, each], language) === written)
   return unit && `${number} ${unit}`
+}
+
+/**
+ * A column is read in one way throughout: beside 30/12/2026, 04/01/2027 is in January for everybody. The person's own
+ * way holds where no date tells.
+ */
+export function orderOfPastedDates(column: readonly string[], own: DateFormat): DateFormat {
+  const pairs = column.map(typed => dayAndMonth.exec(typed.trim()) ?? [])
+  const isDayFirst = pairs.some(([, first]) => Number(first) > 12)
+  const isMonthFirst = pairs.some(([, , second, behindHyphen]) => Number(second ?? behindHyphen) > 12)
+  if (isDayFirst === isMonthFirst) return own
+  return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
 
 /** Undefined for what is no date, or has an end that can't be read. */
