@@ -18,10 +18,10 @@ async function widen(page: Page, by: number): Promise<void> {
   await page.mouse.up()
 }
 
-test('a column that was widened stays so for everybody; who only reads widens it for himself, and is told of a view that he can’t see', async ({
+test('a column that was widened stays so for everybody; who only reads widens it for himself, and is told of a view that he can’t see, not of one in the next list', async ({
   onTestFinished,
 }) => {
-  const { ask, list, listId, url, share, signInSample, field, runtime } = await openList({ client })
+  const { ask, list, listId, workspaceId, url, share, signInSample, field, runtime } = await openList({ client })
   const user = await ask('GET auth/currentuser')
   await runtime.actAs({ user })('CREATE_LIST_ENTRY', { listId, uuid: crypto.randomUUID() }, {})
   const { shortId } = await ask('GET lists/:listAllId', list)
@@ -59,6 +59,21 @@ test('a column that was widened stays so for everybody; who only reads widens it
   // Its answer comes behind the one that decides whether he may save.
   await jonas.evaluate(listId => tavrik.currentUser().hasPermissions({ listId, permissions: ['getList'] }), listId)
   expect(await jonas.title()).not.toBe('sent')
+
+  const next = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Next', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
+  const [view] = await ask('GET users/me/lists/:listAllId/views', { listAllId: next.id })
+  await mara.evaluate(address => {
+    history.pushState({}, '', address)
+    dispatchEvent(new PopStateEvent('popstate'))
+  }, `/c/${next.shortId}/next?v=${view?.shortId}`)
+  await expect.poll(() => mara.title()).toContain('Next')
+  await headerOn(mara).waitFor()
+  await mara.evaluate(listId => tavrik.currentUser().hasPermissions({ listId, permissions: ['getList'] }), listId)
+  expect(await mara.getByText('a view that you can’t see').count()).toBe(0)
 
   const own = { name: 'Mine', type: viewTypes.LIST, isPublic: false }
   const uuid = crypto.randomUUID()

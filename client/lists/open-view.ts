@@ -35,8 +35,14 @@ export function openView<Prepared>(
   const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
     distinctUntilChanged: true,
   })
+  /** The address already names a view of the next list while this one is still on the screen. */
+  function isAddressed(): boolean {
+    const listShortId = peek(state$)?.params.listShortId as string | undefined
+    return listShortId === undefined || hasAllId(list, listShortId)
+  }
   /** Else people take what they see for what somebody sent them. */
   function tellHidden(): void {
+    if (!isAddressed() || !peek(store.isOnline$)) return
     scope.service('ToastService').create({
       type: 'warning',
       title: text('LIST.HIDDEN_VIEW'),
@@ -51,7 +57,7 @@ export function openView<Prepared>(
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
     const view = await store.listViews({ listId: list.id }).loadPreferred(wish ?? { similarViewAllId })
     if (named === undefined) unnamed = allIdOf(view)
-    else if (wish?.similarViewAllId === named && !hasAllId(view, named) && peek(store.isOnline$)) tellHidden()
+    else if (wish?.similarViewAllId === named && !hasAllId(view, named)) tellHidden()
     return prepare(new ViewModel(view))
   })
 }
