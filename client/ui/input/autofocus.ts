@@ -48,8 +48,20 @@ function selectWhenEntered(scope: Scope, element: HTMLElement): () => void {
   }
   const waitForClick = () => {
     if (element.contains(document.activeElement)) return
-    // On phones the field has moved by then, to make room for the keyboard. Browsers place the cursor after the click.
-    window.addEventListener('click', () => scope.after(0, select), { signal, capture: true, once: true })
+    const selectBeforeTyping = () => {
+      // On a busy computer the first key comes before the timer: selected after it, its letter would go with the next.
+      const typing = new AbortController()
+      const selectOnce = () => {
+        if (typing.signal.aborted) return
+        typing.abort()
+        select()
+      }
+      element.addEventListener('keydown', selectOnce, { signal: typing.signal })
+      // Browsers place the cursor after the click.
+      scope.after(0, selectOnce)
+    }
+    // On phones the field has moved by then, to make room for the keyboard.
+    window.addEventListener('click', selectBeforeTyping, { signal, capture: true, once: true })
   }
   element.addEventListener('pointerdown', waitForClick, { signal })
   element.addEventListener('input', () => life.abort(), { signal })

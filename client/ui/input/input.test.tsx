@@ -154,3 +154,19 @@ test.each<[string, Partial<InputProps>, string[]]>([
     expect(name$.getValue()).toBe(name)
   }
 })
+
+test('the first letter stays when somebody types over a proposed text before a busy page has selected it', async () => {
+  const name$ = ObservableValue('Members')
+  const field = show(
+    <Input label="Name" value$={name$} autofocus={{ onDesktop: false, selectText: true }} />,
+    pageWithListener().scope,
+  ).querySelector('input') as HTMLInputElement
+  const typeAtOnce = () => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+    document.execCommand('insertText', false, 'D')
+  }
+  field.addEventListener('click', typeAtOnce, { once: true })
+  await userEvent.click(field)
+  await press('river')
+  expect(name$.getValue()).toBe('Driver')
+})
