@@ -1,13 +1,13 @@
 import { type Observable, peek, text } from '#client/core'
-import { defineDialog, load, MenuDialog } from '#client/ui'
+import { defineDialog, load } from '#client/ui'
 import type { List } from '#contract/lists'
 import { listVisibilityTypes } from '#shared/constants/data-model/access'
 import { getListItems, type MoreItems } from './list-items'
-import { PlaceMenu } from './place-menu'
+import { PlaceMenu, placeMenuOptions } from './place-menu'
 
 export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; moreItems?: MoreItems }>(
   'ListContextMenuDialog',
-  { ...MenuDialog.options, title: () => text('PLACE_MENU.ACTIONS') },
+  placeMenuOptions,
   ({ list$, moreItems }, scope) => {
     const store = scope.service('TavrikStore')
     const statistics = load(scope, () => store.list({ id: peek(list$).id }).loadStatistics())

@@ -12,6 +12,13 @@ interface PlaceMenuProps {
 const orNothing = (items: MenuItems): MenuItems =>
   items.some(item => item && item !== 'line') ? items : [{ title: text('PLACE_MENU.NOTHING'), isDisabled: true }]
 
+export const placeMenuOptions = {
+  ...MenuDialog.options,
+  title: () => text('PLACE_MENU.ACTIONS'),
+  // Its last items archive and delete: above the line that ends it, nobody would look for more.
+  maxHeightInDropdownMode: null,
+}
+
 /** The menu of a list or a workspace. */
 export function PlaceMenu({ name, facts, items }: PlaceMenuProps) {
   const line = facts !== undefined && <p class="tavrik-place-menu__facts ui-truncate">{facts}</p>

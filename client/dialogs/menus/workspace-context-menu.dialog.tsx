@@ -1,14 +1,14 @@
 import { ignoreCancel, type Observable, text } from '#client/core'
 import { rightsOnWorkspace } from '#client/lists'
-import { defineDialog, findDialog, hasDialog, MenuDialog, type MenuItems } from '#client/ui'
+import { defineDialog, findDialog, hasDialog, type MenuItems } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isWorkspaceChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { MoreItems } from './list-items'
-import { PlaceMenu } from './place-menu'
+import { PlaceMenu, placeMenuOptions } from './place-menu'
 
 export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<Workspace>; moreItems?: MoreItems }>(
   'WorkspaceContextMenuDialog',
-  { ...MenuDialog.options, title: () => text('PLACE_MENU.ACTIONS') },
+  placeMenuOptions,
   ({ workspace$, moreItems }, scope) => {
     const [actions, { show }] = [scope.service('WorkspaceActionsService'), scope.service('TavrikUiDialogService')]
 
