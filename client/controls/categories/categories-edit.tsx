@@ -130,7 +130,9 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   }
   /** Enter means the typed name, until the arrows have led elsewhere. */
   const press = (category: Category | null, isByEnter: boolean) => {
-    const isTyped = isByEnter && category === peek(shown$)[0] && sameName() !== undefined
+    // Over a cell the first Enter has left it where it is.
+    const isTakenOut = category && isSelected(category) && peek(props.overCell$)
+    const isTyped = isByEnter && !isTakenOut && category === peek(shown$)[0] && sameName() !== undefined
     if (isTyped) create()
     else if (category) toggleCategory(category)
   }

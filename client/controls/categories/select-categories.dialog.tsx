@@ -51,6 +51,7 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
         void $dialog.submit()
         return true
       },
+      close: () => void $dialog.submit(),
     }
     /** One is all there is to choose: then the choice is the answer. */
     const finish = () => {

@@ -54,6 +54,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
         void $dialog.finish(null)
         return true
       },
+      close: () => void $dialog.finish(null),
     }
 
     /** In the place that they had when this opened: nobody jumps away under the pointer. */

@@ -55,6 +55,8 @@ interface OptionListProps<T> {
 export interface OverCell {
   /** `choose` takes what was typed and found. Answers whether Tab leads on. */
   leave(choose: () => void): boolean
+  /** Where one is all there is to choose, and it is there already. */
+  close(): void
 }
 
 interface Entry {
@@ -174,12 +176,18 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   let search: HTMLInputElement | null = null
   /** Since then nothing was typed. */
   let hasChosen = false
+  const isTyped = () => peek(query$) !== '' && !hasChosen
   /** Since then nobody has typed or gone elsewhere. */
   let enteredAt = performance.now()
+  /** Over a cell a name says what shall stand there, so it takes out nothing. Another Enter does. */
+  const isNamedAgain = (entry: Entry | undefined) =>
+    Boolean(entry?.isSelected && peek(overCell$)) && isTyped() && peek(reached$) === undefined
   const choose = (entry: Entry | undefined, isByEnter: boolean) => {
+    const stays = isByEnter && isNamedAgain(entry)
     hasChosen = true
     if (isByEnter) enteredAt = performance.now()
-    entry?.press(isByEnter)
+    if (!stays) entry?.press(isByEnter)
+    else if (!peek(isMultiple$)) peek(overCell$)?.close()
     // The next name takes its place.
     if (isByEnter && search === document.activeElement) search?.select()
   }
@@ -201,11 +209,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   /** What was found may be chosen already, and stays so. Words that found nothing stay, too. */
   function leave(): boolean {
     const overCell = peek(overCell$)
-    const isTyped = peek(query$) !== '' && !hasChosen
+    const mayChoose = isTyped()
     const entry = peek(active$)
-    if (!overCell || (isTyped && (!entry || entry.hasNoBox))) return false
+    if (!overCell || (mayChoose && (!entry || entry.hasNoBox))) return false
     return overCell.leave(() => {
-      if (isTyped && !entry?.isSelected) choose(entry, true)
+      if (mayChoose && !entry?.isSelected) choose(entry, true)
     })
   }
   /** The second Enter of a double one would take the choice back. Where one option answers, it says the same again. */
@@ -253,7 +261,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (isPress && active) {
-        if (!isEnter || !takesBackInHaste(active, event)) choose(active, isEnter)
+        if (!isEnter || isNamedAgain(active) || !takesBackInHaste(active, event)) choose(active, isEnter)
       } else if (!isTab || !leave()) return
       event.preventDefault()
     })

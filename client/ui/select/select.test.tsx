@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { component, ObservableValue, peek, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -195,7 +195,7 @@ test.each([
         isSelected={option => chosen$.getValue().some(chosen => chosen === option)}
         onPress={option => option && chosen$.setValue([...peek(chosen$), option])}
         onCreate={() => {}}
-        overCell={{ leave }}
+        overCell={{ leave, close() {} }}
       />
     ))
     start()
@@ -209,6 +209,36 @@ test.each([
       await settled()
     }
     expect([peek(chosen$), nextCell.value]).toEqual([expected, behind])
+  },
+)
+
+test.each([
+  ['ow{Enter}', true, [owner], false],
+  ['ow{Enter}', false, [owner], true],
+  ['{ArrowDown}{ArrowUp}{Enter}', true, [], false],
+])(
+  '%s over a cell, several allowed: %s, where the last one stands already, leaves %j',
+  async (keys, isMultiple, left, closes) => {
+    const chosen$ = ObservableValue<readonly Field[]>([owner])
+    const close = vi.fn()
+    const Cell = component('cell', () => () => (
+      <OptionList<Field>
+        choices={given}
+        options={fields}
+        isMultiple={isMultiple}
+        hasSearch
+        isSelected={option => chosen$.getValue().some(chosen => chosen === option)}
+        onPress={option => chosen$.setValue(peek(chosen$).filter(chosen => chosen !== option))}
+        onCreate={() => {}}
+        overCell={{ leave: () => false, close }}
+      />
+    ))
+    start()
+    show(<Cell />)
+      .querySelector('input')
+      ?.focus()
+    await press(keys)
+    expect([peek(chosen$), close.mock.calls.length > 0]).toEqual([left, closes])
   },
 )
 
