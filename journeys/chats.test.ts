@@ -51,6 +51,13 @@ test('two people write to each other: one sees the other typing, what is new, an
   ])
   await jonas.keyboard.press('Enter')
   await expect.poll(() => textsIn(mara)).toEqual(['Is the wordmark ready?', 'Nearly done'])
+
+  // Whoever comes back to what he had begun goes on behind it.
+  await composer(mara).fill('See')
+  await mara.reload()
+  await expect.poll(() => composer(mara).evaluate(field => field === document.activeElement)).toBe(true)
+  await mara.keyboard.type(' you')
+  expect(await composer(mara).innerText()).toBe('See you')
 })
 
 test('from a message in the middle of a thousand, paging both ways shows each once and moves nothing, while new ones arrive', async () => {

@@ -68,6 +68,7 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
     life.own(props.placeholder$.stream(label => element.setAttribute('aria-label', label)))
     let caret: number | undefined
     let letGo = () => {}
+    let isCaretPlaced = false
     // A list of suggestions and an input method come first. What opens around the field while somebody types does not:
     // Enter would be a new line instead of sending.
     const isFree = (event: KeyboardEvent) => !event.defaultPrevented && !event.isComposing && event.keyCode !== 229
@@ -99,7 +100,13 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
       }
     })
     life.listen<ClipboardEvent>(element, 'paste', event => props.onPaste(event))
+    life.listen(element, 'pointerdown', () => {
+      isCaretPlaced = true
+    })
     life.listen(element, 'focusin', () => {
+      // Browsers begin before a draft that is back: what somebody goes on with would stand in front of it.
+      if (!isCaretPlaced && peek(message$)) placeCaretAtEndOfContentEditableElement(element)
+      isCaretPlaced = true
       letGo = life.own(events.requestExclusiveKeyListenerAccess(name, () => true))
     })
     life.listen(element, 'focusout', () => {
