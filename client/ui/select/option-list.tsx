@@ -249,6 +249,15 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         },
         { capture: true },
       )
+    const holdEscape = (event: KeyboardEvent) => {
+      // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
+      if (event.key !== 'Escape' || !held || held.filter(({ key }) => key === 'Escape').length > 1) return
+      held.push(event)
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    // Before the search hears of it.
+    scope.listen(list, 'keydown', holdEscape, { capture: true })
     return scope.listen<KeyboardEvent>(list, 'keydown', event => {
       const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
       const isEnter = event.keyCode === EventKeyCodes.Enter && !ctrlKey && !metaKey

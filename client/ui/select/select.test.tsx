@@ -167,6 +167,7 @@ test('options are indented like a tree until somebody searches, and always leave
 test.each([
   ['ow{Enter}', [owner], ''],
   ['ow{Enter}la{Enter}', [owner, label], ''],
+  ['ow{Enter}{Escape}', [owner], ''],
   ['ow{Enter}{Tab}5', [owner], '5'],
   ['ow{Tab}5', [owner], '5'],
   ['xy{Tab}', [], ''],
