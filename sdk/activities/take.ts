@@ -6,7 +6,7 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import type { Collaborators, Data, DataStep } from '../interfaces'
 import { isOutdated } from '../storage/merge'
-import { findRecord, isList, type Subject } from '../sync/subjects'
+import { findRecord, isList, type ListSubject, type Subject } from '../sync/subjects'
 
 const { CREATED_IN, FILTER, TYPE } = activityTypes
 /** Each single one copies the collection. */
@@ -51,6 +51,21 @@ export function takeActivities(step: DataStep, subject: Subject, arrived: readon
   const isMuch = taken.filter(activity => activity !== held[activity.uuid]).length > maxOneByOne
   if (isMuch) step.set(homeOf(subject), subject as never, { ...held, ...keyBy(taken, ({ uuid }) => uuid) })
   else for (const activity of taken) putActivity(step, activity)
+}
+
+/** Of these, what the copy would hold and the server has not answered with: their reader doesn't see it any more. */
+export function dropUnseenActivities(
+  step: DataStep,
+  list: ListSubject,
+  read: readonly Activity[],
+  seen: ReadonlySet<string>,
+): void {
+  for (const { uuid, updated_at } of read) {
+    const held = findActivity(step, { ...list, uuid })
+    const isSame = held?.updated_at === updated_at
+    if (held && isSame && !seen.has(uuid) && isKept(step, list, held))
+      step.set('LIST_ACTIVITY', { ...list, uuid }, null)
+  }
 }
 
 /** With an entry goes all that was said about it, but for the word that it went. */

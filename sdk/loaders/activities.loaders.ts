@@ -25,7 +25,7 @@ import {
 import { defineLoaders } from '../interfaces'
 import { listsOf } from '../queries/local-lists'
 import { inBackground } from '../sync/in-background'
-import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject } from '../sync/subjects'
+import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject, watchSight } from '../sync/subjects'
 
 const { CREATED_IN, FILTER } = activityTypes
 /** Copies hold these, whatever else they leave out. For others they would stand in with a part, or with nothing. */
@@ -102,9 +102,12 @@ export default defineLoaders(collaborators => {
     const added = (await readHere()).filter(({ uuid }) => missing.has(uuid))
     return { ...page, activities: newestFirst([...page.activities, ...added]) }
   }
-  const keeping = (list: ListSubject) => (page: ActivityPage) => {
-    inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
-    return page
+  function keeping(list: ListSubject) {
+    const hasLeft = watchSight(inMemoryDb)
+    return (page: ActivityPage) => {
+      if (!hasLeft(list.listId)) inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
+      return page
+    }
   }
   const asksForLists = (question: FeedQuestion) => levelsOf(question).some(level => level !== CREATED_IN.WORKSPACE)
 

@@ -20,7 +20,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
   const heldIn = (listId: number) => optimisticState.getData().get('LIST_ENTRIES', { listId })
   const isHere = (listId: number) => localLists.areHere([listId])
   const ask = async (listId: number, question: BodyOf<'POST lists/:listAllId/entries/filter'>) =>
-    localLists.arrived(await tavrikFetch('POST lists/:listAllId/entries/filter', question, { listAllId: listId }))
+    localLists.arrived(tavrikFetch('POST lists/:listAllId/entries/filter', question, { listAllId: listId }))
 
   return {
     async load({ listId }, { loadFromCache, ...question }) {
@@ -71,9 +71,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
     },
     async search({ listId }, question) {
       if (await isHere(listId)) return searchEntries(localLists.read(listId), question)
-      return localLists.arrived(
-        await tavrikFetch('GET lists/:listAllId/entries/search', { listAllId: listId, ...question }),
-      )
+      return localLists.arrived(tavrikFetch('GET lists/:listAllId/entries/search', { listAllId: listId, ...question }))
     },
     async applyFilter({ listId }, { listEntries, filter = null }) {
       const given = listEntries as ListEntry[]

@@ -42,10 +42,12 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     AbortRequestService,
     settings,
   } = collaborators
-  const arrived = async <Answer extends Pick<EntriesOfSources, 'listEntries'>>(answer: Answer): Promise<Answer> => ({
-    ...answer,
-    listEntries: await localLists.arrived(answer.listEntries),
-  })
+  async function arrived<Answer extends Pick<EntriesOfSources, 'listEntries'>>(
+    asked: Promise<Answer> | Answer,
+  ): Promise<Answer> {
+    const listEntries = await localLists.arrived(Promise.resolve(asked).then(answer => answer.listEntries))
+    return { ...(await asked), listEntries }
+  }
 
   async function loadHere(
     sources: readonly ListSource[],
@@ -165,7 +167,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
         const { query, skip, limit = 1000 } = question
         const sources = question.sources as ListSource[]
         if (await localLists.areHere(listIdsOf(sources))) return loadHere(sources, query, { skip, limit }, checkAborted)
-        return arrived(await tavrikFetch('POST users/me/entries', question))
+        return arrived(tavrikFetch('POST users/me/entries', question))
       }),
     loadAll: (_, { sources, abortKey }) =>
       runAbortable(AbortRequestService, { name: 'globalEntriesLoader.loadAll', abortKey }, async checkAborted => {
@@ -173,24 +175,22 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
           return loadHere(sources as ListSource[], null, {}, checkAborted)
         let filteredTotal = 0
         const listEntries = await loadAllPages(async page => {
-          const answer = await tavrikFetch('POST users/me/entries', { sources, ...page })
+          const answer = await arrived(tavrikFetch('POST users/me/entries', { sources, ...page }))
           filteredTotal = answer.filteredTotal
-          return localLists.arrived(answer.listEntries)
+          return answer.listEntries
         }, checkAborted)
         return { filteredTotal, listEntries }
       }),
-    loadForTagsView: async (_, question) => arrived(await tavrikFetch('POST users/me/entries/tags', question)),
+    loadForTagsView: async (_, question) => arrived(tavrikFetch('POST users/me/entries/tags', question)),
     loadForAssignmentsView: async (_, { assignedToUserAllId, ...page }) =>
-      arrived(
-        await tavrikFetch('POST users/me/entries/assigned-to/:assignedToUserAllId', page, { assignedToUserAllId }),
-      ),
+      arrived(tavrikFetch('POST users/me/entries/assigned-to/:assignedToUserAllId', page, { assignedToUserAllId })),
 
     async loadForCalendarView(_, { limitPerDay, skipPerDay, ...given }) {
       const question = readCalendarQuestion(given)
       const listIds = listIdsOf(question.sources)
       if (!listIds.length) return noDays
       if (!(await localLists.areHere(listIds)))
-        return arrived(await tavrikFetch('POST users/me/entries/calendar', { ...question, limitPerDay, skipPerDay }))
+        return arrived(tavrikFetch('POST users/me/entries/calendar', { ...question, limitPerDay, skipPerDay }))
       const span = { from: Date.parse(question.dateFrom), to: Date.parse(question.dateTo) }
       const virtualOccurrences = await loadOccurrences(question.sources, span)
       const lists = listIds.map(listId => localLists.read(listId))

@@ -62,12 +62,13 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
           ...question,
           taskData: (taskData ?? undefined) as TaskData | undefined,
         })
-      const answer = await tavrikFetch(
+      const asked = tavrikFetch(
         'POST lists/:listAllId/entries/filter/list',
         { ...question, taskStyle: Boolean(taskData) },
         { listAllId: listId },
       )
-      return { ...answer, listEntries: await localLists.arrived(answer.listEntries) }
+      const listEntries = await localLists.arrived(asked.then(answer => answer.listEntries))
+      return { ...(await asked), listEntries }
     },
     async loadForKanbanView({ listId }, question) {
       const isKept = await isHere(listId)
@@ -75,11 +76,12 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
         await loadMembers(listId, question.elementIdX)
         return readKanban(localLists.read(listId), question, readBoardSurroundings(optimisticState.getData(), listId))
       }
-      const board = await tavrikFetch('POST lists/:listAllId/entries/filter/kanban', question, { listAllId: listId })
-      // A copy has the order that people made, and must go on placing new columns as the server does.
-      const [kanbanData] = await Promise.all([
-        localLists.arrived(board.kanbanData),
-        isKept || keepColumnOrders(listId, board).catch(() => {}),
+      const asked = tavrikFetch('POST lists/:listAllId/entries/filter/kanban', question, { listAllId: listId })
+      const [board, kanbanData] = await Promise.all([
+        asked,
+        localLists.arrived(asked.then(board => board.kanbanData)),
+        // A copy has the order that people made, and must go on placing new columns as the server does.
+        isKept || asked.then(board => keepColumnOrders(listId, board).catch(() => {})),
       ])
       return { ...board, kanbanData }
     },

@@ -10,6 +10,7 @@ import type { Collaborators, Data } from '../interfaces'
 import { makeKeptResults } from '../loaders/kept-results'
 import { takeReadEntries } from '../storage/merge'
 import { showAtOnce } from '../storage/show-at-once'
+import { watchSight } from '../sync/subjects'
 
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
@@ -24,8 +25,8 @@ export interface LocalLists {
   ): Promise<boolean>
   /** As people see it now. Good until the next wait. */
   read(listId: number): ReadableList
-  /** Keeps what the server answered, and gives it back with unsent changes on top. */
-  arrived(listEntries: readonly ListEntry[]): Promise<ListEntry[]>
+  /** Keeps what the server answers, and gives it back with unsent changes on top. */
+  arrived(asked: Promise<readonly ListEntry[]> | readonly ListEntry[]): Promise<ListEntry[]>
 }
 declare module '../interfaces' {
   interface Collaborators {
@@ -90,8 +91,11 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
         keep: (key, choose) => keep(listId, key, choose),
       }
     },
-    async arrived(listEntries) {
-      const groups = Object.entries(groupBy(listEntries, ({ listId }) => listId))
+    async arrived(asked) {
+      const hasLeft = watchSight(inMemoryDb)
+      const listEntries = await asked
+      const staying = listEntries.filter(({ listId }) => !hasLeft(listId))
+      const groups = Object.entries(groupBy(staying, ({ listId }) => listId))
       // Where there is no room for them, people are told, and see them all the same.
       await Promise.allSettled(groups.map(([listId, listEntries]) => take(Number(listId), listEntries)))
       const data = optimisticState.getData()

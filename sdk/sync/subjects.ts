@@ -39,6 +39,15 @@ export const isLostList = (data: Data, subject: Subject): boolean =>
 
 const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_SYNCHRONIZATION' : 'WORKSPACE_SYNCHRONIZATION')
 
+/**
+ * To be called before the server is asked, for its answer: whether this list has left the person's sight since. Nobody
+ * would let go again of what came in behind it.
+ */
+export function watchSight({ getData }: { getData(): Data }): (listId: number) => boolean {
+  const before = getData()
+  return listId => Boolean(before.get('LIST', { id: listId })) && isLostList(getData(), { listId })
+}
+
 export function findRecord<S extends Subject>(data: Data, subject: S): RecordOf<S> | undefined {
   const record = data.get(resourceOf(subject), subject as never) as ListSynchronization | undefined
   return record?.deactivated_at ? undefined : (record as RecordOf<S> | undefined)

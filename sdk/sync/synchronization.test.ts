@@ -61,6 +61,14 @@ function listenToRequests() {
   return asked
 }
 
+function makeGate() {
+  let letGo = () => {}
+  const promise = new Promise<void>(resolve => {
+    letGo = resolve
+  })
+  return { promise, letGo }
+}
+
 function meddleWithAnswers(
   meddle: (answer: Response, address: string, init: RequestInit) => Response | Promise<Response>,
 ): void {
@@ -273,36 +281,83 @@ test('what a transaction has made of an entry more than once gives way to what o
   )
 })
 
-test('what a page has read before its reader was restricted is no part of the copy', async () => {
+test.each([
+  ['some entries', 0, ['Open']],
+  ['none of the entries', 1, []],
+])('what a page has read before its reader was left with %s is no part of the copy', async (_, stage, left) => {
   const opened = await openList()
   const { ask, list, listId, field, stages, share, url } = opened
   const jonas = await share('jonas', 'listUser')
   const { fetch } = globalThis
-  let letGo = () => {}
-  const isRestricted = new Promise<void>(resolve => {
-    letGo = resolve
-  })
+  const { promise: isRestricted, letGo } = makeGate()
   vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
     if (String(asked[0]).endsWith('multiple-lists/updated-at')) await isRestricted
     return fetch(...asked)
   })
   onTestFinished(() => void vi.stubGlobal('fetch', fetch))
   const store = await openStore({ url, token: jonas.token })
-  for (const stage of [stages[0], stages[2]])
+  for (const [title, stage] of Object.entries({ Open: stages[0], Done: stages[2] })) {
+    const uuid = createUUID()
+    const values = {
+      ...toValue(`${field('title').uuid}_text`, title),
+      ...toValue(`${field('stage').uuid}_categories`, [stage]),
+    }
+    await ask('POST lists/:listAllId/entries', { uuid, ...values }, list)
     await ask(
-      'POST lists/:listAllId/entries',
-      { uuid: createUUID(), ...toValue(`${field('stage').uuid}_categories`, [stage]) },
-      list,
+      'POST users/me/lists/:listAllId/entries/:entryAllId/activities',
+      { uuid: createUUID(), message: title },
+      { ...list, entryAllId: uuid },
     )
-  expect(await store.load('LIST_ENTRIES', 'load', { listId }, {})).toHaveLength(2)
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', seesStage(opened, 0), {
+  }
+  const held = () => {
+    const data = store.inMemoryDb.getData()
+    const comments = Object.values(data.get('ACTIVITIES', { listId }) ?? {}).flatMap(({ message }) => message || [])
+    const titles = Array.from(data.get('LIST_ENTRIES', { listId })?.values() ?? [], entry => entry.displayString)
+    return { comments: comments.sort(), titles: titles.sort() }
+  }
+  await store.load('LIST_ENTRIES', 'load', { listId }, {})
+  await store.load('LIST', 'loadActivities', { id: listId }, {})
+  await soon(() => expect(held()).toEqual({ comments: ['Done', 'Open'], titles: ['Done', 'Open'] }))
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', seesStage(opened, stage), {
     ...list,
     accessAllId: jonas.accessUuid,
   })
   letGo()
   await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
   await store.synchronization.whenIdle()
-  expect([...(store.inMemoryDb.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]).toHaveLength(1)
+  expect(held()).toEqual({ comments: left, titles: left })
+})
+
+test('what is answered when its list has left the sight of whoever asked is not kept', async () => {
+  const { ask, list, listId, share, url } = await openList()
+  const { uuid } = await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, list)
+  const jonas = await share('jonas', 'listUser')
+  // It is not copied yet, and pages ask the server.
+  const { promise: isLost, letGo } = makeGate()
+  const held = new Set<string>()
+  meddleWithAnswers(async (answer, address) => {
+    const [name] = /multiple-lists.updated-at|entries.filter|activities(?=\?)/.exec(address) ?? []
+    if (!name) return answer
+    held.add(name)
+    await isLost
+    return answer
+  })
+  const store = await openStore({ url, token: jonas.token })
+  const read = () => store.inMemoryDb.getData()
+  await soon(() => expect(read().get('LIST_SYNCHRONIZATION', { listId })).toBeDefined())
+  const asked = Promise.all([
+    store.load('LIST_ENTRIES', 'load', { listId }, {}),
+    store.load('LIST', 'loadActivities', { id: listId }, {}),
+  ])
+  await soon(() => expect(held).toEqual(new Set(['multiple-lists/updated-at', 'entries/filter', 'activities'])))
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  await soon(() => expect(read().get('LIST_SYNCHRONIZATION', { listId })).toBeUndefined())
+  letGo()
+  const [entries, { activities }] = await asked
+  expect([entries.map(entry => entry.uuid), activities.length > 0]).toEqual([[uuid], true])
+  await store.synchronization.whenIdle()
+  expect([...(read().get('LIST_ENTRIES', { listId })?.values() ?? [])]).toEqual([])
+  expect(read().get('ACTIVITIES', { listId }) ?? {}).toEqual({})
 })
 
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
