@@ -33,6 +33,10 @@ const findField = (element: HTMLElement) =>
 const isFilledIn = (field: Element | null): field is HTMLInputElement | HTMLTextAreaElement =>
   field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
 
+/** Nobody proposes a whole sentence, such as a question of a form: whoever presses there mends a word of it. */
+const maxProposedWords = 3
+const isSentence = (text: string) => text.trim().split(/\s+/).length > maxProposedWords
+
 /**
  * Whoever comes to a text that is only proposed means to type over it: a press selects it all until somebody has typed
  * there. Where the field has the focus already, a press places the cursor.
@@ -42,9 +46,9 @@ function selectWhenEntered(scope: Scope, element: HTMLElement): () => void {
   const { signal } = life
   const select = () => {
     const field = findField(element)
-    // A part was selected by a drag.
-    if (isFilledIn(field) && document.activeElement === field && field.selectionStart === field.selectionEnd)
-      field.select()
+    if (!isFilledIn(field) || document.activeElement !== field || isSentence(field.value)) return
+    // Else a part was selected by a drag.
+    if (field.selectionStart === field.selectionEnd) field.select()
   }
   const waitForClick = () => {
     if (element.contains(document.activeElement)) return

@@ -155,6 +155,16 @@ test.each<[string, Partial<InputProps>, string[]]>([
   }
 })
 
+test('a press into a sentence places the cursor: what is typed mends it', async () => {
+  const question$ = ObservableValue('Which days suit you')
+  const autofocus = { onDesktop: false, selectText: true }
+  const page = show(<Input label="Title" value$={question$} autofocus={autofocus} />, pageWithListener().scope)
+  const field = page.querySelector('input') as HTMLInputElement
+  await userEvent.click(field, { position: { x: field.clientWidth - 4, y: 10 } })
+  await press('?')
+  expect(question$.getValue()).toBe('Which days suit you?')
+})
+
 test('the first letter stays when somebody types over a proposed text before a busy page has selected it', async () => {
   const name$ = ObservableValue('Members')
   const field = show(
