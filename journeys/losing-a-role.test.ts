@@ -153,6 +153,19 @@ test('what is open closes with one notice when it is taken from somebody, and gi
     .toEqual([expect.stringMatching(/“Tasks”.*no longer shared.*“About Poster”/)])
 })
 
+test('a task that was opened outside its list closes with the access, also where strangers may still add some', async () => {
+  const app = await openApp()
+  const { ask, list, access, addTask } = await shareOwnTasks(app)
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  await addTask('Logo')
+  const jonas = await app.visitAs('jonas', '/inbox')
+  await jonas.getByText('Logo').first().click()
+  const details = jonas.getByRole('region', { name: 'Logo' })
+  await details.waitFor()
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: access.uuid })
+  await details.waitFor({ state: 'detached' })
+})
+
 test('an open entry shows what lies in another list as soon as somebody may see that list, and no longer than that', async () => {
   const app = await openApp()
   const ask = app.signIn()

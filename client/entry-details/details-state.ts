@@ -60,9 +60,9 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
   )
 
   const close = closeWhenGone(scope, { listEntry$, list$, $dialog })
-  // Somebody may have restricted what the user sees of the list.
+  // Somebody may have restricted what the user sees of the list. Of a published one, strangers still see more than nothing.
   const leaveWhenHidden = (error: unknown) => {
-    if (TavrikError.from(error).key === 'NOT_FOUND') close()
+    if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) close()
   }
   scope.own(store.entries({ listId }).onReloadNeeded(() => void reloadListEntry().catch(leaveWhenHidden)))
 

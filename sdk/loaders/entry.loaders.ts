@@ -21,10 +21,10 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
         await merge.onListEntriesArrived({ listId, listEntries: [entry] })
         return held() ?? entry
       } catch (error) {
-        // The server doesn't know it: then it is gone, unless it was made here and not sent yet.
+        // The server doesn't know it, or shows it no more: then it is gone, unless it was made here and not sent yet.
         const isGone =
           error instanceof TavrikError &&
-          error.key === 'NOT_FOUND' &&
+          ['NOT_FOUND', 'FORBIDDEN'].includes(error.key) &&
           !optimisticState.isActionQueuedFor({ resource: 'LIST_ENTRY', identifiers })
         const entry = isGone ? undefined : held()
         if (entry) return entry
