@@ -4,7 +4,7 @@ import { apps } from '#shared/apps/apps'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { noSpaceLeft } from '../errors/worker-errors'
 import { whenFirstScreenIsThere } from '../page/loading-screen'
-import { isPublicHost } from '../sign-in'
+import { readToken } from '../sign-in'
 import { followBuilds, isBuildReplaced } from './follow-builds'
 import { watchForReload } from './reload-watch'
 import { canReload, noteTyping } from './unsaved-text'
@@ -68,7 +68,8 @@ function keepPageFresh({
   })
 
   const onNewerBuild = () => {
-    if (!isPublicHost()) LocalStorageService.setItem(greetingKey, 'yes')
+    // Whoever only fills in a form doesn't know the product.
+    if (readToken()) LocalStorageService.setItem(greetingKey, 'yes')
     // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once. Not every way to
     // type counts as a touch.
     if (navigator.userActivation?.hasBeenActive === false && canReload()) location.reload()
