@@ -101,10 +101,10 @@ export function renameSenders(step: DataStep, people: ReadonlyMap<number, Person
   }
 }
 
-type Place = Pick<Notification, 'listEntryId' | 'listId' | 'workspaceId'>
+type PlaceOfNotice = Pick<Notification, 'listEntryId' | 'listId' | 'workspaceId'>
 
 /** These have left the person's sight, or are gone: the server tells no more of them, and does not count them. */
-export function dropNotifications(step: DataStep, isGone: (place: Place) => boolean): void {
+export function dropNotifications(step: DataStep, isGone: (place: PlaceOfNotice) => boolean): void {
   for (const { id } of notificationsOf(step).filter(isGone)) step.set('NOTIFICATION', { id }, null)
   const counted = newNotificationsOf(step)
   if (counted.some(isGone))
