@@ -1,6 +1,6 @@
 import 'temporal-polyfill/global'
-import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
+import { beforeAll, expect, test } from 'vitest'
+import { ObservableValue, setTexts } from '#client/core'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { getNearDate } from './near-date'
 
@@ -9,6 +9,8 @@ const context = {
   timezone: 'Europe/Berlin',
   now$: ObservableValue(Date.parse('2031-03-12T11:00:00Z')),
 }
+beforeAll(() => setTexts({}))
+
 test.each([
   ['one day', { date: '2031-03-12', hasTime: false, duration: '1 day' }, 'Today'],
   ['a length', { date: '2031-03-12', hasTime: false, duration: '3 days' }, 'Mar 12 – 14'],

@@ -1,5 +1,5 @@
 import { memoryLocationPlugin } from '@uirouter/core'
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { homeStates, listStates, workspaceStates } from '#contract/states'
 import { createRouter } from '../router'
 import { setTexts } from '../text/texts'
@@ -152,5 +152,6 @@ test.each([
 
 test('the marketing site has its own names for some languages', () => {
   setTexts({}, 'pt')
+  onTestFinished(() => setTexts({}))
   expect(open().urls.getAbsoluteMarketingPath(3)).toBe('https://example.com/pt-br/?page_id=3')
 })

@@ -35,6 +35,8 @@ test('a text that can’t be written is told and shown as it stands, and breaks 
 
 test('another language is followed, and English fills its gaps by its own rules', () => {
   setTexts(english)
+  // Files of tests share the texts.
+  onTestFinished(() => setTexts({}))
   const seen: string[] = []
   new Scope('test').createEffect(() => seen.push(write('GREETING', { name: 'Ana' }), write('COUNT', { count: 1 })))
   setTexts({ GREETING: '{name} のリスト' }, 'ja', english)
