@@ -6,7 +6,7 @@ import { DialogContainer } from './container'
 import { followPageHeight } from './details-height'
 import { DialogHandleContext } from './dialog'
 import { beside } from './dropdown'
-import { focusInto, returnFocus } from './focus'
+import { focusInto, pressable, returnFocus } from './focus'
 import { makeHandle } from './handle'
 import type { OpenDialog } from './open-dialog'
 import { dismissBySwipe } from './swipe-to-dismiss'
@@ -113,6 +113,17 @@ const DialogBox = component<{ container: DialogContainer }>('tavrikUiDialogBox',
   }
 })
 
+/**
+ * Whoever slowly presses a cell twice means the cell. Beside the field that lies over it by then, the press would take the
+ * focus away, and what is typed next would go nowhere.
+ */
+function isOnCoveredToggle({ dialogConfig: { options } }: DialogContainer, event: MouseEvent): boolean {
+  const isOnNothing = (event.target as Element).closest(pressable) === event.currentTarget
+  if (!options.coverUpToggleElement || !isOnNothing) return false
+  const { left, right, top, bottom } = (options.toggleElement as Element).getBoundingClientRect()
+  return event.clientX >= left && event.clientX <= right && event.clientY >= top && event.clientY <= bottom
+}
+
 const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>(
   'tavrikUiDialogPage',
   ({ dialog$, container$ }, scope) => {
@@ -135,6 +146,9 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
       const isBesideMaster = peek(masterDialog$) && container.box?.contains(dialog.focusedBefore ?? null)
       const place = isBesideMaster ? page : container.box
       if (mode$.getValue() !== 'inline' && place) focusInto(place, page, dialog.options.isForm)
+      scope.listen<MouseEvent>(page, 'mousedown', event => {
+        if (isOnCoveredToggle(container, event)) event.preventDefault()
+      })
       return undefined
     })
     const noteScrolling = ({ target, currentTarget }: { target: EventTarget | null; currentTarget: HTMLElement }) => {

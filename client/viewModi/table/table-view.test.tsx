@@ -345,6 +345,18 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+test('a date is typed also by whoever slowly presses its cell twice', async () => {
+  const { cell, stored } = await open()
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  const { left, top } = cell('Logo', 'due').getBoundingClientRect()
+  const above = document.elementFromPoint(left + 5, top + 5) as Element
+  const { left: aboveLeft, top: aboveTop } = above.getBoundingClientRect()
+  await userEvent.click(above, { position: { x: left + 5 - aboveLeft, y: top + 5 - aboveTop } })
+  await userEvent.keyboard('1/9/2027{Enter}')
+  await expect.poll(async () => (await stored('Logo')).due_date).toMatch('2027-01-09')
+})
+
 test('Tab leads from a date to the next cell, and today counts once somebody has chosen it', async () => {
   const { edit, stored, where, cell } = await open(undefined, [...elements, aField('Number', 'cost')])
   const dueOf = async (name: string) => (await stored(name)).due_date
