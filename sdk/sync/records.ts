@@ -2,6 +2,7 @@
  * The records of what is kept here: from the moment in which somebody wanted a list or workspace until nobody does.
  * With its record goes all that was copied.
  */
+import type { ResourceName } from '#contract/define'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
@@ -37,8 +38,12 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
     }) as unknown as RecordOf<S>
 
   /** The fields of a list serve whoever has it open, as long as it is one of theirs. */
-  const clear = (subject: Subject, write: (step: DataStep) => void) =>
-    inMemoryDb.clearRecordsOf(subject, isLostList(inMemoryDb.getData(), subject) ? [] : ['LIST_ELEMENTS'], write)
+  const clear = (subject: Subject, write: (step: DataStep) => void, staying: readonly ResourceName[] = []) =>
+    inMemoryDb.clearRecordsOf(
+      subject,
+      isLostList(inMemoryDb.getData(), subject) ? [] : ['LIST_ELEMENTS', ...staying],
+      write,
+    )
 
   return {
     find: <S extends Subject>(subject: S) => findRecord(inMemoryDb.getData(), subject),
@@ -56,8 +61,16 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
     /** It is not wanted here, also not by itself. */
     deactivate: (list: ListSubject) =>
       clear(list, step => setRecord(step, list, { ...list, deactivated_at: new Date().toISOString() })),
+    /**
+     * Whoever sees all entries now may go on seeing those that are held, and changing them, until the new copy takes
+     * their place.
+     */
     startOver: (list: ListSubject, values: Partial<RecordOf<ListSubject>> = {}) =>
-      clear(list, step => setRecord(step, list, { ...newRecord(list, findRecord(step, list) ?? {}), ...values })),
+      clear(
+        list,
+        step => setRecord(step, list, { ...newRecord(list, findRecord(step, list) ?? {}), ...values }),
+        values.syncId === 'all' ? ['LIST_ENTRIES'] : [],
+      ),
     /** The server doesn't offer it to this person any more. */
     forgetList: (list: ListSubject) =>
       inMemoryDb.clearRecordsOf(list, [], step => {

@@ -387,6 +387,30 @@ test('under other restrictions the copy starts over, and unsent changes stay', a
   await soon(async () => expect(await titles()).toEqual([]))
 })
 
+test('what somebody changes right after they were given a look at everything can be undone', async () => {
+  const { ask, list, listId, uuids, jonas, store, titles, valuesOf } = await openKept('jonas', opened =>
+    seesStage(opened, 0),
+  )
+  await titles()
+  const { promise: isChanged, letGo } = makeGate()
+  meddleWithAnswers(async (answer, address) => {
+    if (address.endsWith('entries/sync')) await isChanged
+    return answer
+  })
+  const accessAllId = jonas?.accessUuid as string
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: null }, { ...list, accessAllId })
+  const getSight = () => store.inMemoryDb.getData().get('LIST_SYNCHRONIZATION', { listId })?.syncId
+  await soon(() => expect(getSight()).toBe('all'))
+
+  const identifiers = { listId, uuid: uuids.open }
+  const renaming = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: valuesOf('Renamed'), uuid: createUUID() }
+  await store.optimisticState.dispatch(renaming as never)
+  await soon(() => expect(store.optimisticState.isQueueEmpty()).toBe(true))
+  await store.optimisticState.revertAction({ uuid: renaming.uuid })
+  letGo()
+  await soon(async () => expect(await titles()).toEqual(['Done', 'Open']))
+})
+
 test('what was on its way when a copy began anew is not taken for the whole of the new one', async () => {
   const { listId, create, titles, url, signInSample } = await openKept()
   // Servers tell the time in whole seconds: two copies can begin at the same one.
