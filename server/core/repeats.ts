@@ -2,7 +2,7 @@
  * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost
  * sends the write again: it gets these records as they are now, and nothing happens twice.
  */
-import { isPlainObject } from 'es-toolkit'
+import { isPlainObject, mapValues } from 'es-toolkit'
 import type { ResourceChange } from '../action'
 import type { Caller, Database } from '../runtime'
 import { findResource, keyOf, openRecords, type RecordKey } from './records'
@@ -42,6 +42,17 @@ export function makeRepeats(database: Database) {
   }
 }
 
+/**
+ * The answer with other parts in it. `replace` gives what stands in the place of a part, and the part itself where its
+ * own parts are to be looked at. Where it gives nothing, the part is left out.
+ */
+function replaceParts(value: unknown, replace: (part: Readonly<Record<string, unknown>>) => unknown): unknown {
+  if (Array.isArray(value)) return value.map(inner => replaceParts(inner, replace)).filter(inner => inner !== undefined)
+  if (!isPlainObject(value)) return value
+  const replaced = replace(value)
+  return replaced === value ? mapValues(value, inner => replaceParts(inner, replace)) : replaced
+}
+
 /** Puts places where the answer holds records that the action changed. */
 export function withPlaces(action: string, answer: unknown, changes: readonly ResourceChange[]): unknown {
   const places = new Map(
@@ -50,19 +61,16 @@ export function withPlaces(action: string, answer: unknown, changes: readonly Re
       { $record, resource },
     ]),
   )
-  const replace = (value: unknown): unknown => {
-    if (typeof value !== 'object' || value === null) return value
-    if (Array.isArray(value)) return value.map(replace)
-    const place = 'uuid' in value && typeof value.uuid === 'string' ? places.get(value.uuid) : undefined
+  return replaceParts(answer, part => {
+    const place = typeof part.uuid === 'string' ? places.get(part.uuid) : undefined
     if (place) {
       findResource(place.resource)
       return { $record: place.$record }
     }
-    if ('uuid' in value && 'updated_at' in value)
+    if ('uuid' in part && 'updated_at' in part)
       throw new Error(`${action} answers with a record that it did not change: say in onRepeat how to read it`)
-    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
-  }
-  return replace(answer)
+    return part
+  })
 }
 
 /** The answer with its records as this caller sees them now. Those that are gone are left out. */
@@ -71,13 +79,7 @@ export function withRecords(
   { answer, records }: RepeatedAnswer,
 ): unknown {
   const readRecord = openRecords(from)
-  const replace = (value: unknown): unknown => {
-    if (isPlace(value)) return readRecord(records[value.$record] as RecordKey)
-    if (Array.isArray(value)) return value.map(replace).filter(inner => inner !== undefined)
-    if (typeof value !== 'object' || value === null) return value
-    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
-  }
-  return replace(answer)
+  return replaceParts(answer, part => (isPlace(part) ? readRecord(records[part.$record] as RecordKey) : part))
 }
 
 /** The answer with the records that were changed once more by what followed from the write. */
@@ -90,13 +92,10 @@ export function withFollowed(
   if (!changed.length) return answer
   const keys = new Map(changed.map(change => [(change.after as { uuid?: string }).uuid, keyOf(change)]))
   const readRecord = openRecords(from)
-  const replace = (value: unknown): unknown => {
-    if (Array.isArray(value)) return value.map(replace)
-    if (!isPlainObject(value)) return value
-    const key = 'uuid' in value && typeof value.uuid === 'string' ? keys.get(value.uuid) : undefined
+  return replaceParts(answer, part => {
+    // The short copies that other entries hold have no time of their own, and stay copies.
+    const key = typeof part.uuid === 'string' && 'updated_at' in part ? keys.get(part.uuid) : undefined
     // Whoever may only write reads nothing anew.
-    if (key) return readRecord(key) ?? value
-    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
-  }
-  return replace(answer)
+    return (key && readRecord(key)) ?? part
+  })
 }

@@ -88,6 +88,19 @@ test('who opens a task again takes back the next one, unless somebody has worked
   ])
 })
 
+test('the answer to a repeating subtask that is done tells its parent as everybody else hears of it', async () => {
+  const { act, change, entries, listId, field, stage, stages } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+  })
+  const [{ uuid } = {}] = await entries()
+  const below = toValue(`${field('subtasks').uuid}_references`, [uuid as string])
+  const parent = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, below)
+  const answer = await change(toValue(stage, [stages[2]]))
+  const told = answer.entries?.find(each => each.uuid === parent.uuid)
+  expect(told).toEqual((await entries()).find(each => each.uuid === parent.uuid))
+})
+
 test('a task that was archived goes on repeating when that is taken back', async () => {
   const { change, show, act, rule, entries, stage, stages } = await repeat('2031-03-03', {
     type: 'task',
