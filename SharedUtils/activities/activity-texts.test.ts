@@ -129,6 +129,11 @@ describe('an activity as a sentence', () => {
       'Tom shared this list with the group All Users',
     ],
     ['many at once', { type: TYPE.IMPORTED_AT, created_in: CREATED_IN.LIST, bulk_rowcount: 0 }, 'Tom added 0 entries'],
+    [
+      'many restored',
+      { type: TYPE.BULK_COUNT, created_in: CREATED_IN.LIST, bulk_rowcount: 4, changedData: { areRestored: true } },
+      'Tom restored 4 entries',
+    ],
     ['a meeting', { type: TYPE.MEETING, changedData: { ended: true } }, 'The meeting has ended'],
     ['what no feed tells', { type: TYPE.REACTION }, 'Something has changed'],
   ])('%s', (_, activity, sentence, options) => {

@@ -394,7 +394,7 @@ function tellActivity(activity: Row, head: string, options: SentenceOptions): Se
   const changed = (activity.changedData ?? {}) as ChangedThings
   const isMove = activity.changedData && movingTypes.includes(activity.type)
   const lists = isMove ? nameLists(changed, short) : {}
-  const bulkTail = bulkTails[activity.type as ActivityType]
+  const bulkTail = changed.areRestored ? 'RESTORE_ENTRIES_BULK' : bulkTails[activity.type as ActivityType]
   if (bulkTail)
     return {
       translateId: head + (isMove && changed.listFrom ? 'MOVED_ENTRIES_HERE' : bulkTail),

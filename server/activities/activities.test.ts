@@ -273,7 +273,7 @@ test('what happens to many at once stands in the history of each, and in the fee
   expect((await history()).filter(isNew)).toMatchObject([
     bulk(TYPE.BULK_COUNT),
     bulk(TYPE.DELETED_ENTRIES),
-    bulk(TYPE.BULK_COUNT),
+    bulk(TYPE.BULK_COUNT, { changedData: { areRestored: true } }),
   ])
   expect((await history(jonas.ask)).filter(isNew)).toMatchObject(
     ofEach.map(each => ({ ...each, listEntryDisplayString: 'Milk' })),

@@ -130,7 +130,13 @@ function describe(happenings: EntryHappenings, change: ListEntryChange): EntryAc
 
 const entryOf = ({ before, after }: ListEntryChange) => (after ?? before) as ListEntry
 const kindOf = ({ type }: EntryActivity) =>
-  type === TYPE.CREATED_AT ? 'come' : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT ? 'gone' : 'changed'
+  type === TYPE.CREATED_AT
+    ? 'come'
+    : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT
+      ? 'gone'
+      : type === TYPE.RESTORED_AT
+        ? 'back'
+        : 'changed'
 
 interface DescribedChange {
   change: ListEntryChange
@@ -155,6 +161,7 @@ function together(happenings: EntryHappenings, kind: string, described: Describe
     bulk_rowcount: described.length,
     ...(kind === 'gone' && { changedData: describeArchiving(happenings) }),
     ...(kind === 'come' && { changedData: describeArrival(happenings) }),
+    ...(kind === 'back' && { changedData: { areRestored: true } }),
     ...field,
   }
   const isSmall = described.length <= maxWithHistory && !cause?.isContinued

@@ -30,10 +30,11 @@ const valueIcons: Readonly<Record<string, IconName>> = {
   date: 'calendar',
   checked: 'checkbox',
   references: 'link',
+  areRestored: 'archive-restore',
 }
 function iconOf({ type, changedData, originProvider, userId }: Activity): IconName {
   if (originProvider === 'automation' && !userId) return 'bolt'
-  const key = type === TYPE.UPDATED_AT ? Object.keys(changedData ?? {})[0] : undefined
+  const key = type === TYPE.UPDATED_AT || type === TYPE.BULK_COUNT ? Object.keys(changedData ?? {})[0] : undefined
   return (key && valueIcons[key]) || icons[type] || (type >= 29 && type <= 40 ? 'checklist' : 'users')
 }
 
