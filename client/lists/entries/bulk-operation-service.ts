@@ -135,6 +135,15 @@ export function makeBulkOperationService(injector: Injector) {
     return toasts.createSpinner(dispatched, { title: text('BULK_OPERATIONS.CHANGING_VALUES') })
   }
 
+  /** Of entries that are named, or that the device holds. */
+  const canUndo = async (listId: number, count: number, isNamed: boolean): Promise<boolean> =>
+    count <= maxUndoableEntries && (isNamed || store.isListAvailableOffline({ listId }))
+  /** Phones and tablets have no keys for it. */
+  const offerUndo = (title: string, step: string) =>
+    toasts.success(title, {
+      action: { title: text('LIST.UNDO'), isUndo: true, onPress: () => carryOut(store.discard(step)) },
+    })
+
   async function openModalAndSetValues(question: ValueQuestion): Promise<unknown> {
     const {
       list,
@@ -152,7 +161,7 @@ export function makeBulkOperationService(injector: Injector) {
       : listEntriesFilteredTotal
     if (!count) return undefined
     const isNamed = useSelection && !selection.getSelectAllFlag({ listId })
-    const canBeUndone = count <= maxUndoableEntries && (isNamed || (await store.isListAvailableOffline({ listId })))
+    const canBeUndone = await canUndo(listId, count, isNamed)
     const { mode, listElement, value, replaceWith } = await openSetValueDialog({
       list,
       listElements,
@@ -162,6 +171,8 @@ export function makeBulkOperationService(injector: Injector) {
       canBeUndone,
     })
     const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
+    // Others may have archived some of them meanwhile.
+    const changedCount = useSelection ? selection.countSelectedListEntries({ listId }) : count
     const step = createUUID()
     const result = await setValuesOfListEntriesViaFilter({
       list,
@@ -172,11 +183,8 @@ export function makeBulkOperationService(injector: Injector) {
       step,
       ...values,
     })
-    // Phones and tablets have no keys for it.
-    if (canBeUndone)
-      toasts.success(text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, count) }), {
-        action: { title: text('LIST.UNDO'), isUndo: true, onPress: () => carryOut(store.discard(step)) },
-      })
+    if (canBeUndone && changedCount)
+      offerUndo(text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, changedCount) }), step)
     return result
   }
 
@@ -211,9 +219,13 @@ export function makeBulkOperationService(injector: Injector) {
       removeEntriesFromReferences,
       deprecatedAt,
     })
-    return toasts.createSpinner(store.dispatch(action), {
+    const canBeUndone = await canUndo(listIdOf(list), count, !shouldDeleteAll)
+    const step = createUUID()
+    const result = await toasts.createSpinner(store.dispatch(action, { undoAs: { step } }), {
       title: text('LIST_ENTRIES.DEPRECATING_ENTRIES', { entryNamePlural }),
     })
+    if (canBeUndone) offerUndo(text('LIST.ARCHIVED_MANY', { count, name: nameInSentence(list, count) }), step)
+    return result
   }
 
   return {
