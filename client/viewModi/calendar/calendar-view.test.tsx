@@ -94,6 +94,18 @@ test('“Today” brings the planner back to the day, also within its week', asy
   await expect.poll(isInSight).toBe(true)
 })
 
+test('whoever turns the pages and comes back finds today as the day, not the first one of its week', async () => {
+  const { place, press } = await open([], 'weekPlanner')
+  const title = () => place.querySelector('.tavrik-calendar__title')?.textContent
+  await expect.poll(title).toBeTruthy()
+  press('Forward')
+  press('Back')
+  press('Day')
+  const { year, month, day } = today
+  const named = new Intl.DateTimeFormat('en', { dateStyle: 'long' }).format(new Date(year, month - 1, day))
+  await expect.poll(title).toBe(named)
+})
+
 test.each([
   ['everybody', undefined, false],
   ['a link with it', true, true],

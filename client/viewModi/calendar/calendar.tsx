@@ -72,12 +72,26 @@ interface HeaderProps {
 
 function makeNavigation({ host, today$, wishesForToday$, startOfTheWeek$ }: GridContext) {
   const { selectedDay$, mode$ } = host
+  /** The first day of a week or month that somebody has turned to: they have chosen none of its days. */
+  let firstOfPage: number | undefined
+  const findNext = (day: number, way: 1 | -1) => stepFrom(day, peek(mode$), way, peek(startOfTheWeek$))
   return {
     goToday() {
       selectedDay$.setValue(peek(today$))
       wishesForToday$.setValue(peek(wishesForToday$) + 1)
     },
-    step: (way: 1 | -1) => selectedDay$.setValue(stepFrom(peek(selectedDay$), peek(mode$), way, peek(startOfTheWeek$))),
+    step(way: 1 | -1) {
+      const day = findNext(peek(selectedDay$), way)
+      firstOfPage = peek(mode$) === 'day' ? undefined : day
+      selectedDay$.setValue(day)
+    },
+    setMode(mode: ViewModeId) {
+      const day = peek(selectedDay$)
+      const today = peek(today$)
+      const isTodayInSight = day <= today && today < findNext(day, 1)
+      if (mode === 'day' && day === firstOfPage && isTodayInSight) selectedDay$.setValue(today)
+      host.setMode(mode)
+    },
   }
 }
 
@@ -85,7 +99,7 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
   const context = peek(context$)
   const { host, startOfTheWeek$ } = context
   const { selectedDay$, mode$ } = host
-  const { goToday, step } = makeNavigation(context)
+  const { goToday, step, setMode } = makeNavigation(context)
   const opensPicker = makeDatePicker(scope, context)
   const line = directive(marksWhenFull)
   return () => {
@@ -107,7 +121,7 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
           <Button onPress={goToday}>{text('DATE_AND_TIME.TODAY')}</Button>
         </div>
         <div class="tavrik-calendar__how ui-push">
-          <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && host.setMode(mode)}>
+          <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && setMode(mode)}>
             {viewModes.map(({ id, name }) => (
               <Tab key={id} of={id}>
                 {text(name)}
@@ -136,14 +150,14 @@ const CalendarNarrowHeader = component<HeaderProps>('tavrikCalendarViewMobilePho
   const context = peek(context$)
   const { host, startOfTheWeek$, today$ } = context
   const { selectedDay$, mode$ } = host
-  const { goToday, step } = makeNavigation(context)
+  const { goToday, step, setMode } = makeNavigation(context)
   const opensPicker = makeDatePicker(scope, context)
   const items = (): MenuItems => [
     ...viewModes.map(({ id, name, iconName }) => ({
       title: text(name),
       icon: iconName,
       isSelected: id === mode$.getValue(),
-      onPress: () => host.setMode(id),
+      onPress: () => setMode(id),
     })),
     'line',
     ...(host.getMenuItems?.() ?? []),
