@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { receiveMails } from '../server/mail/testing'
-import { choose, fill, follow, makeList, press } from './account-steps'
+import { choose, endTour, fill, follow, makeList, press } from './account-steps'
 import { openApp } from './testing'
 
 const wide = { viewport: { width: 1400, height: 900 } }
@@ -26,8 +26,9 @@ test('somebody new is invited by mail, finds the list with the given role, and c
   const lea = await app.visitAs(undefined, '/login', wide)
   await follow(lea, app, (await mails.next()).link)
   await fill(lea, { 'Full name': 'Lea Fournier', Password: 'eight-origins-2026' })
-  // The list is what she was invited for: she is shown around there.
-  await press(lea, 'End the tour')
+  // The list is what she was invited for: she is shown around there, but not how to do what she may not.
+  await lea.getByRole('heading', { name: 'Create something new' }).waitFor()
+  await endTour(lea)
   await lea.getByText('No tasks yet').waitFor()
   const newTask = lea.getByRole('main').getByRole('button', { name: 'New task' })
   expect(await newTask.count()).toBe(0)

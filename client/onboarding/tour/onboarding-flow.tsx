@@ -35,6 +35,7 @@ export const flowNeeds = [
   'openUserInterfaceOnboardingDialog',
   'NavigationDialogService',
   'CollectionService',
+  'UserAccessService',
   'ApplicationEventBus',
   'Injector',
 ] as const
@@ -100,8 +101,12 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
     await delay(timeForView)
     // On a slow computer the list may take longer to open, and its steps would be passed over.
     await findAnchor(contentOfViews, patience)
-    await take(stepsOfView(CollectionService.getView()?.type, list, values), scope)
-    await take(stepsOfBar(values), scope)
+    // Who may only read or comment would try in vain to move cards and invite others.
+    const permissions = ['updateListEntries' as const]
+    if (needed.UserAccessService.hasPermissionsInResource({ listId: list.id, permissions })) {
+      await take(stepsOfView(CollectionService.getView()?.type, list, values), scope)
+      await take(stepsOfBar(values), scope)
+    }
     check(2)
     await take(stepsOfNavigation(), scope)
     check(3)
