@@ -2,21 +2,36 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright'
+import type { Page, Request } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeRandom } from '#shared/utils/random'
 import { openApp } from './testing'
 
 const shareButton = '[data-onboarding-anchor-id="tavrik-navigation-bar:list-users"]'
 
-/** Without the time of day, which goes on. The docked chats and the way to share a list come last. */
+/** The scripts that are on their way to each page. Until then their parts show nothing, not even that they load. */
+const awaited = new WeakMap<Page, Set<Request>>()
+async function noteScripts(page: Page): Promise<void> {
+  const requests = new Set<Request>()
+  awaited.set(page, requests)
+  // Nobody is told when the one of the store's thread has come.
+  const isOfPage = (request: Request) => request.resourceType() === 'script' && !request.url().includes('worker')
+  page.on('request', request => isOfPage(request) && requests.add(request))
+  page.on('requestfinished', request => requests.delete(request))
+  page.on('requestfailed', request => requests.delete(request))
+}
+
+/** Without the time of day, which goes on: a calendar leaves out the hour that the line of the present stands on. */
+const withoutTimes = (text: string) => text.replace(/\b\d+(:\d+)?\s[AP]M\b|\d+:\d+/g, '')
+
+/** The docked chats and the way to share a list come last. */
 async function readScreen(page: Page): Promise<{ text: string; isWaiting: boolean }> {
   const texts = await page.locator('main').allInnerTexts()
   const waiting = await page.locator('[aria-busy=true], .ui-skeleton, .ui-skeleton-row').count()
   const beside = ['.tavrik-docked-chat', ...(new URL(page.url()).pathname.startsWith('/c/') ? [shareButton] : [])]
   const areBesideThere = await Promise.all(beside.map(each => page.locator(each).first().isVisible()))
-  const text = texts.join(' ').replace(/\d+:\d+/g, '')
-  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 || areBesideThere.includes(false) }
+  const isWaiting = waiting > 0 || areBesideThere.includes(false) || awaited.get(page)?.size !== 0
+  return { text: withoutTimes(texts.join(' ')).replace(/\s+/g, ' ').trim(), isWaiting }
 }
 const tellsOfGaps = (text: string) => /could not be loaded|Not available offline|Try again/.test(text)
 
@@ -65,12 +80,12 @@ test('each screen shows all, or names what is missing, and heals by itself', asy
   ]
   const problems: string[] = []
   for (const [seed, path] of paths.entries()) {
-    const good = await app.visit(path)
+    const good = await app.visit(path, {}, noteScripts)
     const whole = await settle(good)
     await good.context().close()
 
     app.faults.loseEach(loseSome(seed))
-    const bad = await app.visit(path)
+    const bad = await app.visit(path, {}, noteScripts)
     const shown = await settle(bad)
     if (shown !== whole && !tellsOfGaps(shown)) problems.push(`${path} shows a part as the whole: ${shown}`)
     app.faults.loseEach(() => false)
