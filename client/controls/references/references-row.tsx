@@ -87,6 +87,8 @@ export const ReferencesElementControlRows = component<RowProps>(
       if (isLoadingList$.getValue()) return undefined
       const list = childList$.getValue()
       if (list?.deprecated_at) return text('CONTROLS.REFERENCES.ERRORS.LIST_IS_DEPRECATED')
+      // Nothing is kept from the user where there is nothing.
+      if (isListHidden$.getValue()) return references$.getValue().length ? text('UI.LOADED.NO_ACCESS.TITLE') : undefined
       return !list || hasFailed$.getValue() ? text('CONTROLS.REFERENCES.ERRORS.COULD_NOT_LOAD_REFERENCES') : undefined
     }
     const isReadOnly = () =>
@@ -216,12 +218,6 @@ export const ReferencesElementControlRows = component<RowProps>(
               }
             >
               {problem}
-              {isListHidden$.getValue() && (
-                <>
-                  <br />
-                  {text('UI.LOADED.NO_ACCESS.TITLE')}
-                </>
-              )}
             </Notice>
           )}
           <Sortable
