@@ -28,6 +28,10 @@ interface DateTimeInputProps {
   onFocus?: () => void
 }
 
+/** Over a cell, by a keyboard of their own. What the device has for dates would not take it. */
+const hasBegunToType = () =>
+  [...document.querySelectorAll<HTMLInputElement>('input[data-takes-no-text]')].some(({ value }) => value !== '')
+
 /** One date, typed in the person's own format. A new day keeps the time, and a new time the day. */
 export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInput', (props, scope) => {
   const { value$, label$, showLabel$, showTime$, hasTime$, active$, showNativePickerIcons$, onFocus } = props
@@ -39,7 +43,8 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const getLastTime = rememberTime(value$, scope)
   /** Of the value that is typed over: each key changes the present one. */
   let hourBefore = peek(value$)?.hour
-  const isNative = () => tavrikIsOnMobile || showNativePickerIcons$.getValue()
+  const isDeviceUsed = tavrikIsOnMobile && !hasBegunToType()
+  const isNative = () => isDeviceUsed || showNativePickerIcons$.getValue()
   const meant = (clock: Clock, typed: string): Clock =>
     isNative() || dateSettingsOf(scope).timeFormat !== timeFormats.CLOCK_12
       ? clock
