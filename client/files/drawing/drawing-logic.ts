@@ -60,8 +60,8 @@ export interface DrawingResult {
 }
 
 const minCanvasPx = 100
-/** Of a picture that is drawn on, in its own pixels. Beyond it browsers refuse. */
-const maxExportSide = 8192
+/** Of a photo that is drawn on, in its own pixels. All that a phone's photo has would be a PNG of 25 MB. */
+const maxExportSide = 2048
 
 type Fabric = typeof import('fabric')
 interface Surface {

@@ -76,6 +76,12 @@ test('a photo that is drawn on keeps its size, and undoing goes back to the bare
   expect([(await read()).at(200, 100), logic.canRedo$.getValue()]).toEqual(['255,0,0', false])
 })
 
+test('a photo of a phone comes back small enough to be sent from it', async () => {
+  const photo = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
+  const { read } = await open({ backgroundImageUrl: photo.toDataURL() })
+  expect((await read()).size).toEqual([2048, 1536])
+})
+
 test('a new text is written at once, and its words come back', async () => {
   const { logic } = await open()
   logic.insertText()
