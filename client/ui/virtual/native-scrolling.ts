@@ -7,6 +7,8 @@ interface Viewport {
   viewportHeight$: ObservableValue<number>
 }
 
+const maxPrintedPx = 50_000
+
 /**
  * For the element that scrolls. Its first child is the canvas, which becomes as large as the model says; the element's
  * own size is the model's viewport. The model counts from the start of a line: from the right where people write from
@@ -49,5 +51,16 @@ export const nativeScrolling =
     life.own(observeSize({ width$: viewportWidth$, height$: viewportHeight$ })(element))
     for (const source$ of [scrollTop$, scrollLeft$, canvasHeight$, canvasWidth$]) life.own(source$.onChange(follow))
     life.listen(element, 'scroll', take, { passive: true })
+
+    // On paper nobody scrolls: all of it is rendered, up to some dozens of pages.
+    let topBefore = 0
+    life.listen(window, 'beforeprint', () => {
+      topBefore = top
+      viewportHeight$.setValue(Math.min(peek(canvasHeight$), maxPrintedPx))
+    })
+    life.listen(window, 'afterprint', () => {
+      viewportHeight$.setValue(element.clientHeight)
+      scrollTop$.setValue(topBefore)
+    })
     return () => life.end()
   }

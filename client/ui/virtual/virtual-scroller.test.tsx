@@ -147,3 +147,18 @@ test('a row held at the edge until hundreds have passed lands where its place wa
   expect([drops.length, Math.round(landed - box.top)]).toEqual([1, offset])
   expect(drops[0]?.index).toBeGreaterThan(200)
 })
+
+test('all rows are in the page while it is printed, and people find their place again', async () => {
+  const { element, at, rendered, settled } = await open(makeRows(300))
+  element.scrollTop = 2000
+  await settled()
+  const before = at(0)
+  dispatchEvent(new Event('beforeprint'))
+  // The browser waits for no frame.
+  await Promise.resolve()
+  expect(rendered().length).toBe(300)
+  dispatchEvent(new Event('afterprint'))
+  await settled()
+  expect(at(0)).toBe(before)
+  expect(rendered().length).toBeLessThan(50)
+})
