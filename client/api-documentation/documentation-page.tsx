@@ -130,6 +130,13 @@ export const DocumentationPage = component('tavrikApiDocumentation', (_, scope) 
       )
     }
     const group = apiDocumentationData.groups.find(({ id }) => id === params.group)
+    if (group?.description && params.route === 'overview')
+      return (
+        <>
+          <h2 class="tavrik-api__title">{group.title}</h2>
+          <RichText text={group.description} textType={textTypes.MARKDOWN} />
+        </>
+      )
     const route = group?.routes.find(({ id }) => id === params.route)
     return group && route && renderRoute(group, route)
   }

@@ -12,7 +12,7 @@ import { type ErrorKey, TavrikError, TavrikErrorCodes } from '#shared/errors/err
 import type { Descriptions } from '#shared/utils/validate'
 import { bodies } from './bodies'
 import { exampleOf, exampleOfFields, referenceIn, type Schema, schemaOf, schemaOfFields } from './schema'
-import { type DocumentedName, type FileRequestName, type GroupId, groups, placeOf } from './titles'
+import { type DocumentedName, type FileRequestName, type Group, type GroupId, groups, placeOf } from './titles'
 
 /** A value: a record with its members, a list of others, one of a named type, or a plain one. */
 export type DefinitionNode = { example?: unknown } & (
@@ -261,10 +261,11 @@ const typeRecords: ApiType[] = [
 ]
 
 export const apiDocumentationData = {
-  groups: Object.entries(groups).map(
-    ([id, { title }]): ApiGroup => ({
+  groups: Object.entries<Group>(groups).map(
+    ([id, { title, description }]): ApiGroup => ({
       id: id as GroupId,
       title,
+      ...(description && { description }),
       routes: routes.flatMap(({ group, route }) => (group === id ? [route] : [])),
     }),
   ),

@@ -14,8 +14,10 @@ export type FileRequestName =
   | 'GET lists/:listAllId/ical/:icalHash'
 export type DocumentedName = RequestName | FileRequestName
 
-interface Group {
+export interface Group {
   title: string
+  /** In Markdown. */
+  description?: string
   /** First segments of the addresses of those that have no title. */
   covers: readonly string[]
   routes: { readonly [Name in DocumentedName]?: string }
@@ -288,6 +290,8 @@ export const groups = {
   },
   webhooks: {
     title: 'Webhooks',
+    description:
+      'They post to an address of yours what happens in a list. What the numbers of `triggerType` mean, and what is posted, stands on the page [Tavrik Developer Portal](/docs/api/overview/developer-portal).',
     covers: ['webhooks'],
     routes: {
       'DELETE webhooks/:webhookId': 'Delete webhook',
