@@ -12,6 +12,7 @@ import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
+import { EditorOptions } from './toolbar/editor-options'
 
 async function open(doc = new Y.Doc()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
@@ -284,6 +285,24 @@ test.each([
   await userEvent.keyboard(`{Shift>}${`{${key}}`.repeat(4)}{/Shift}`)
   const { doc, selection } = editor.state
   expect(doc.textBetween(selection.from, selection.to, ' ')).toBe('Above Cups Below')
+})
+
+test('a whole text with a table becomes a list, and lines again', async () => {
+  const { scope, appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).toBeTruthy()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Cups</p><table><tr><td><p>Yard</p></td></tr></table><p>Plates</p><p></p>')
+  const before = editor.getJSON()
+  const option = EditorOptions.find(({ titleTranslateId }) => titleTranslateId === 'RICH_TEXT_EDITOR.BULLET_LIST')
+  const press = () => {
+    editor.commands.selectAll()
+    option?.action({ editor, scope, button: editor.view.dom, workspace: {} as Workspace })
+  }
+  press()
+  expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['bulletList', 'paragraph'])
+  press()
+  expect(editor.getJSON()).toEqual(before)
 })
 
 test('a table stays as it is when the caret comes into it', async () => {

@@ -238,6 +238,17 @@ const writeOnFrom =
     return true
   }
 
+/** In the empty line there, or a new one. */
+const writeOnAt =
+  (position: number): Command =>
+  ({ tr, state: { schema } }) => {
+    const next = tr.doc.resolve(position).nodeAfter
+    const isEmptyLine = next?.isTextblock && !next.content.size
+    if (!isEmptyLine && schema.nodes.paragraph) tr.insert(position, schema.nodes.paragraph.create())
+    tr.setSelection(TextSelection.create(tr.doc, position + 1))
+    return true
+  }
+
 /** A place in the text that moves along with what stands around it. What is typed there comes behind it. */
 export function followPlace(editor: Editor, start: number): { end(): number } {
   let at = start
@@ -257,13 +268,22 @@ export function followPlace(editor: Editor, start: number): { end(): number } {
 export function insertPictures(editor: Editor, at: number, pictures: JSONContent[]): void {
   const { doc, selection } = editor.state
   const place = doc.resolve(at)
-  // Above a line that was begun meanwhile: in it, an empty one would stay above them.
-  const isAboveLine = place.depth === 1 && place.parentOffset === 0 && place.parent.content.size > 0
-  editor
-    .chain()
-    .insertContentAt(isAboveLine ? place.before() : at, pictures, { updateSelection: false })
-    .command(writeOnFrom(selection))
-    .run()
+  const { depth, parent, parentOffset } = place
+  const words = parent.isTextblock ? parent.content.size : 0
+  const chain = editor.chain()
+  if (words > 0 && parentOffset === words) {
+    const below = place.after()
+    chain.insertContentAt(below, pictures, { updateSelection: false })
+    // Behind the last word of the line the caret would stay above them.
+    if (selection.empty && selection.head === at) chain.command(writeOnAt(below + pictures.length))
+  } else {
+    // Above a line that was begun meanwhile: in it, an empty one would stay above them.
+    const isAboveLine = depth === 1 && parentOffset === 0 && words > 0
+    chain
+      .insertContentAt(isAboveLine ? place.before() : at, pictures, { updateSelection: false })
+      .command(writeOnFrom(selection))
+  }
+  chain.run()
 }
 
 interface FileHandlerOptions {

@@ -77,6 +77,22 @@ test.each([
   expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'imageBlock', 'paragraph', ...below])
 })
 
+test.each([
+  ['at the end of a line', 'Before'.length, 'Before|picture|After|Below'],
+  ['within a line', 'Bef'.length, 'Bef|picture|Afterore|Below'],
+])('whoever pastes a picture %s writes on below it', async (_where, caret, expected) => {
+  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const { editor } = await openEditor([line('Before'), line('Below')])
+  editor.commands.setTextSelection(1 + caret)
+  insertPictures(editor, 1 + caret, [{ type: 'imageBlock', attrs: { src: '/one.png' } }])
+  editor.commands.insertContent('After')
+  const lines = editor.getJSON().content?.map(({ type, content }) => {
+    const [words] = content ?? []
+    return type === 'imageBlock' ? 'picture' : words && 'text' in words ? words.text : ''
+  })
+  expect(lines?.join('|')).toBe(expected)
+})
+
 test('a picture that arrives late stands above what was typed meanwhile, where it was pasted', async () => {
   const { editor } = await openEditor([{ type: 'paragraph' }])
   editor.commands.setTextSelection(1)

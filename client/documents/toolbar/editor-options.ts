@@ -1,5 +1,6 @@
 /** `EditorOptions`: what can be done with the text of a document, each as one record. The toolbar shows them in groups. */
-import type { Editor } from '@tiptap/core'
+import type { Command, Editor } from '@tiptap/core'
+import { AllSelection, TextSelection } from '@tiptap/pm/state'
 import { carryOut, normalizeUrl, type Scope, type TextKey, tavrikIsOnMobile, text } from '#client/core'
 import { type IconName, MenuDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -73,6 +74,25 @@ const aligned = (alignment: Alignment, icon: IconName, titleTranslateId: TextKey
   isActive: editor => editor.isActive({ textAlign: alignment }),
   action: ({ editor }) => focused(editor).setTextAlign(alignment).run(),
 })
+
+/**
+ * For lists. Of a whole text the line at its end is selected, too: as an empty point it would get a new line below it each
+ * time, and what is no list as a whole could not be turned back into lines.
+ */
+const selectWrittenLines: Command = ({ tr }) => {
+  const { selection, doc } = tr
+  if (!(selection instanceof AllSelection || selection instanceof TextSelection)) return true
+  const written: number[] = []
+  doc.nodesBetween(selection.from, selection.to, (node, position) => {
+    if (node.isTextblock && node.content.size) written.push(position + 1, position + 1 + node.content.size)
+  })
+  const [start, end] = [written[0], written.at(-1)]
+  if (start === undefined || end === undefined) return true
+  const { anchor, head } = selection
+  const within = (position: number) => Math.min(Math.max(position, start), end)
+  tr.setSelection(TextSelection.create(doc, within(anchor), within(head)))
+  return true
+}
 
 const show = ({ scope, button }: ActionCall) => ({
   dialogs: scope.service('TavrikUiDialogService'),
@@ -272,14 +292,14 @@ export const EditorOptions: readonly EditorOption[] = [
     icon: 'list',
     tag: 'list',
     isActive: editor => editor.isActive('bulletList'),
-    action: ({ editor }) => focused(editor).toggleBulletList().run(),
+    action: ({ editor }) => focused(editor).command(selectWrittenLines).toggleBulletList().run(),
   },
   {
     titleTranslateId: 'RICH_TEXT_EDITOR.NUMBERED_LIST',
     icon: 'list-numbers',
     tag: 'list',
     isActive: editor => editor.isActive('orderedList'),
-    action: ({ editor }) => focused(editor).toggleOrderedList().run(),
+    action: ({ editor }) => focused(editor).command(selectWrittenLines).toggleOrderedList().run(),
   },
   {
     titleTranslateId: 'OUTDENT',
