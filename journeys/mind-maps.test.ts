@@ -39,9 +39,13 @@ const mapOf = (page: Page) => {
         .getByRole('button', { name: `Add below ${title}` })
         .click()
       await page.keyboard.type(child)
-      // The next one would be beside it: without a title it is none.
       await page.keyboard.press('Enter')
+      // The next one is beside it. Without a title it goes again, and leads back.
+      const selected = node(child).locator('[aria-current=true]')
+      await node(child).waitFor()
+      await selected.waitFor({ state: 'detached' })
       await page.keyboard.press('Enter')
+      await selected.waitFor()
     },
     isSaved: () => expect.poll(() => page.evaluate(() => tavrik.isQueueEmpty())).toBe(true),
   }
@@ -62,7 +66,13 @@ async function open(list: string) {
   }
   const mara = await enter('mara')
   const jonas = await enter('jonas')
-  return { mara, jonas, here: mapOf(mara), there: mapOf(jonas) }
+  /** A former map is stored as one drawing. */
+  const drawingOf = (page: Page) =>
+    page.evaluate(async listId => {
+      const fields = await tavrik.elements({ listId }).load()
+      return fields.map(({ elementData }) => elementData?.mindmapData ?? null)
+    }, found.id as number)
+  return { mara, jonas, here: mapOf(mara), there: mapOf(jonas), drawingOf }
 }
 
 test('two people move different branches, and both see both after a reload', { timeout: 300_000 }, async () => {
@@ -86,8 +96,12 @@ test('two people move different branches, and both see both after a reload', { t
 })
 
 test('a former map grows for both, keeps the last edit, and moves to the new kind', { timeout: 300_000 }, async () => {
-  const { mara, jonas, here, there } = await open('Flavours')
+  const { mara, jonas, here, there, drawingOf } = await open('Flavours')
   await here.grow('Sugar', 'Maple')
+  // Of two edits that cross, the earlier one is repeated by its page, which is about to be reloaded.
+  await here.isSaved()
+  const drawn = await drawingOf(mara)
+  await expect.poll(() => drawingOf(jonas)).toEqual(drawn)
   await there.node('Maple').waitFor()
   await there.drag('Flowers', 0, 40)
   const before = await there.placeOf('Flowers', 'Coffee')
