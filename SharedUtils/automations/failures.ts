@@ -8,6 +8,7 @@ export const runFailures = {
   LIST_OUT_OF_SIGHT: 'Whoever saved these steps may not see this list any more',
   LONG_CHAIN: 'Too many automations have set each other off',
   ENTRY_GONE: 'There is no such entry',
+  PEOPLE_GONE: 'Nobody whom this action names is in the list any more',
   FIELD_GONE: TavrikErrorCodes.LIST_ELEMENT_NOT_FOUND.description,
   NOT_ALLOWED: TavrikErrorCodes.FORBIDDEN.description,
 } as const

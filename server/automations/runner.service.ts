@@ -68,17 +68,22 @@ function keepMembers(database: Database, listId: number, persons: readonly numbe
 
 function readPrototype(database: Database, node: unknown, listId: number, data: FormulaData): EntryValues {
   const pairs = isNode(node) ? (node.elementValues as { elementUUID: unknown; value: unknown }[]) : []
+  let abandoned = 0
   const values = pairs.flatMap(({ elementUUID, value }) => {
     const uuid = String(constantOf(elementUUID))
     if (!data.fields(listId)?.[uuid]) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const written = evaluateValue(value, data)
     if (isNode(value) && value.type === 'persons-element-value') {
       const persons = keepMembers(database, listId, (written.persons ?? []) as number[])
-      return persons ? [[`${uuid}_persons`, persons]] : []
+      if (persons) return [[`${uuid}_persons`, persons]]
+      abandoned++
+      return []
     }
     // What the entry lacks there, such as the duration of a day, is empty here as well.
     return Object.entries(written).map(([key, each]) => [`${uuid}_${key}`, each ?? null])
   })
+  // An action that has nothing else to do did nothing. Whoever counts on it has to learn that.
+  if (abandoned && abandoned === pairs.length) throw new TavrikError('NOT_FOUND', runFailures.PEOPLE_GONE)
   return Object.fromEntries(values)
 }
 

@@ -185,14 +185,15 @@ test('a run ends with the action that fails, and its rule after five of them', a
   expect(automation.consecutiveErrorCount).toBe(5)
 })
 
-test('a rule assigns nobody who has left the list', async () => {
+test('a rule assigns nobody who has left the list, and fails where it names nobody else', async () => {
   const { ask, list, listId, field, share, addRule, addEntry, readRuns } = await openRules()
   const me = (await ask('GET auth/currentuser')).id
   const jonas = await share('jonas', 'listUser')
   const people = field('assignments').uuid
   const assign = (...ids: number[]) =>
     setTitle({ elementUUID: constant(people), value: { type: 'persons-element-value', persons: constant(ids) } })
-  await addRule('Both', whenCreatedIn(listId), [assign(me, jonas.userId), assign(jonas.userId)])
+  const toJonas = assign(jonas.userId)
+  await addRule('Both', whenCreatedIn(listId), [assign(me, jonas.userId), toJonas])
   const findAssigned = async (entryAllId: string, runs: number) => {
     await vi.waitFor(async () => expect(await readRuns()).toHaveLength(runs), 60_000)
     return (await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId }))[`${people}_persons`]
@@ -200,6 +201,7 @@ test('a rule assigns nobody who has left the list', async () => {
   expect(await findAssigned(await addEntry('Tea'), 1)).toEqual([jonas.userId])
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   expect(await findAssigned(await addEntry('Coffee'), 2)).toEqual([me])
+  expect((await readRuns()).map(({ failedAction }) => failedAction?.uuid).toSorted()).toEqual([toJonas.uuid, undefined])
 })
 
 test('who has left a list learns nothing more from its rules', async () => {
