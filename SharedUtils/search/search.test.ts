@@ -33,6 +33,8 @@ test.each<[query: string, entry: object, score: number]>([
   ['riviere 8', { displayString: 'Keys, Rivière 8' }, 1000],
   ['rivière 8', { displayString: 'Riviere 8' }, 100],
   ['o’brien', { displayString: "O'Brien" }, 5000],
+  ['hauptstrasse 8', { displayString: 'Hauptstraße 8' }, 5000],
+  ['hauptstraße 8', { displayString: 'HAUPTSTRASSE 8' }, 5000],
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['90012307', { notes_text: '07700 900123\n07700 900124' }, 0],
@@ -60,6 +62,8 @@ test.each([
   ['lodz (', 'Łódź (C++)', 'Łódź ('],
   ['o’b', "Peter O'Brien", "O'B"],
   ["l'é", 'Rue de l’École', 'l’É'],
+  ['Strasse', 'Hauptstraße', 'straße'],
+  ['straße', 'HAUPTSTRASSE', 'STRASSE'],
 ])('"%s" is marked in "%s"', (typed, text, marked) => {
   expect(new RegExp(toSearchPattern(typed), 'i').exec(text)?.[0]).toBe(marked)
 })

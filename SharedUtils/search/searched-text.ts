@@ -3,7 +3,9 @@ import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
-const toPlainLetter = memoize(replaceDiacriticsWithAsciiCharacters)
+const toPlainLetter = memoize((letter: string) =>
+  /[ßẞ]/.test(letter) ? 'ss' : replaceDiacriticsWithAsciiCharacters(letter),
+)
 
 /** Looking first takes half as long where few texts have any. */
 const withoutAccents = (text: string): string =>
@@ -11,10 +13,17 @@ const withoutAccents = (text: string): string =>
 
 const apostrophe = /['‘’ʼ]/
 const everyApostrophe = new RegExp(apostrophe, 'g')
-/** Phones type a curved one by themselves, and names have either. */
-function withApostrophesOf(typed: string): (text: string) => string {
+/**
+ * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many
+ * keyboards do without the former.
+ */
+function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
-  return given ? text => text.replace(everyApostrophe, given) : text => text
+  const hasSharpS = /[ßẞ]/.test(typed)
+  return text => {
+    const spelled = given ? text.replace(everyApostrophe, given) : text
+    return hasSharpS ? spelled.replace(/ss/gi, 'ß') : spelled
+  }
 }
 
 /** Long enough for a phone number: those are written in groups, and everybody makes others. */
@@ -31,7 +40,7 @@ export function readSearchedText(text: string): (lowerWord: string) => string {
   const plainText = withoutAccents(lowerText)
   return lowerWord => {
     if (longNumber.test(lowerWord)) return joinGroups(plainText)
-    return withApostrophesOf(lowerWord)(decorated.test(lowerWord) ? lowerText : plainText)
+    return spelledLike(lowerWord)(decorated.test(lowerWord) ? lowerText : plainText)
   }
 }
 
@@ -41,22 +50,25 @@ export function ignoringAccents(
   matches: (value: unknown) => boolean,
 ): (value: unknown) => boolean {
   const isDecorated = decorated.test(typed ?? '')
-  const toTyped = longNumber.test(typed ?? '') ? joinGroups : withApostrophesOf(typed ?? '')
+  const toTyped = longNumber.test(typed ?? '') ? joinGroups : spelledLike(typed ?? '')
   return value => matches(typeof value === 'string' ? toTyped(isDecorated ? value : withoutAccents(value)) : value)
 }
 
 const findDecoratedLetters = memoize(() => {
   const letters = [...range(0xc0, 0x250), ...range(0x1e00, 0x1f00)].map(code => String.fromCharCode(code))
-  return groupBy(letters, letter => toPlainLetter(letter).toLowerCase())
+  return groupBy(letters, letter => replaceDiacriticsWithAsciiCharacters(letter).toLowerCase())
 })
 
 /** For an expression that finds the same places in a text, whatever their case. */
 export function toSearchPattern(typed: string): string {
-  const pattern = decorated.test(typed)
-    ? escapeRegExp(typed)
-    : Array.from(typed, letter => {
-        const others = findDecoratedLetters()[letter.toLowerCase()]
-        return others ? `[${letter}${others.join('')}]` : escapeRegExp(letter)
-      }).join('')
-  return pattern.replace(everyApostrophe, apostrophe.source)
+  const isDecorated = decorated.test(typed)
+  const toPattern = (part: string) =>
+    isDecorated
+      ? escapeRegExp(part)
+      : Array.from(part, letter => {
+          const others = findDecoratedLetters()[letter.toLowerCase()]
+          return others ? `[${letter}${others.join('')}]` : escapeRegExp(letter)
+        }).join('')
+  const parts = typed.split(/ss|ß/i).map(toPattern)
+  return parts.join(`(?:ß|${toPattern('ss')})`).replace(everyApostrophe, apostrophe.source)
 }
