@@ -214,11 +214,28 @@ export const Placeholder = Extension.create<{ text(): string }>({
   },
 })
 
-/** Behind a picture or the like that was just inserted: it is selected, and the next letter would replace it. */
-export const goOnBelow: Command = ({ tr, state: { schema } }) => {
-  if (!(tr.selection instanceof NodeSelection) || !schema.nodes.paragraph) return true
+/** In the empty line there, or a new one. */
+const writeOnAt =
+  (position: number): Command =>
+  ({ tr, state: { schema } }) => {
+    const next = tr.doc.resolve(position).nodeAfter
+    const isEmptyLine = next?.isTextblock && !next.content.size
+    if (!isEmptyLine && schema.nodes.paragraph) tr.insert(position, schema.nodes.paragraph.create())
+    tr.setSelection(TextSelection.create(tr.doc, position + 1))
+    return true
+  }
+
+/**
+ * Behind a picture or the like that was just inserted: it is selected, and the next letter would replace it. What is
+ * written next stands before the rest of the line that it has parted, but not in the line below.
+ */
+export const goOnBelow: Command = given => {
+  const { tr, editor } = given
+  if (!(tr.selection instanceof NodeSelection)) return true
   const { to } = tr.selection
-  if (!tr.doc.resolve(to).nodeAfter?.isTextblock) tr.insert(to, schema.nodes.paragraph.create())
+  const { parent, parentOffset } = editor.state.selection.$to
+  const hasPartedLine = parent.isTextblock && parentOffset < parent.content.size
+  if (!hasPartedLine || !tr.doc.resolve(to).nodeAfter?.isTextblock) return writeOnAt(to)(given)
   tr.setSelection(TextSelection.create(tr.doc, to + 1))
   return true
 }
@@ -235,17 +252,6 @@ const writeOnFrom =
     const below = tr.mapping.map(before.head)
     tr.insert(below, schema.nodes.paragraph.create())
     tr.setSelection(TextSelection.create(tr.doc, below + 1))
-    return true
-  }
-
-/** In the empty line there, or a new one. */
-const writeOnAt =
-  (position: number): Command =>
-  ({ tr, state: { schema } }) => {
-    const next = tr.doc.resolve(position).nodeAfter
-    const isEmptyLine = next?.isTextblock && !next.content.size
-    if (!isEmptyLine && schema.nodes.paragraph) tr.insert(position, schema.nodes.paragraph.create())
-    tr.setSelection(TextSelection.create(tr.doc, position + 1))
     return true
   }
 

@@ -77,14 +77,21 @@ test.each([
   expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'imageBlock', 'paragraph', ...below])
 })
 
+const picture = { type: 'imageBlock', attrs: { src: '/one.png' } }
+const waysToInsert = {
+  pastes: (editor: Editor) => insertPictures(editor, editor.state.selection.from, [picture]),
+  chooses: (editor: Editor) => editor.chain().insertContent(picture).command(goOnBelow).run(),
+}
 test.each([
-  ['at the end of a line', 'Before'.length, 'Before|picture|After|Below'],
-  ['within a line', 'Bef'.length, 'Bef|picture|Afterore|Below'],
-])('whoever pastes a picture %s writes on below it', async (_where, caret, expected) => {
-  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
-  const { editor } = await openEditor([line('Before'), line('Below')])
-  editor.commands.setTextSelection(1 + caret)
-  insertPictures(editor, 1 + caret, [{ type: 'imageBlock', attrs: { src: '/one.png' } }])
+  ['pastes', 'at the end of a line', 'Before|', 'Before|picture|After|Below'],
+  ['chooses', 'at the end of a line', 'Before|', 'Before|picture|After|Below'],
+  ['pastes', 'within a line', 'Bef|ore', 'Bef|picture|Afterore|Below'],
+  ['chooses', 'within a line', 'Bef|ore', 'Bef|picture|Afterore|Below'],
+] as const)('whoever %s a picture %s writes on below it', async (way, _where, line, expected) => {
+  const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const { editor } = await openEditor([paragraph('Before'), paragraph('Below')])
+  editor.commands.setTextSelection(1 + line.indexOf('|'))
+  waysToInsert[way](editor)
   editor.commands.insertContent('After')
   const lines = editor.getJSON().content?.map(({ type, content }) => {
     const [words] = content ?? []
