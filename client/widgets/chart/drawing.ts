@@ -24,6 +24,8 @@ import { type ChartTypeKey, hasSlices } from './chart-types'
 
 /** Of the name below a bar. */
 const maxLabelLetters = 32
+/** For each pixel of the page. */
+const pointsInPrint = 3
 
 Chart.register(
   ...[ArcElement, BarController, BarElement, CategoryScale, DoughnutController, LinearScale],
@@ -180,6 +182,23 @@ export function drawChart(canvas: HTMLCanvasElement, first: Drawing) {
       chart.data.datasets = datasetsOf(next) as typeof chart.data.datasets
       chart.options = optionsOf({ ...next, ...pressed }) as typeof chart.options
       chart.update('none')
+    },
+    /** Holds more points meanwhile than most screens have, so that a picture of it is sharp on paper. */
+    inPrint<Result>(use: () => Result): Result {
+      const draw = (ratio: number) => {
+        // Ends what still moves.
+        chart.update('none')
+        chart.options.devicePixelRatio = ratio
+        chart.resize()
+        chart.draw()
+      }
+      draw(Math.max(devicePixelRatio, pointsInPrint))
+      try {
+        return use()
+      } finally {
+        // As many as the screen has.
+        draw(0)
+      }
     },
     destroy: () => chart.destroy(),
   }

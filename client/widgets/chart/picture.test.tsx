@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { drawChart, lookOf } from './drawing'
 import { drawPicture } from './picture'
 
 test('the saved picture of a chart has its legend beside it, all of it', () => {
@@ -17,4 +18,36 @@ test('the saved picture of a chart has its legend beside it, all of it', () => {
   for (let at = 0; at < data.length; at += 4)
     found.add(`#${[...data.slice(at, at + 3)].map(part => part.toString(16).padStart(2, '0')).join('')}`)
   expect(colors.filter(color => !found.has(color))).toEqual([])
+})
+
+test('a chart is drawn sharp enough for paper where it is saved, and as before on the page', () => {
+  const frame = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => frame.remove())
+  frame.style.cssText = 'position: relative; width: 200px; height: 100px'
+  const canvas = frame.appendChild(document.createElement('canvas'))
+  const bar = { value: 1, label: 'Kitchen', color: '#ff0000' }
+  const chart = drawChart(canvas, {
+    type: 'bar',
+    data: { parts: [bar], layers: [{ ...bar, label: '' }], amounts: [[5]] },
+    look: lookOf(canvas),
+    locale: 'en',
+    yLabel: null,
+    onPress: () => {},
+  })
+  onTestFinished(chart.destroy)
+  const countRed = () => {
+    const { data } = (canvas.getContext('2d') as CanvasRenderingContext2D).getImageData(
+      0,
+      0,
+      canvas.width,
+      canvas.height,
+    )
+    return Array.from({ length: data.length / 4 }, (_, at) => data[at * 4] === 255 && !data[at * 4 + 1]).filter(Boolean)
+      .length
+  }
+  const before = canvas.width
+  const [width, red] = chart.inPrint(() => [canvas.width, countRed()])
+  expect(width).toBe(600)
+  expect(red).toBeGreaterThan(1000)
+  expect(canvas.width).toBe(before)
 })

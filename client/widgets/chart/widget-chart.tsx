@@ -15,6 +15,8 @@ import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { ChartData } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
 
+type DrawnChart = ReturnType<typeof import('./drawing')['drawChart']>
+
 interface WidgetChartProps {
   title: string
   data: ChartData | null
@@ -46,11 +48,12 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
     if (!hasSlices(type$.getValue())) return data.layers
     return hasLegend$.getValue() ? data.parts : []
   }
-  async function savePicture(canvas: HTMLCanvasElement): Promise<void> {
+  async function savePicture(canvas: HTMLCanvasElement, chart: DrawnChart | undefined): Promise<void> {
     const data = peek(shown$)
-    if (!data) return
+    if (!data || !chart) return
     const { drawPicture } = await import('./picture')
-    drawPicture(canvas, peek(title$), getLegend(data)).toBlob(
+    const picture = chart.inPrint(() => drawPicture(canvas, peek(title$), getLegend(data)))
+    picture.toBlob(
       blob => blob && void scope.service('TavrikFileService').downloadBlob({ blob, filename: `${peek(title$)}.png` }),
       'image/png',
       1,
@@ -59,7 +62,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
 
   const draws = directive((canvas: HTMLCanvasElement) => {
     const life = scope.child('chart')
-    let drawn: ReturnType<typeof import('./drawing')['drawChart']> | undefined
+    let drawn: DrawnChart | undefined
     const fetching = life.child('fetching')
     noteLoading(fetching)
     const drawing = import('./drawing').finally(() => fetching.end())
@@ -82,7 +85,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         else drawn = drawChart(canvas, drawing)
       })
     })
-    if (hasSaver) savePicture$.setValue(() => void savePicture(canvas))
+    if (hasSaver) savePicture$.setValue(() => void savePicture(canvas, drawn))
     return () => {
       life.end()
       drawn?.destroy()
