@@ -243,9 +243,16 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
 
     const chats = scope.service('DockedChatsService')
     const isChatOpen = () => chats.dockedChats$.getValue().some(({ uuid }) => chats.isOpen(uuid))
+    /** The folded list of all chats stands between an open one and the edge. */
+    const classOfPlace = () =>
+      isChatOpen() &&
+      classes(
+        'tavrik-document--beside-chat',
+        chats.isChatPanelDocked$.getValue() && 'tavrik-document--beside-folded-chats',
+      )
 
     return () => (
-      <main class={classes('ui-sheet tavrik-document', isChatOpen() && 'tavrik-document--beside-chat')}>
+      <main class={classes('ui-sheet tavrik-document', classOfPlace())}>
         <NavigationBar>
           {drawOthers()}
           {drawShare()}
