@@ -1,6 +1,7 @@
 /** What is new in each chat, and the user's own marks on it. */
 import type { MinimalNotification } from '#contract/notifications'
 import type { NotificationFilter } from '#shared/activities/notifications'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ChatSettings } from '#shared/settings/settings'
 import type { Chat, ChatPlace } from './chat'
@@ -22,8 +23,12 @@ export function buildNewNotificationsFilter(given: CountedChat): NotificationFil
   throw new Error('Unexpected data')
 }
 
-/** A reminder is no message, and reading the chat doesn't do what it reminds of. */
-const isOfChat = ({ notificationType }: MinimalNotification) => notificationType !== notificationTypes.REMINDER
+/**
+ * A reminder is no message, and reading the chat doesn't do what it reminds of. That many entries were changed stands in
+ * the inbox: the chat of their list has nothing new to show.
+ */
+const isOfChat = ({ notificationType, activityType }: MinimalNotification) =>
+  notificationType !== notificationTypes.REMINDER && activityType !== activityTypes.TYPE.BULK_COUNT
 
 const keysOf = ({
   workspaceId,
