@@ -67,11 +67,12 @@ export function makePointer(scope: Scope) {
   let last: MouseEvent | undefined
   let [isNewPress, isSecond] = [false, false]
   scope.listen(window, 'pointerdown', () => (isNewPress = true), first)
-  const follows = (event: MouseEvent, { timeStamp, clientX, clientY }: MouseEvent) => {
-    const way = Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
-    const isTap = (event as PointerEvent).pointerType === 'touch'
-    return event.timeStamp - timeStamp < doublePressTime && (isTap ? way < tapTolerance : event.detail > 1)
-  }
+  const measureWay = (event: MouseEvent, { clientX, clientY }: MouseEvent) =>
+    Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
+  const isTap = (event: MouseEvent) => (event as PointerEvent).pointerType === 'touch'
+  const follows = (event: MouseEvent, before: MouseEvent) =>
+    event.timeStamp - before.timeStamp < doublePressTime &&
+    (isTap(event) ? measureWay(event, before) < tapTolerance : event.detail > 1)
   scope.listen<MouseEvent>(
     window,
     'click',
@@ -102,5 +103,8 @@ export function makePointer(scope: Scope) {
     isSecondPress: (): boolean => isSecond,
     /** For the `mousedown` of such a click, which moves the focus before that is handled. */
     beginsSecondPress: (event: MouseEvent): boolean => last !== undefined && follows(event, last),
+    /** For the `mousedown` of a click in the place of the last one, however long that is ago. */
+    isAtLastPress: (event: MouseEvent): boolean =>
+      last !== undefined && measureWay(event, last) < (isTap(last) ? tapTolerance : clickTolerance),
   }
 }

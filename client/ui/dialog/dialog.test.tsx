@@ -725,3 +725,28 @@ test('arrows lead through the rows of what drops down, from the present choice o
   }
   expect(passed).toEqual(['Due', 'Title', 'Due', 'By hand', 'By hand', 'Title'])
 })
+
+test('a press that comes slowly for the second time means the cell, not what lies over it by then', async () => {
+  const { dialogs } = start()
+  const chosen = vi.fn()
+  const Labels = defineDialog('Labels', () => () => <Button onPress={chosen}>Done</Button>)
+  const cell = document.createElement('button')
+  document.body.append(cell)
+  onTestFinished(() => cell.remove())
+  const pressAt = (target: Element, timeStamp: number, clientX = 5) => {
+    for (const type of ['pointerdown', 'mousedown', 'click']) {
+      const event = new PointerEvent(type, { bubbles: true, cancelable: true, clientX, clientY: 5, detail: 1 })
+      target.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+    }
+  }
+  const began = performance.now()
+  pressAt(cell, began)
+  void dialogs.show(Labels, {}, { mode: 'dropdown', toggleElement: cell, coverUpToggleElement: true })
+  await expect.poll(() => button('Done')).toBeDefined()
+  pressAt(button('Done'), began + 500)
+  expect(chosen).not.toHaveBeenCalled()
+  // Somebody who has moved the pointer chooses, and so does whoever has read what lies under it.
+  pressAt(button('Done'), began + 900, 40)
+  pressAt(button('Done'), performance.now() + 2000, 40)
+  expect(chosen).toHaveBeenCalledTimes(2)
+})

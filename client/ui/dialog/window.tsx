@@ -20,10 +20,14 @@ export function openContainer(dialog: OpenDialog, scope: Scope): void {
 }
 
 /** What lies around the box: a veil over the page, or nothing. */
-const DialogWindow = component<{ container: DialogContainer }>('tavrikUiDialog', ({ container$ }) => {
+const DialogWindow = component<{ container: DialogContainer }>('tavrikUiDialog', ({ container$ }, scope) => {
   const container = container$.getValue()
   const { pages, mode$, isLeaving$ } = container
-  const opens = directive(staysAbove(container.dialogConfig), dismissBySwipe(container))
+  const opens = directive(
+    staysAbove(container.dialogConfig),
+    dismissBySwipe(container),
+    ignoreSlowSecondPress(container, scope),
+  )
   return () => {
     const inProgress = pages.inProgress$.getValue()
     return (
@@ -50,6 +54,34 @@ const staysAbove =
     const opener = (options.toggleElement ?? focusedBefore)?.closest('.tavrik-ui-dialog-window')
     const levelOf = (element: Element) => Number.parseInt(getComputedStyle(element).zIndex, 10) || 0
     if (opener && levelOf(opener) > levelOf(window)) window.style.zIndex = String(levelOf(opener))
+  }
+
+/** In milliseconds. Whoever presses later has read what lies there by then. */
+const readingTime = 800
+/**
+ * Whoever slowly presses a cell twice means the cell, not the label or the button that lies over it by then: it would be
+ * chosen, and what is typed next would go wherever that leads.
+ */
+const ignoreSlowSecondPress =
+  ({ dialogConfig }: DialogContainer, scope: Scope) =>
+  (window: HTMLElement): undefined => {
+    if (!dialogConfig.options.coverUpToggleElement) return
+    const { isAtLastPress } = scope.service('TavrikGlobalEventService')
+    const opened = performance.now()
+    let isIgnored = false
+    const inCapture = { capture: true }
+    const begin = (event: MouseEvent) => {
+      isIgnored = event.timeStamp - opened < readingTime && isAtLastPress(event)
+      if (isIgnored) event.preventDefault()
+    }
+    const end = (event: MouseEvent) => {
+      if (!isIgnored) return
+      isIgnored = false
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    scope.listen<MouseEvent>(window, 'mousedown', begin, inCapture)
+    scope.listen<MouseEvent>(window, 'click', end, inCapture)
   }
 
 const attributes = {
