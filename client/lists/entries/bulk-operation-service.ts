@@ -139,8 +139,9 @@ export function makeBulkOperationService(injector: Injector) {
   const canUndo = async (listId: number, count: number, isNamed: boolean): Promise<boolean> =>
     count <= maxUndoableEntries && (isNamed || store.isListAvailableOffline({ listId }))
   /** Phones and tablets have no keys for it. */
-  const offerUndo = (title: string, step: string) =>
+  const offerUndo = (title: string, step: string, message?: string) =>
     toasts.success(title, {
+      ...(message && { message }),
       action: { title: text('LIST.UNDO'), isUndo: true, onPress: () => carryOut(store.discard(step)) },
     })
 
@@ -221,11 +222,18 @@ export function makeBulkOperationService(injector: Injector) {
     })
     const canBeUndone = await canUndo(listIdOf(list), count, !shouldDeleteAll)
     const step = createUUID()
-    const result = await toasts.createSpinner(store.dispatch(action, { undoAs: { step } }), {
+    const changed = await toasts.createSpinner(store.dispatch(action, { undoAs: { step } }), {
       title: text('LIST_ENTRIES.DEPRECATING_ENTRIES', { entryNamePlural }),
     })
-    if (canBeUndone) offerUndo(text('LIST.ARCHIVED_MANY', { count, name: nameInSentence(list, count) }), step)
-    return result
+    // What refers to them changes, too. Of a list that is not kept here nothing is known yet.
+    const archived = changed?.filter(({ deprecated_at }) => deprecated_at && deprecated_at >= deprecatedAt) ?? []
+    if (canBeUndone)
+      offerUndo(
+        text('LIST.ARCHIVED_MANY', { count, name: nameInSentence(list, count) }),
+        step,
+        archived.length > count ? text('LIST.ARCHIVED_BELOW') : undefined,
+      )
+    return changed
   }
 
   return {
