@@ -4,6 +4,7 @@ import { DOMSerializer, type Node as DocumentNode, type Fragment, type Schema } 
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { writeColors } from './print/print-document'
+import { writeBelowInserted } from './schema/behaviour'
 
 const originAttribute = 'data-copied-from'
 
@@ -110,6 +111,12 @@ export const DocumentClipboard = Extension.create<{ documentUuid: string }>({
         props: {
           clipboardSerializer: makeSerializer(editor.schema, options.documentUuid, () => readNames(editor.view)),
           clipboardTextSerializer: ({ content }, view) => writePlainText(content, readNames(view)),
+        },
+        // A picture that was moved here is selected, and whoever goes on typing would replace it.
+        appendTransaction(transactions, before, { tr }) {
+          if (!transactions.some(change => change.getMeta('paste'))) return null
+          writeBelowInserted(tr, before.selection)
+          return tr.selectionSet ? tr : null
         },
       }),
     ]

@@ -287,6 +287,27 @@ test.each([
   expect(doc.textBetween(selection.from, selection.to, ' ')).toBe('Above Cups Below')
 })
 
+test('a picture that was cut and pasted stays when its author goes on typing', async () => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).toBeTruthy()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<img src="/one.png"><p>Cups</p><p>Plates</p>')
+  const clipboardData = new DataTransfer()
+  const press = (name: string) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }))
+  editor.commands.setNodeSelection(0)
+  press('cut')
+  editor.commands.setTextSelection(1 + 'Cups'.length)
+  press('paste')
+  editor.commands.insertContent('Green')
+  const lines = editor.getJSON().content?.map(({ type }) => type)
+  expect([lines, editor.getText({ blockSeparator: ' ' }).trim()]).toEqual([
+    ['paragraph', 'imageBlock', 'paragraph', 'paragraph'],
+    expect.stringMatching(/^Cups +Green Plates$/),
+  ])
+})
+
 test('a whole text with a table becomes a list, and lines again', async () => {
   const { scope, appear, editor$ } = await open()
   appear()

@@ -215,28 +215,37 @@ export const Placeholder = Extension.create<{ text(): string }>({
 })
 
 /** In the empty line there, or a new one. */
-const writeOnAt =
-  (position: number): Command =>
-  ({ tr, state: { schema } }) => {
-    const next = tr.doc.resolve(position).nodeAfter
-    const isEmptyLine = next?.isTextblock && !next.content.size
-    if (!isEmptyLine && schema.nodes.paragraph) tr.insert(position, schema.nodes.paragraph.create())
-    tr.setSelection(TextSelection.create(tr.doc, position + 1))
-    return true
-  }
+function writeAt(tr: Transaction, position: number): void {
+  const { paragraph } = tr.doc.type.schema.nodes
+  const next = tr.doc.resolve(position).nodeAfter
+  const isEmptyLine = next?.isTextblock && !next.content.size
+  if (!isEmptyLine && paragraph) tr.insert(position, paragraph.create())
+  tr.setSelection(TextSelection.create(tr.doc, position + 1))
+}
+
+/** Where a picture or the like ends that was just inserted. It is selected then, or the line below has the caret. */
+function endOfInserted({ doc, selection }: Transaction): number | null {
+  if (selection instanceof NodeSelection) return selection.to
+  const { depth, parentOffset } = selection.$head
+  if (!depth || parentOffset) return null
+  const end = selection.$head.before()
+  return doc.resolve(end).nodeBefore?.isAtom ? end : null
+}
 
 /**
- * Behind a picture or the like that was just inserted: it is selected, and the next letter would replace it. What is
- * written next stands before the rest of the line that it has parted, but not in the line below.
+ * The next letter would replace what was just inserted, or stand in the line below. What is written next gets a line of its
+ * own, or stands before the rest of the line that was parted.
  */
-export const goOnBelow: Command = given => {
-  const { tr, editor } = given
-  if (!(tr.selection instanceof NodeSelection)) return true
-  const { to } = tr.selection
-  const { parent, parentOffset } = editor.state.selection.$to
-  const hasPartedLine = parent.isTextblock && parentOffset < parent.content.size
-  if (!hasPartedLine || !tr.doc.resolve(to).nodeAfter?.isTextblock) return writeOnAt(to)(given)
-  tr.setSelection(TextSelection.create(tr.doc, to + 1))
+export function writeBelowInserted(tr: Transaction, { $to }: Selection): void {
+  const end = endOfInserted(tr)
+  if (end === null) return
+  const hasPartedLine = $to.parent.isTextblock && $to.parentOffset < $to.parent.content.size
+  if (hasPartedLine && tr.doc.resolve(end).nodeAfter?.isTextblock) {
+    tr.setSelection(TextSelection.create(tr.doc, end + 1))
+  } else writeAt(tr, end)
+}
+export const goOnBelow: Command = ({ tr, editor }) => {
+  writeBelowInserted(tr, editor.state.selection)
   return true
 }
 
@@ -281,7 +290,11 @@ export function insertPictures(editor: Editor, at: number, pictures: JSONContent
     const below = place.after()
     chain.insertContentAt(below, pictures, { updateSelection: false })
     // Behind the last word of the line the caret would stay above them.
-    if (selection.empty && selection.head === at) chain.command(writeOnAt(below + pictures.length))
+    if (selection.empty && selection.head === at)
+      chain.command(({ tr }) => {
+        writeAt(tr, below + pictures.length)
+        return true
+      })
   } else {
     // Above a line that was begun meanwhile: in it, an empty one would stay above them.
     const isAboveLine = depth === 1 && parentOffset === 0 && words > 0
