@@ -23,7 +23,7 @@ export interface MenuItem {
   value?: string
   /** The keys that do the same, where there is a keyboard. */
   keys?: string
-  /** For one of several to choose from: whether it is the present one. */
+  /** For one of several to choose from: whether it is the present one. Where the menu stays open there can be many. */
   isSelected?: boolean
   isDisabled?: boolean
   /** It removes work. */
@@ -110,11 +110,13 @@ function Item({
   isDisabled,
   isDanger,
   hasMore,
+  staysOpen,
 }: MenuItem) {
+  const selectableRole = staysOpen ? 'menuitemcheckbox' : 'menuitemradio'
   return (
     <button
       type="button"
-      {...(isSelected === undefined ? { role: 'menuitem' } : { role: 'menuitemradio', 'aria-checked': isSelected })}
+      {...(isSelected === undefined ? { role: 'menuitem' } : { role: selectableRole, 'aria-checked': isSelected })}
       class={classes('ui-menu__item', isDanger && 'ui-menu__item--danger')}
       disabled={isDisabled}
       onClick={onPress}

@@ -18,7 +18,7 @@ test('a wiki shows the fields that somebody chose, one after the other', async (
   const view = new ViewModel({ uuid: 'wiki', listId: 1, name: 'Wiki', type: viewTypes.WIKI, settings: {} } as never)
   show(<WikiViewSettings view={view} list={list as never} />)
   await page.getByRole('button', { name: /Shown fields/ }).click()
-  for (const name of ['Price', 'Due', 'Price']) await page.getByRole('menuitemradio', { name }).click()
+  for (const name of ['Price', 'Due', 'Price']) await page.getByRole('menuitemcheckbox', { name }).click()
   const shown = view.getVisibleElements(elements).map(({ name }) => name)
   expect(shown).toEqual(['Title', 'Text', 'Price'])
 })
