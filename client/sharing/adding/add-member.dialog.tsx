@@ -80,10 +80,15 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
           ? text('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
           : text('ADD_MEMBER_DIALOG.INVITE_MEMBER')
       },
-      /** Whoever has the address is here already. */
+      /**
+       * Whoever has the address is here already. People who come a moment later would take its place under the pointer, and
+       * one press lets them in.
+       */
       get createOption() {
-        const isFound = isEmailAddress(query$.getValue().trim()) && users$.getValue().length > 0
-        return canInvite && !isFound ? () => Promise.reject() : undefined
+        const query = query$.getValue().trim()
+        const isFound = isEmailAddress(query) && users$.getValue().length > 0
+        const isTooEarly = isSearching$.getValue() && !query
+        return canInvite && !isFound && !isTooEarly ? () => Promise.reject() : undefined
       },
     }
     return () => (
