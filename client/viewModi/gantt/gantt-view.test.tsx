@@ -164,6 +164,17 @@ test('what is dragged stays below the pointer while the timeline gets further ye
   await expect.poll(() => Math.abs(bar('Roof').getBoundingClientRect().x - x)).toBeLessThan(day)
 })
 
+test('a bar close to the edge goes as far as it is moved', async () => {
+  const { drag, bar, place, stored } = await open({ Roof: {} })
+  const grid = place.querySelector('.tavrik-table-view__grid') as HTMLElement
+  grid.scrollLeft -= grid.getBoundingClientRect().right - 55 - middleOf(bar('Roof')).x
+  await painted()
+  const mouse = await drag(bar('Roof'), day, false)
+  for (let frame = 0; frame < 10; frame++) await painted()
+  await mouse.up()
+  await expect.poll(() => stored('Roof')).toEqual([[1, undefined]])
+})
+
 test('the keyboard comes to the plan without moving it, and brings the bar into sight whose dates it changes', async () => {
   const { place, bar, stored } = await open({ Roof: { from: 400, days: 3 } })
   const grid = place.querySelector('.tavrik-table-view__grid') as HTMLElement

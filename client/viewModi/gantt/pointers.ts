@@ -2,6 +2,7 @@
  * What pointers do to a timeline: bars are moved and stretched, dependencies pulled from one to another, and a press on
  * an empty row gives its entry that day.
  */
+import { clamp } from 'es-toolkit'
 import { getValueText } from '#client/controls'
 import { carryOut, type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { announce, type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
@@ -30,10 +31,11 @@ interface PointerInputs {
 /** In pixels: closer to where it began, a drag has gone nowhere. */
 const jitter = 5
 /**
- * In pixels, from each side; and how many of them pass in a second for each one further out. On a phone the days have so
- * little room that both edges are narrower: most of it is there for moving within sight.
+ * In pixels, from each side; and how many of them pass in a second for each one further out, up to the farthest. On a
+ * phone the days have so little room that both edges are narrower: most of it is there for moving within sight. The days
+ * begin to pass slowly: whoever moves a bar by a day or two close to an edge does not mean the next months.
  */
-const edge = { width: 60, mostOfRoom: 1 / 6, speed: 12 }
+const edge = { width: 30, mostOfRoom: 1 / 6, speed: 12, farthest: 60, fullAfterMs: 2000 }
 
 const round: Readonly<Record<DragMode, (days: number) => number>> = {
   both: Math.round,
@@ -63,7 +65,7 @@ export const pointers =
         y: y - top + peek(scroller.scrollTop$) + table.heights.header,
         isInside: inBody >= 0 && inBody <= width && y >= top && y <= top + height,
         /** How far it is beyond an edge, or close to it. */
-        beyond: Math.max(inBody - (width - edgeWidth), 0) - Math.max(edgeWidth - inBody, 0),
+        beyond: clamp(inBody - (width - edgeWidth), 0, edge.farthest) - clamp(edgeWidth - inBody, 0, edge.farthest),
       }
     }
     function cellAt(point: { x: number; y: number }): { cell: HoveredCell; entry: ListEntry } | null {
@@ -90,13 +92,17 @@ export const pointers =
           drag$.setValue({ entry, mode, moving, distance, days })
       }
       // While the canvas gets new columns on the way, the day below the pointer stays the same.
-      drag.onFrame(elapsed => {
+      let msAtEdge = 0
+      drag.onFrame(frameMs => {
         const point = peek(drag.point$)
         const { beyond } = placeAt(point)
         // A bar that begins at the edge is not meant to leave it.
         const forwards = (point.x - drag.start.x) * (isFromRight ? -1 : 1)
-        if (beyond * forwards <= 0) return
-        axis.scrollLeft$.setValue(peek(axis.scrollLeft$) + (beyond * edge.speed * Math.min(elapsed, 100)) / 1000)
+        const elapsed = Math.min(frameMs, 100)
+        msAtEdge = beyond * forwards > 0 ? msAtEdge + elapsed : 0
+        if (!msAtEdge) return
+        const speed = beyond * edge.speed * Math.min(msAtEdge / edge.fullAfterMs, 1)
+        axis.scrollLeft$.setValue(peek(axis.scrollLeft$) + (speed * elapsed) / 1000)
         follow()
       })
       // In the frame in which the days move, the bar moves back below the pointer.
