@@ -79,6 +79,8 @@ export interface RowProps {
   dialogContainerKey?: string
   /** Something was chosen in its picker. */
   onPicked?: () => void
+  /** In a dialog over a cell: whether Tab leads on to the next one, behind what it chooses in the picker. */
+  onTab?: () => boolean
 }
 
 /** Edits a value without an entry: in filters, bulk changes, defaults, automations and forms. Saves nothing itself. */

@@ -8,11 +8,13 @@
  */
 import {
   directive,
-  EventKeyCodes,
   ignoreCancel,
+  insertTextAtCaretPosition,
+  isTextField,
   type Observable,
   ObservableValue,
   peek,
+  pressKey,
   type Scope,
   tavrikIsOnMobile,
   tavrikIsOnMobilePhone,
@@ -158,21 +160,33 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       write('')
       void replayInto(target, mine, rest, left => (comingBehind = left))
     }
-    /** The dialog may begin with a button, and open its search from there. */
-    const takeLetter = (event: KeyboardEvent) => {
-      if (event.target === field || kept !== mine || isTextField(event.target)) return
-      // From here on, somebody walks through its buttons, and presses them.
-      if (event.key === 'Tab' || (event.key === ' ' && !field?.value)) {
+    /** The dialog may begin with nothing but its box, or with a button, and open its search from there. */
+    const takeKey = (event: KeyboardEvent) => {
+      const { target, key, shiftKey } = event
+      if (target === field || kept !== mine || isTextField(target)) return
+      const typed = field?.value ?? ''
+      const hasText = typed !== '' || mine.some(({ typed }) => typed !== '')
+      // Behind a text it leads on. Behind nothing, or once more, somebody walks through the buttons, and presses them.
+      const isWalking = key === 'Tab' && typed === '' && (!hasText || mine.at(-1)?.key === 'Tab')
+      if (isWalking || (key === ' ' && !hasText)) {
         kept = undefined
         write('')
+        return
       }
-      if (!kept || !isLetter(event)) return
+      if (hasText && (key === 'Tab' || key === 'Enter')) {
+        mine.push({ typed, key, shiftKey })
+        write('')
+      } else if (typed && key === 'Backspace') write(typed.slice(0, -1))
+      else if (isLetter(event)) write(`${typed}${key}`)
+      else return
       event.preventDefault()
-      event.stopPropagation()
-      write(`${field?.value ?? ''}${event.key}`)
+      // What holds keys for every dialog would get the rest, and tell it to the field beside these.
+      event.stopImmediatePropagation()
     }
     opening.listen(document, 'focusin', handOver)
-    opening.listen(document, 'keydown', takeLetter, { capture: true })
+    // Not by the scope: that one passes no keys on that were pressed before, and a busy page is late to hear of them.
+    addEventListener('keydown', takeKey, { capture: true })
+    opening.own(() => removeEventListener('keydown', takeKey, { capture: true }))
     opening.listen(document, 'input', () => (dialogField = undefined))
     /** What is typed behind the text that Tab has left, until its dialog is closed. */
     let behind: KeptKey[] | undefined
@@ -266,7 +280,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   function leaveDialog(from: EventTarget | null, goOn: () => void): boolean {
     if (!isDialogOpen || !from || from !== dialogField) return false
     afterDialog = goOn
-    from.dispatchEvent(makeKey('Escape'))
+    pressKey(from, 'Escape')
     return true
   }
 
@@ -336,38 +350,27 @@ function findRefusal({ element, context }: CellProps): string | undefined {
 /** Tablets focus none by themselves, since that opens their keyboard. Who has typed before has another one. */
 const focusSearch = () =>
   [...document.querySelectorAll<HTMLElement>('tavrik-ui-dialog [role=combobox]')].at(-1)?.focus()
-const isTextField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
-  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.selectionStart !== null)
 const isLetter = (event: KeyboardEvent) =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
-
-/** Fields and dialogs tell the keys by their numbers. */
-const keyCodes: Readonly<Record<string, number>> = {
-  Enter: EventKeyCodes.Enter,
-  Escape: EventKeyCodes.ESC,
-  Tab: EventKeyCodes.Tabulator,
-}
-const makeKey = (key: string, shiftKey = false) =>
-  new KeyboardEvent('keydown', { key, keyCode: keyCodes[key], shiftKey, bubbles: true, cancelable: true })
 
 /**
  * It takes the place of what stands there, as a key would in the cell, until a Tab leaves. `onTab` is told before each
  * what comes behind it, and with nothing once it has stayed.
  */
 async function replayInto(
-  field: HTMLInputElement | HTMLTextAreaElement,
+  field: HTMLElement,
   keys: readonly KeptKey[],
   rest: string,
   onTab: (behind?: Typed) => void,
 ): Promise<void> {
-  if (keys.length || rest) field.select()
-  /** A search that waits for its answer keeps the letters behind a choice. */
-  const isFree = (letter: string) => field.dispatchEvent(makeKey(letter))
+  // Once the field has the caret.
+  await undefined
+  if ((keys.length || rest) && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement))
+    field.select()
   const type = (all: string) => {
-    const typed = [...all].filter(isFree).join('')
-    if (!typed) return
-    field.setRangeText(typed, field.selectionStart ?? 0, field.selectionEnd ?? field.value.length, 'end')
-    field.dispatchEvent(new InputEvent('input', { bubbles: true, data: typed, inputType: 'insertText' }))
+    // A search that waits for its answer keeps the letters behind a choice.
+    const typed = [...all].filter(letter => pressKey(field, letter)).join('')
+    if (typed && field === document.activeElement) insertTextAtCaretPosition(typed)
   }
   let hasText = false
   for (const [index, { typed, key, shiftKey }] of keys.entries()) {
@@ -378,7 +381,7 @@ async function replayInto(
     // What the text finds is drawn before a key chooses among it, as if it had been typed.
     await undefined
     if (key === 'Tab') onTab({ keys: keys.slice(index + 1), rest })
-    if (!field.dispatchEvent(makeKey(key, shiftKey)) && key === 'Tab') return
+    if (!pressKey(field, key, shiftKey) && key === 'Tab') return
     onTab()
   }
   type(rest)

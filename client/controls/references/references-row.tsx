@@ -113,6 +113,7 @@ export const ReferencesElementControlRows = component<RowProps>(
           childList,
           excludedUUIDs: peek(references$),
           allowCreation,
+          ...(peek(props.opensPicker$) && { onTab: props.onTab }),
         },
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )

@@ -10,7 +10,7 @@ import {
   text,
 } from '#client/core'
 import { describeError } from '#client/shell'
-import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
+import { type Choices, DialogHeader, defineDialog, OptionList, type OverCell, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
@@ -41,6 +41,8 @@ export interface SelectReferenceInput {
   filter?: FilterTree | null
   /** In place of the usual way to make an entry. */
   createEntry?: (parameters: CreationParameters) => Promise<ListEntry>
+  /** Over a cell: whether Tab leads on to the next one, behind the entry that it chooses. */
+  onTab?: () => boolean
 }
 
 const maxRecent = 5
@@ -186,6 +188,15 @@ export const SelectReferenceDialog = withWholeInput(
         return store.dispatch(store.entry({ listId, uuid: createUUID() }).create(listEntryPrototype))
       }
 
+      const { onTab } = given
+      const overCell: OverCell | undefined = onTab && {
+        leave(choose) {
+          if (!onTab()) return false
+          choose()
+          return true
+        },
+        close() {},
+      }
       const entryName = nameInSentence(childList)
       const summarize = makeEntrySummary(templates, elements$, hiddenListElementUuids)
       const userSettings = scope.service('AuthenticationService').getUserSettings()
@@ -237,6 +248,7 @@ export const SelectReferenceDialog = withWholeInput(
             isSelected={() => false}
             onPress={offered => void (offered && choose(offered.entry))}
             onCreate={() => void create()}
+            overCell={overCell}
           />
         </>
       )

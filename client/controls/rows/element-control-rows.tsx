@@ -25,6 +25,7 @@ export const ElementControlRows = component<RowProps>('tavrikElementControlRows'
       opensPicker: props.opensPicker$.getValue(),
       dialogContainerKey: props.dialogContainerKey$.getValue(),
       onPicked: props.onPicked,
+      onTab: props.onTab,
     }
     return <ShownLater key={element.elementcategory} of={{ open: Row }} attributes={attributes} />
   }

@@ -28,7 +28,14 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     // Everything here is saved at once.
     $dialog.onSubmit(resolve => resolve(null))
-    const onPicked = leaveByTabBehindChoice(scope, { onTab: () => onTab(), close: () => void $dialog.finish(null) })
+    const close = () => void $dialog.finish(null)
+    const awaitTab = leaveByTabBehindChoice(scope, { onTab: () => onTab(), close })
+    /** By the Tab that has chosen it. */
+    let isLeaving = false
+    const leave = () => {
+      isLeaving = onTab() === true
+      return isLeaving
+    }
     return () => (
       <>
         <DialogHeader title={element$.getValue().name} />
@@ -40,7 +47,8 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
             isReadOnly$={isReadOnly$ as never}
             opensPicker={peek(isTyped$) ? 'always' : 'whenEmpty'}
             dialogContainerKey={$dialog.containerKey}
-            onPicked={onPicked}
+            onPicked={() => (isLeaving ? close() : awaitTab())}
+            onTab={leave}
           />
         </DialogContent>
       </>

@@ -182,9 +182,6 @@ export const placeCaretAtEndOfInputElement = (field: TextField): void => placeCa
 export const getTextSelection = (): string => getSelection()?.toString() ?? ''
 export const clearTextSelection = (): void => getSelection()?.removeAllRanges()
 
-/** As if it had been typed: people can undo it, and the field tells of its new value. */
-export const insertTextAtCaretPosition = (text: string): boolean => document.execCommand('insertText', false, text)
-
 /** Takes the place of what is selected, with the caret behind it. */
 export function insertElementAtCaretPosition(element: Element): void {
   const range = selectedRange()

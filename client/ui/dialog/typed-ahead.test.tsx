@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
-import { show } from '../../core/testing'
+import { cdp, userEvent } from 'vitest/browser'
+import { applicationScope, ObservableValue } from '#client/core'
+import { pageServices, show } from '../../core/testing'
 import { DynamicInput } from '../input'
 import { holdTypingForNextField } from './typed-ahead'
 
@@ -64,4 +64,26 @@ test('a message that was written and ended before its field was there is sent', 
   document.body.append(field)
   field.focus()
   await expect.poll(() => [...sent, field.textContent]).toEqual(['Tea?', 'Or'])
+})
+
+test('Enter that was pressed while the page was still busy with its field is heard there', async () => {
+  const scope = applicationScope(pageServices()).child('field')
+  const field = document.createElement('input')
+  onTestFinished(() => field.remove())
+  const heard: string[] = []
+  const openSlowly = () => {
+    const from = performance.now()
+    while (performance.now() - from < 300);
+    document.body.append(field)
+    scope.listen<KeyboardEvent>(field, 'keydown', ({ key }) => void heard.push(key))
+    field.focus()
+  }
+  await userEvent.click(document.body)
+  addEventListener('keydown', openSlowly, { capture: true, once: true })
+  holdTypingForNextField('Tea')
+  // The first one keeps the page busy while the second comes.
+  const browser = cdp() as unknown as { send(method: string, options: object): Promise<unknown> }
+  const enter = { type: 'keyDown', key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 }
+  await Promise.all([enter, enter].map(key => browser.send('Input.dispatchKeyEvent', key)))
+  await expect.poll(() => [field.value, ...heard]).toEqual(['Tea', 'Enter'])
 })

@@ -2,7 +2,7 @@
  * What somebody types after the press that opens a dialog, and before its first field is there, is typed into that field.
  * Text that is typed into another field meanwhile stays there.
  */
-import { EventKeyCodes, isSomeKindOfInput } from '#client/core'
+import { insertTextAtCaretPosition, isSomeKindOfInput, isTextField, pressKey } from '#client/core'
 import { takeTypedOver } from '../input/autofocus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
@@ -44,27 +44,19 @@ export function holdTypingForNextField(typed = ''): void {
   heldBefore?.typing.hasOpened(true)
 }
 
-const isTextField = (element: Element | null): element is HTMLElement =>
-  element !== null && isSomeKindOfInput(element) && !element.matches('[type=checkbox], [type=radio]')
-
 /** Enter may end its text: that of a line for new entries, for instance. */
 const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
   element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
 
-const pressEnter = (element: HTMLElement): boolean =>
-  element.dispatchEvent(
-    new KeyboardEvent('keydown', { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }),
-  )
-
 /** In the field of a message Enter sends it, in others it begins a paragraph. */
 async function pourIntoEditor(text: string, element: HTMLElement): Promise<void> {
   const [first, ...others] = text.split('\n')
-  if (first) document.execCommand('insertText', false, first)
+  if (first) insertTextAtCaretPosition(first)
   for (const line of others) {
     // What the field finds for its text is drawn before Enter chooses among it.
     await undefined
-    const isFree = pressEnter(element)
-    if (isFree || line) document.execCommand('insertText', false, isFree ? `\n${line}` : line)
+    const isFree = pressKey(element, 'Enter')
+    if (isFree || line) insertTextAtCaretPosition(isFree ? `\n${line}` : line)
   }
 }
 
@@ -76,14 +68,14 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   }
   const [line = '', ...others] = isLine(element) ? text.split('\n') : [text]
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
-  if (line) document.execCommand('insertText', false, line)
+  if (line) insertTextAtCaretPosition(line)
   if (!others.length) return
   // What the line finds is drawn before Enter chooses among it.
   await undefined
   following = others.join('\n')
-  const isFree = pressEnter(element)
+  const isFree = pressKey(element, 'Enter')
   if (isFree && element instanceof HTMLTextAreaElement) {
-    document.execCommand('insertText', false, `\n${takeFollowingLines()}`)
+    insertTextAtCaretPosition(`\n${takeFollowingLines()}`)
     return
   }
   // Some dialogs lead to their next field by it.
@@ -94,6 +86,31 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   } else setTimeout(takeFollowingLines)
 }
 
+/**
+ * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
+ * them, so Enter and Tab would be lost on all that listens there by now: each is pressed anew, until those are through.
+ */
+function renewLateKeys(hasText: boolean): void {
+  const since = performance.now()
+  const life = new AbortController()
+  let isBehindText = hasText
+  const renew = (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    if (event.timeStamp >= since) {
+      life.abort()
+      return
+    }
+    isBehindText ||= event.key.length === 1
+    // Before a text they were pressed once more for what has opened the dialog, and answer nothing in it.
+    if (!isBehindText || !event.target) return
+    // Only a letter comes by AltGr, and anew it would be taken for a shortcut.
+    if (event.getModifierState('AltGraph')) return
+    event.stopImmediatePropagation()
+    if (!event.target.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
+  }
+  addEventListener('keydown', renew, { capture: true, signal: life.signal })
+}
+
 export function holdTyping(listening = new AbortController(), leftField?: Element): TypedAhead {
   const held = heldBefore
   heldBefore = undefined
@@ -101,6 +118,9 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
   let typed = takeFollowingLines()
   const options = { capture: true, signal: listening.signal }
   const end = () => listening.abort()
+  /** Also in the field from which the dialog is opened, as over a cell. */
+  let hasText = typed !== ''
+  addEventListener('input', () => (hasText = true), options)
 
   function hold(event: KeyboardEvent): void {
     const { target, key, ctrlKey, metaKey, altKey } = event
@@ -119,6 +139,7 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
   function pourInto(element: Element | null): boolean {
     if (!isTextField(element)) return false
     end()
+    renewLateKeys(hasText || typed !== '')
     void pour(typed, element)
     // The dialog that brought the field asks, too.
     typed = ''

@@ -4,9 +4,11 @@ import {
   component,
   directive,
   EventKeyCodes,
-  isSomeKindOfInput,
+  insertTextAtCaretPosition,
+  isTextField,
   ObservableValue,
   peek,
+  pressKey,
   tavrikIsOnMobile,
   text,
 } from '#client/core'
@@ -244,7 +246,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         'keydown',
         event => {
           const focused = document.activeElement
-          const isHere = list.closest('[role=dialog]')?.contains(focused) && !isSomeKindOfInput(focused as HTMLElement)
+          const isHere = list.closest('[role=dialog]')?.contains(focused) && !isTextField(focused)
           if (isHere && event.key !== ' ' && isTypedText(event)) search?.focus()
         },
         { capture: true },
@@ -262,7 +264,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
       const isEnter = event.keyCode === EventKeyCodes.Enter && !ctrlKey && !metaKey
       const isTab = key === 'Tab' && target === search && !(ctrlKey || metaKey || altKey || shiftKey)
-      const isPress = isEnter || (key === ' ' && !isSomeKindOfInput(target as HTMLElement))
+      const isPress = isEnter || (key === ' ' && !isTextField(target))
       const active = peek(active$)
       if (event.isComposing) return
       if (held && (isEnter || isTab || isTypedText(event))) held.push(event)
@@ -366,14 +368,10 @@ async function typeAgain(
   keys: readonly KeyboardEvent[],
   keepRest: (rest: readonly KeyboardEvent[]) => boolean,
 ): Promise<void> {
-  for (const [index, event] of keys.entries()) {
-    const { key, keyCode } = event
+  for (const [index, { key }] of keys.entries()) {
     if (key === 'Backspace') document.execCommand('delete')
-    else if (key.length === 1) document.execCommand('insertText', false, key)
-    else
-      document.activeElement?.dispatchEvent(
-        new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true }),
-      )
+    else if (key.length === 1) insertTextAtCaretPosition(key)
+    else if (document.activeElement) pressKey(document.activeElement, key)
     // What a text finds is drawn before a key chooses among it.
     await undefined
     if (keepRest(keys.slice(index + 1))) return

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { ObservableValue, peek, text } from '#client/core'
+import { insertTextAtCaretPosition, ObservableValue, peek, pressKey, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry, taskFields } from '#shared/entries/testing'
 import { painted } from '../../core/testing'
@@ -601,6 +601,24 @@ test('Tab leads from an entry that was just chosen to the next cell', async () =
   await userEvent.keyboard('labe')
   await expect.poll(() => page.getByRole('option').elements()[0]?.textContent).toContain('Label')
   await userEvent.keyboard('{Enter}{Tab}7{Tab}')
+  await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
+  expect((await stored('Logo')).tenant_references).toEqual(['Label'])
+})
+
+test('an entry that is named while its dialog is still empty is linked, and Tab leads to the next cell', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), tenant, ...elements.slice(1, 2)])
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo tenant')
+  const typeIntoBox = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element) || !target.matches('.tavrik-ui-dialog')) return
+    document.removeEventListener('focusin', typeIntoBox)
+    for (const key of ['a', 'b', 'e', 'l', 'Tab', '7', 'Enter'])
+      if (pressKey(target, key) && key.length === 1) insertTextAtCaretPosition(key)
+  }
+  document.addEventListener('focusin', typeIntoBox)
+  await userEvent.keyboard('L')
   await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
