@@ -67,13 +67,19 @@ test('a folder that was handed over moves to the organization of its new owner w
   expect(organizations.map(({ id }) => id)).toEqual([primaryOrganizationId])
 })
 
-test('whoever runs the server alone appoints somebody else first', async () => {
+test('whoever runs the server alone appoints somebody else first, best a colleague', async () => {
   const { guest, enter } = await openServer()
   await guest('POST auth/register', anja)
+  await guest('POST auth/register', { ...anja, fullname: 'Omar Said', email: 'omar@example.org' })
   await guest('POST auth/register', { ...anja, fullname: 'Ines Holm', email: 'ines@example.org' })
   const first = await enter(anja.email)
   const second = await enter('ines@example.org')
   const userId = second.user?.id
+  const organization = { organizationId: first.user?.organizationId as number }
+  const member = { uuid: createUUID(), userId, roleId: 'organizationAdmin' }
+  await first.ask('POST organizations/:organizationId/accesses', member, organization)
+  const [server] = await first.ask('GET users/me/unsettled-places')
+  expect(server?.successors.map(({ fullname }) => fullname)).toEqual(['Ines Holm', 'Omar Said'])
   const remove = () => first.ask('DELETE users/me', { password: anja.password })
   expect(await remove()).toMatchObject({ error: { code: 'E3' } })
   expect(await second.ask('PUT admin/successor', { userId })).toMatchObject({ error: { code: 'A5' } })

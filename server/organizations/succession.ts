@@ -2,6 +2,7 @@
  * Who looks after what somebody owned when the account ends. What others work in is never left without an owner: people
  * hand it over before they delete their own account, and it passes on by itself when somebody else deletes it.
  */
+import { intersection, union } from 'es-toolkit'
 import type { UnsettledPlace } from '#contract/leaving'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -78,17 +79,19 @@ const isSettledOrganization = (database: Database, { resourceType, resourceId }:
     id => id !== userId && findSuccessorIds(database, organizationTarget(resourceId), userId).includes(id),
   )
 
-/** People with real accounts would have nobody who can help them. */
-function findUnsettledServer(database: Database, { id: userId, isSuperAdmin }: User): UnsettledPlace[] {
+/**
+ * People with real accounts would have nobody who can help them. Colleagues come first: the one who stands there at first
+ * may well be taken.
+ */
+function findUnsettledServer(database: Database, { id: userId, isSuperAdmin, organizationId }: User): UnsettledPlace[] {
   const real = 'isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL AND id != ?'
   if (!isSuperAdmin || idsOf(database, `SELECT id FROM users WHERE isSuperAdmin = 1 AND ${real}`, userId).length)
     return []
-  const others = idsOf(
-    database,
-    `SELECT id FROM users WHERE ${real} ORDER BY registered_at LIMIT ${maxSuccessors}`,
-    userId,
-  )
-  const successors = others.flatMap(id => readPersons(database, [id]))
+  const others = idsOf(database, `SELECT id FROM users WHERE ${real} ORDER BY registered_at`, userId)
+  const colleagues = organizationId ? findSuccessorIds(database, organizationTarget(organizationId), userId) : []
+  const successors = union(intersection(colleagues, others), others)
+    .slice(0, maxSuccessors)
+    .flatMap(id => readPersons(database, [id]))
   return successors.length ? [{ resourceType: 'Server', resourceId: 0, name: '', successors, contents: [] }] : []
 }
 
