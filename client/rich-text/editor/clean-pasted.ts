@@ -76,3 +76,10 @@ export function cleanPasted(html: string): string {
   for (const picture of body.querySelectorAll('img')) linkForeignPicture(picture)
   return body.innerHTML
 }
+
+/**
+ * Settings and logs say something by their indents, and HTML shows no spaces that follow each other. Browsers copy these
+ * as common ones.
+ */
+export const keepIndents = (text: string): string =>
+  text.replace(/^[ \t]+| {2,}/gm, gap => gap.replaceAll('\t', '    ').replaceAll(' ', '\u00a0'))

@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import { component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
-import { cleanPasted } from './clean-pasted'
+import { cleanPasted, keepIndents } from './clean-pasted'
 import { type EngineProps, type Format, type TextEngine, tableChanges } from './engine'
 import { noteExtensions } from './html-schema'
 
@@ -148,6 +148,8 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
         handleKeyDown: (_view, { key, shiftKey, ctrlKey, metaKey }) =>
           key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
         transformPastedHTML: cleanPasted,
+        transformPastedText: (text, _isPlain, { state }) =>
+          state.selection.$from.parent.type.spec.code ? text : keepIndents(text),
         handlePaste: (_view, { clipboardData }) => clipboardData !== null && onTransfer(clipboardData),
         handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
           !isOwn && dataTransfer !== null && onTransfer(dataTransfer),
