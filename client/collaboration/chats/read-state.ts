@@ -23,12 +23,15 @@ export function buildNewNotificationsFilter(given: CountedChat): NotificationFil
   throw new Error('Unexpected data')
 }
 
+const { IMPORTED_AT, COPIED_AT, BULK_COUNT, DELETED_ENTRIES } = activityTypes.TYPE
+const ofManyEntries: readonly unknown[] = [IMPORTED_AT, COPIED_AT, BULK_COUNT, DELETED_ENTRIES]
+
 /**
- * A reminder is no message, and reading the chat doesn't do what it reminds of. That many entries were changed stands in
- * the inbox: the chat of their list has nothing new to show.
+ * A reminder is no message, and reading the chat doesn't do what it reminds of. What became of many entries stands in the
+ * inbox: the chat of their list has nothing new to show.
  */
 const isOfChat = ({ notificationType, activityType }: MinimalNotification) =>
-  notificationType !== notificationTypes.REMINDER && activityType !== activityTypes.TYPE.BULK_COUNT
+  notificationType !== notificationTypes.REMINDER && !ofManyEntries.includes(activityType)
 
 const keysOf = ({
   workspaceId,
