@@ -1,5 +1,5 @@
 import './form-view.css'
-import { copyToClipboardWithToast, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
 import { makePublicRole } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import {
@@ -29,7 +29,8 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
     const publicRole = makePublicRole(scope)
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()
-    const isShown = () => view.settings$.getValue() && view.isPublic === true
+    const isShown$ = ObservableValue(view.isPublic === true)
+    scope.own(view.onChange(() => isShown$.setValue(view.isPublic === true)))
 
     async function publish(isOn: boolean): Promise<boolean> {
       if (!isOn) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
@@ -57,7 +58,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
       const list = getList()
       const role = findRole(list.publicAccess?.roleId)
       const takesAnswers = role?.permissions.includes('createListEntries')
-      const isOpen = Boolean(list.isPublic) && isShown() && takesAnswers !== false
+      const isOpen = Boolean(list.isPublic) && isShown$.getValue() && takesAnswers !== false
       const link = scope.service('TavrikUrlService').getPublicFormUrl({
         listShortId: list.shortId as string,
         listName: list.name,
@@ -71,7 +72,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
             <div class="ui-form">
               <ListSection footer={text(isOpen ? 'PUBLISH_FORM.IS_OPEN' : 'PUBLISH_FORM.IS_CLOSED')}>
                 <SwitchRow icon="world" title={text('PUBLISH_FORM.OPEN')} value={isOpen} onChange={publish} />
-                {list.isPublic && isShown() && role && (
+                {list.isPublic && isShown$.getValue() && role && (
                   <ListRow
                     title={text('PUBLISH_FORM.ROLE')}
                     right={text(role.translateId)}
