@@ -159,7 +159,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
                 autofocus={{ selectText: true }}
               />
             )}
-            <ListSection>
+            <ListSection footer={isTemplate ? undefined : text('CLONE_LIST_DIALOG.WHAT_STAYS')}>
               <DialogToggle opens={pickFolder} onResult={picked => folder$.setValue(picked ?? undefined)}>
                 <PlaceRow
                   tag="button"
