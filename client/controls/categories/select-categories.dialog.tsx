@@ -1,6 +1,7 @@
+import './select-categories.css'
 import { delay, isEqual } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, text } from '#client/core'
-import { DialogHeader, defineDialog, type OverCell } from '#client/ui'
+import { Button, DialogHeader, defineDialog, type OverCell } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { CategoriesEdit } from './categories-edit'
@@ -43,7 +44,8 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
       const ids = idsOf(peek(selected$))
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })
-    if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
+    const hasNoHeader = $dialog.mode === 'dropdown' && !device.isPhone
+    if (hasNoHeader) $dialog.setHeaderVisibility(false)
     const overCell: OverCell = {
       leave(choose) {
         if (!props.onTab()) return false
@@ -72,6 +74,11 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
             creation = created
           }}
         />
+        {hasNoHeader && (
+          <Button kind="primary" class="tavrik-select-categories__save" onPress={() => $dialog.submit()}>
+            {text('BUTTONS.SAVE')}
+          </Button>
+        )}
       </>
     )
   },

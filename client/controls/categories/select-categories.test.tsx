@@ -5,14 +5,15 @@ import { ObservableValue, setTexts } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import controlTexts from '#localization/en/controls.json'
 import coreTexts from '#localization/en/core.json'
+import buttonTexts from '#localization/en/ui.confirm.json'
 import uiTexts from '#localization/en/ui.json'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { pageServices } from '../../core/testing'
 import { withDialogs } from '../../ui/dialog/testing'
 import { SelectCategoriesDialog } from './select-categories.dialog'
 
-test('a few labels are chosen by typing, too, though no search is in sight', async () => {
-  setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
+async function choose(multiple: boolean) {
+  setTexts({ ...buttonTexts, ...coreTexts, ...uiTexts, ...controlTexts })
   const application = withDialogs(pageServices())
   application.get('TavrikGlobalEventService').userPrefersReducedMotion = () => true
   application.provide('TavrikStore', {
@@ -26,7 +27,7 @@ test('a few labels are chosen by typing, too, though no search is in sight', asy
     listId: 1,
     elementcategory: elementcategoriesByName.Categories.id,
     elementData: {
-      multiple: false,
+      multiple,
       predefinedCategories: ['Spring', 'Summer', 'Autumn'].map((name, index) => ({
         id: index + 1,
         uuid: name,
@@ -35,8 +36,8 @@ test('a few labels are chosen by typing, too, though no search is in sight', asy
       })),
     },
   }
-  const chosen = application
-    .get('TavrikUiDialogService')
+  const dialogs = application.get('TavrikUiDialogService')
+  const chosen = dialogs
     .createDialog(
       SelectCategoriesDialog,
       { listElement$: ObservableValue(listElement), initial: [] },
@@ -44,7 +45,21 @@ test('a few labels are chosen by typing, too, though no search is in sight', asy
     )
     .open()
   await expect.poll(() => document.activeElement?.role).toBe('combobox')
+  return { chosen }
+}
+
+test('a few labels are chosen by typing, too, though no search is in sight', async () => {
+  const { chosen } = await choose(false)
   expect(document.activeElement?.closest('.tavrik-ui-select__search')?.clientHeight).toBe(0)
   await userEvent.keyboard('aut{Enter}')
   expect(await chosen).toEqual([3])
+})
+
+test('whoever has only the keyboard finds what saves several labels behind them', async () => {
+  const { chosen } = await choose(true)
+  await userEvent.keyboard('{ArrowDown}{Enter}{ArrowDown}{Enter}{Tab}')
+  expect(document.activeElement?.textContent).toBe('Save')
+  expect(document.activeElement?.clientHeight).toBeGreaterThan(20)
+  await userEvent.keyboard('{Enter}')
+  expect(await chosen).toEqual([1, 2])
 })
