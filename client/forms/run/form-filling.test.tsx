@@ -88,6 +88,24 @@ test('arrows and Enter lead from answer to answer, and leave the caret alone ins
   }
 })
 
+test('Enter leads from page to page, and never to the button that leads back', async () => {
+  const fields = ['name', 'city'].map(name => aField('Textfield', name))
+  const pages = fields.map((element, index) => ({
+    key: element.uuid,
+    controls: [{ key: element.uuid, type: 'textInput', title: element.name, elementId: index + 1, element }],
+  })) as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: fields })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 11 }} onSent={() => {}} />)
+  for (const [index, answer] of ['Ada', 'Turin'].entries()) {
+    await expect.poll(() => form.querySelectorAll('input')).toHaveLength(index + 1)
+    await userEvent.fill([...form.querySelectorAll('input')].at(-1) as HTMLElement, answer)
+    await userEvent.keyboard('{Enter}{Enter}')
+  }
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load())[0])
+    .toMatchObject({ name_text: 'Ada', city_text: 'Turin' })
+})
+
 test('what is left empty is stored empty, also where the field begins new entries with a tick, a day or a text', async () => {
   const fields = [
     aField('Checkbox', 'news', { businessData: { checked: true } }),

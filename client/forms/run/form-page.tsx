@@ -42,7 +42,10 @@ function focusNext(event: KeyboardEvent & { currentTarget: HTMLElement }): void 
   const next = place < 0 ? undefined : stops[place + by]
   if (!next && event.key !== 'Enter') return
   event.preventDefault()
-  next?.focus()
+  // Between the last answer and the button that leads on stands the one that leads back.
+  const leadsOn = event.key === 'Enter' && next?.closest('.tavrik-form__foot')
+  const stop = leadsOn ? stops.at(-1) : next
+  stop?.focus()
 }
 
 const firstAnswer = 'input:not([type=file]), textarea'
