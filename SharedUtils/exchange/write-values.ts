@@ -14,6 +14,8 @@ export interface Notation {
   timeFormat: TimeFormat
   timezone: string | null | undefined
   hasDecimalComma: boolean
+  /** Names the month in this language: strangers can't know which of 01/05 is the day. */
+  monthLocale?: string
 }
 export interface Manner extends Notation {
   keepsMarkup?: boolean
@@ -28,7 +30,10 @@ export function writeDate(
   notation: Notation,
 ): string {
   const moment = date ? getUniversalDateTime(notation)(date) : null
-  return moment ? formatDateTime(moment, getDateFormat(hasTime ? 'full' : 'date', notation)) : ''
+  if (!moment) return ''
+  if (!notation.monthLocale) return formatDateTime(moment, getDateFormat(hasTime ? 'full' : 'date', notation))
+  const day = moment.toPlainDate().toLocaleString(notation.monthLocale, { dateStyle: 'medium' })
+  return hasTime ? `${day} ${formatDateTime(moment, getDateFormat('time', notation))}` : day
 }
 
 /** With all its digits and without marks between thousands, so that spreadsheets reckon with it. */

@@ -30,3 +30,19 @@ test('a mail names its form, and an amount stands there as its field writes it',
   expect(text).toContain('Budget\n€ 5.000,00')
   expect(subject).toBe('Order a logo · Thank you')
 })
+
+test.each([
+  ['en', 'Jan 5, 2027 - Jan 9, 2027'],
+  ['it', '5 gen 2027 - 9 gen 2027'],
+])('a guest from elsewhere reads the right days in a mail of a form: %s', async (language, days) => {
+  const element = aField('Date', 'stay')
+  const { text } = await writeConfirmation({
+    form: { settings: {} } as unknown as ListView,
+    pages: [
+      { key: 'page', controls: [{ key: 'stay', type: 'dateInput', title: 'Stay', elementId: element.id, element }] },
+    ] as unknown as FormPage[],
+    entry: anEntry('Anna', { stay_date: '2027-01-05', stay_endDate: '2027-01-09' }),
+    author: { settings: { language, dateFormat: 'MM/DD/YYYY' } } as User,
+  })
+  expect(text).toContain(`Stay\n${days}`)
+})

@@ -14,7 +14,7 @@ import { isEmailAddress } from '#shared/text/email-address'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'
-import { translatorFor } from '../texts'
+import { localeIn, translatorFor } from '../texts'
 
 export interface Submission {
   form: ListView
@@ -55,7 +55,8 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   const translate = translatorFor(author)
   const yes = translate('EXCHANGE.YES')
   const no = translate('EXCHANGE.NO')
-  const manner = { ...notationOf(author), betweenValues: ', ', yes, no }
+  const monthLocale = localeIn(author.settings?.language)
+  const manner = { ...notationOf(author), monthLocale, betweenValues: ', ', yes, no }
   const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
   /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */
   function writeAnswer({ type, element }: FormControl): string {
