@@ -249,6 +249,21 @@ test('matches are called by who plays, not by when they begin', async () => {
   ])
 })
 
+test.each([
+  ['Room;Kind;Beds\n101;Double;2\n102;Double;2\n201;Single;1\n202;Double;2', 'Room'],
+  ['Room;Kind;Beds\n101;Double;2\n102;Lake view;2\n201;Single;1', 'Kind'],
+  ['No;Kind\n1;Double\n2;Double\n3;Single\n4;Double', 'Kind'],
+  ['Paid;Kind\n120;Food\n85;Food\n210;Fuel\n90;Food', 'Kind'],
+])('rooms are called by their numbers where their kind says nothing: %s', async (csvString, title) => {
+  const { ask } = await open()
+  const { columns } = await ask(
+    'POST workspaces/:workspaceAllId/lists/import/csv/preview',
+    { name: 'Rooms.csv', csvString },
+    { workspaceAllId: 'default' },
+  )
+  expect(columns.filter(({ isPrimary }) => isPrimary).map(({ name }) => name)).toEqual([title])
+})
+
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
   const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'

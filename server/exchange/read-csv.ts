@@ -114,12 +114,23 @@ const isNumbering = ({ name, type, cells }: NamedColumn): boolean =>
 
 const holdsTimes = ({ cells }: NamedColumn): boolean => cells.every(cell => /^(\d\d?:\d\d.*)?$/.test(cell.trim()))
 
-/** The first column of texts, else of any words, else the first. Times tell nobody what an entry is about. */
+/** Numbers that rise from row to row, such as those of rooms. Shorter ones only count the rows. */
+const isRisingNumber = ({ cells }: NamedColumn): boolean =>
+  cells.every((cell, row) => /^\d{3,}$/.test(cell.trim()) && (row === 0 || Number(cell) > Number(cells[row - 1])))
+
+/** Rooms that are called after their kind are all called "Double". */
+const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <= cells.length / 2
+
+/**
+ * The first column of texts, else of any words, else the first. Times tell nobody what an entry is about, nor do words
+ * that most rows share where each has a number.
+ */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const first = (type: ReadColumn['type']) =>
     columns.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
-  const titles = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories') || leftmost
+  const words = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories')
+  const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
   return columns.map(column =>
     column === titles
       ? { name: column.name, cells: column.cells, ...readTexts(column.cells, { mayBeMarkup: false }), isPrimary: true }
