@@ -158,6 +158,8 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     })
 
     async function create(): Promise<ListEntry | undefined> {
+      // Who has typed ahead of the dialog presses Enter before its list is known.
+      if (!peek(selectedList$)) await found
       const list = peek(selectedList$)
       const title = peek(entryText$).trim()
       if (!list || !title) return undefined

@@ -53,6 +53,18 @@ test('a space after a new entry was named does not ask for the next one', async 
   expect(presses).toBe(1)
 })
 
+test('an entry that was named and ended before its lists are known is made in the first of them', async () => {
+  const { application, store } = await openTestPage({ elements: [aField('Textfield', 'title', { isPrimary: true })] })
+  let answer = (_: readonly Workspace[]) => {}
+  const lists = [{ ...aList(), workspaceId: 1 }]
+  const places = new Promise<readonly Workspace[]>(resolve => (answer = resolve))
+  void application.get('TavrikUiDialogService').show('GlobalAddEntryDialog', { getWorkspacesWithLists: () => places })
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('Frog{Enter}')
+  answer([{ ...folder, lists }])
+  await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ title_text: 'Frog' }])
+})
+
 test('in the phone app a file of the device can be attached to a new entry', async () => {
   const { application } = await openTestPage({ elements: [aField('Textfield', 'title', { isPrimary: true })] })
   const { shell } = makeVirtualDevice()
