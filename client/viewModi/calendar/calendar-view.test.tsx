@@ -140,3 +140,23 @@ test('an entry is moved by keys alone, and Escape leaves it where it was', async
   await expect.poll(() => place.querySelector('.is-held')).toBeNull()
   await expect.poll(day).toBe(next)
 })
+
+test('an entry that is pulled to the next day keeps its time, though the hand was not quite steady', async () => {
+  const { place, store } = await open(['Logo'], 'week')
+  const entry = store.entry({ listId, uuid: 'Logo' })
+  const at = (days: number) =>
+    Temporal.PlainDate.from(middleOfWeek)
+      .add({ days })
+      .toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime: '10:00' })
+      .toInstant()
+      .toString({ fractionalSecondDigits: 3 })
+  await store.dispatch(entry.update({ due_date: at(0), due_hasTime: true }))
+  const find = () => place.querySelector<HTMLElement>('[data-hours] [data-event=Logo]')
+  await expect.poll(find).toBeTruthy()
+  const event = find() as HTMLElement
+  const days = [...place.querySelectorAll<HTMLElement>('[data-hours]')]
+  const next = days[days.findIndex(day => day.contains(event)) + 1] as HTMLElement
+  // Three pixels below, where another quarter of an hour has begun.
+  await userEvent.dragAndDrop(event, next, { sourcePosition: { x: 20, y: 13 }, targetPosition: { x: 20, y: 617 } })
+  await expect.poll(async () => ((await entry.load()) as EntryValues).due_date).toBe(at(1))
+})

@@ -86,15 +86,25 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   const findEvent = (key: string | undefined) => peek(saved$).findLast(event => event.key === key) ?? findStored(key)
   const elementOf = (key: string) => area?.querySelector<HTMLElement>(`[data-event="${CSS.escape(key)}"]`)
 
-  function placeAt({ x, y }: Point): GridPlace | undefined {
-    const cell = document
+  const cellAt = ({ x, y }: Point) =>
+    document
       .elementsFromPoint(x, y)
       .find((element): element is HTMLElement => element.hasAttribute('data-day') && area?.contains(element) === true)
+  /** An hour is 60 pixels high. */
+  const minuteIn = (cell: HTMLElement, { y }: Point) => y - cell.getBoundingClientRect().top
+
+  function placeAt(point: Point, nudge = 0): GridPlace | undefined {
+    const cell = cellAt(point)
     if (!cell) return undefined
     const day = Number(cell.dataset.day)
     if (cell.dataset.hours === undefined) return { day }
-    const offset = y - cell.getBoundingClientRect().top
-    return { day, minute: Math.max(0, Math.min(1440, Math.floor(offset / minuteStep) * minuteStep)) }
+    const minute = Math.floor((minuteIn(cell, point) + nudge) / minuteStep) * minuteStep
+    return { day, minute: Math.max(0, Math.min(1440, minute)) }
+  }
+  /** Counts from the middle of a step: else an event that is grabbed at the end of one slips with the hand's first tremble. */
+  function findNudge(start: Point): number {
+    const cell = cellAt(start)
+    return cell?.dataset.hours === undefined ? 0 : minuteStep / 2 - (minuteIn(cell, start) % minuteStep)
   }
 
   function placeOf({ startDate, startDay }: EntryEvent, element: Element): GridPlace {
@@ -143,6 +153,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     // Keys begin at the event itself, which may lie partly out of sight.
     const from = drag.by === 'keys' ? placeOf(event, drag.element) : placeAt(drag.start)
     if (!from) return undefined
+    const nudge = pull === 'move' && drag.by !== 'keys' ? findNudge(drag.start) : 0
     let to = from
     let planned: Plan | undefined
     let panel: Element | undefined
@@ -178,7 +189,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       onMove(point) {
         if (drag.by === 'keys') return
         hasMoved ||= Math.hypot(point.x - drag.start.x, point.y - drag.start.y) > 5
-        const place = placeAt(point)
+        const place = placeAt(point, nudge)
         overPanel(place || pull !== 'move' ? undefined : findPanel(point, event))
         show(place)
       },
