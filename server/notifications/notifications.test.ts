@@ -546,19 +546,6 @@ describe('what Jonas is told', () => {
       })),
     ],
     [
-      'so much of a column of people that somebody pastes',
-      async ({ addEntry, act, listId, assigned }) => {
-        for (let index = 0; index < 22; index++) {
-          const { uuid } = await addEntry(`Jar ${index}`)
-          await act('UPDATE_LIST_ENTRY', { listId, uuid }, assigned)
-        }
-      },
-      Array.from({ length: 20 }, (_, index) => ({
-        notificationType: 'personAdded',
-        listEntryDisplayString: `Jar ${index}`,
-      })),
-    ],
-    [
       'what a message without words carries',
       async ({ act, listId, entry, jonas }) => {
         const chat = await act('ENSURE_PRIVATE_CHAT', {}, { targetUserId: jonas.userId })

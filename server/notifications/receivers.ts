@@ -317,22 +317,15 @@ function withdrawReleases(database: Database, { listId, listEntryUUID, changedDa
   )
 }
 
-/** In milliseconds: nobody changes so many one by one. */
-const timeToPaste = 10_000
-
-/** Automations and whoever pastes a column change one entry after the other, however many they are at once. */
-function hasHeardEnough({ database, now }: Consequence, userId: number, notification: NewNotification): boolean {
-  const { provider, notificationType, listId, senderId, activityType } = notification
-  const isOfAutomation = provider === originProviders.automation.id
+/** An automation changes one entry after the other, however many somebody has given it at once. */
+function hasHeardEnough({ database, now }: Consequence, userId: number, { provider, ...given }: NewNotification) {
+  const { notificationType, listId } = given
   const isOneOfMany = notificationType === PERSON_ADDED || notificationType === SUBSCRIPTION
-  // What people write is never one of many.
-  const isCounted = isOfAutomation || (senderId && activityType !== TYPE.COMMENT)
-  if (!isCounted || !isOneOfMany || !listId) return false
-  const since = new Date(Date.parse(now) - (isOfAutomation ? timeToRead : timeToPaste)).toISOString()
+  if (provider !== originProviders.automation.id || !isOneOfMany || !listId) return false
   const recent = findNotifications(
     database,
-    'receiverId = ? AND listId = ? AND notificationType IN (?, ?) AND IFNULL(senderId, 0) = ? AND created_at > ? LIMIT ?',
-    ...[userId, listId, PERSON_ADDED, SUBSCRIPTION, senderId ?? 0, since, maxPerChange],
+    'receiverId = ? AND listId = ? AND notificationType IN (?, ?) AND senderId IS NULL AND created_at > ? LIMIT ?',
+    ...[userId, listId, PERSON_ADDED, SUBSCRIPTION, new Date(Date.parse(now) - timeToRead).toISOString(), maxPerChange],
   )
   return recent.length >= maxPerChange
 }
