@@ -3,6 +3,7 @@ import { ObservableValue, setTexts } from '#client/core'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import coreTexts from '#localization/en/core.json'
+import modelTexts from '#localization/en/model.json'
 import uiTexts from '#localization/en/ui.json'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
@@ -113,6 +114,20 @@ test.each([
       />,
     ).querySelector('.ui-date')?.classList
   expect([classesOf(true)?.contains(expected), classesOf(false)?.contains(expected)]).toEqual([true, false])
+})
+
+test('a kept reference to an archived entry is told from the others', () => {
+  setTexts({ ...coreTexts, ...uiTexts, ...modelTexts })
+  const references_sort = [
+    { uuid: 'x', listId: 2, displayString: 'Here' },
+    { uuid: 'y', listId: 2, displayString: 'Gone', deprecated_at: '2031-03-11T08:05:00.000Z' },
+  ]
+  const cell = show(
+    <EntryCellContent listElement={element('References')} listEntry={entry({ references_sort })} context={context} />,
+  )
+  const [here, gone] = [...cell.querySelectorAll<HTMLElement>('.tavrik-reference-item')] as [HTMLElement, HTMLElement]
+  expect([here.title, gone.title]).toEqual(['', 'Archived'])
+  expect(getComputedStyle(gone).color).not.toBe(getComputedStyle(here).color)
 })
 
 test('only safe addresses become links, and people need not type the beginning of one', () => {

@@ -25,6 +25,7 @@ const drawReference = (reference: EntryReference, props: CellProps) =>
       class={`tavrik-reference-item${reference.deprecated_at ? ' tavrik-reference-item-for-deprecated-listentry' : ''}`}
       tavrik-open-list-entry-modal-on-click=""
       list-entry-uuid={reference.uuid}
+      title={reference.deprecated_at ? text('ELEMENTCATEGORIES.DEPRECATED_AT') : undefined}
       dir="auto"
     >
       {markFound(getReferenceName(reference, props.context.findList), props)}
