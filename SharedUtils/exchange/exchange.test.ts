@@ -35,6 +35,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a foreign notation throughout', ['1.500', '-0.25'], german, 'Number', { number: 1.5 }],
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
+  ['concentrations that would read 0.00', ['3.2E-09', '0.00035', '0', '1.5'], american, 'Textfield'],
+  ['weights, one of them tiny', ['12.5', '0.0004', '-0.3'], american, 'Number', { number: 12.5 }],
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],

@@ -61,6 +61,12 @@ const spacedNumber = /[\u00a0\u2009\u202f]|[.,]\d+$/
 const areYears = (cells: readonly string[]) =>
   cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
 
+/** Concentrations such as 3.2E-09: fields of numbers show two decimals, so the whole column would read 0.00. */
+const areTiny = (values: ReadColumn['values']) => {
+  const numbers = values.flatMap(value => value?.number || [])
+  return numbers.filter(number => Math.abs(number) < 0.005).length * 2 > numbers.length
+}
+
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   if (areYears(cells)) return undefined
   const sign = /\p{Sc}/u.exec(cells.find(Boolean) ?? '')?.[0]
@@ -74,7 +80,7 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
     cells,
     ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => readNumber(amountOf(cell), comma)),
   )
-  if (!column) return undefined
+  if (!column || areTiny(column.values)) return undefined
   if (currency) return { ...column, elementData: { format: { name: 'currency' }, currencyFormat: currency } }
   return {
     ...column,
