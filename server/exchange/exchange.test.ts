@@ -254,7 +254,9 @@ test.each([
   ['Room;Kind;Beds\n101;Double;2\n102;Lake view;2\n201;Single;1', 'Kind'],
   ['No;Kind\n1;Double\n2;Double\n3;Single\n4;Double', 'Kind'],
   ['Paid;Kind\n120;Food\n85;Food\n210;Fuel\n90;Food', 'Kind'],
-])('rooms are called by their numbers where their kind says nothing: %s', async (csvString, title) => {
+  ['Key;Stage;Summary\nAB-1;Open;Cart is empty\nAB-2;Open;Sum is wrong\nAB-3;Done;No mail comes', 'Summary'],
+  ['Key;Stage;Reason\nAB-1;Open;\nAB-2;Open;Sum is wrong\nAB-3;Done;No mail comes', 'Key'],
+])('entries are called by what tells them apart: %s', async (csvString, title) => {
   const { ask } = await open()
   const { columns } = await ask(
     'POST workspaces/:workspaceAllId/lists/import/csv/preview',

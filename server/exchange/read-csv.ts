@@ -121,15 +121,25 @@ const isRisingNumber = ({ cells }: NamedColumn): boolean =>
 /** Rooms that are called after their kind are all called "Double". */
 const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <= cells.length / 2
 
+/** As issue trackers number what they hold: SHOP-12. */
+const holdsKeys = ({ cells }: NamedColumn): boolean => cells.every(cell => /^[A-Z][A-Z\d]*-\d+$/.test(cell.trim()))
+
+/** A line in each row, and few of them alike. */
+const isSubject = ({ type, cells }: NamedColumn): boolean =>
+  type === 'Textfield' &&
+  new Set(cells).size > cells.length * 0.8 &&
+  cells.every(cell => /^.{1,200}$/.test(cell.trim()))
+
 /**
  * The first column of texts, else of any words, else the first. Times tell nobody what an entry is about, nor do words
- * that most rows share where each has a number.
+ * that most rows share where each has a number, nor keys where each has a subject.
  */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const first = (type: ReadColumn['type']) =>
     columns.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
-  const words = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories')
+  const subject = leftmost && holdsKeys(leftmost) && columns.slice(1).find(isSubject)
+  const words = subject || (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories')
   const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
   return columns.map(column =>
     column === titles
