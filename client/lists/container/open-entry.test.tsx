@@ -43,6 +43,31 @@ test('an entry whose details can’t be shown leaves the address, so that the ne
   await expect.poll(() => goToState.mock.calls).toContainEqual([expect.objectContaining(list)])
 })
 
+test.each([
+  ['out of its list, that is where they go', 'index', 0],
+  ['to another view of it, the address names the entry no more', 'list', 1],
+])('whoever is on the way when an open entry goes: %s', async (_case, name, steps) => {
+  const open = vi.fn(async ({ onClosingAnimationComplete }) => onClosingAnimationComplete('entry gone'))
+  const list = { name: 'list', params: { listShortId: 'brand' } }
+  const goToState = vi.fn(async () => {})
+  const application = pageServices()
+    .provide('TavrikUrlService', {
+      state$: ObservableValue({ name: 'list.entry', params: { entryAllId: 'logo' } }),
+      getEntryStateName: () => 'list.entry',
+      getViewState: () => list,
+      goToState,
+    } as never)
+    .provide('TavrikRouter', { globals: { transition: { to: () => ({ name }) } } } as never)
+    .provide('TavrikStore', { entries: () => ({ loadEntryUsingAllId: async () => anEntry('logo') }) } as never)
+    .provide('EntryService', { getEntryDetailsDialog: async () => ({ open, cancel: async () => {} }) } as never)
+  showOpenEntry(applicationScope(application), ObservableValue(aList()), ObservableValue<boolean | undefined>(false))
+  await expect.poll(() => open.mock.calls.length).toBe(1)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(goToState.mock.calls.filter(([target]: unknown[]) => (target as typeof list).name === 'list')).toHaveLength(
+    steps,
+  )
+})
+
 test('an entry of another list is left to that one, while this one is still there', () => {
   const state$ = ObservableValue({ name: 'list', params: { listShortId: 'brand' } as Record<string, string> })
   const loadEntryUsingAllId = vi.fn(async () => anEntry('logo'))

@@ -2,7 +2,7 @@
  * The entry that the address names, beside the list.
  * Always true: of two that are asked for in a row the later one is shown, however long the first takes.
  */
-import { carryOut, type Observable, peek, type Scope, text } from '#client/core'
+import { carryOut, findService, type Observable, peek, type Scope, text } from '#client/core'
 import { describeError, leaveClosedEntry } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -59,7 +59,12 @@ export function showOpenEntry(
     if (question !== latest || scope.isEnded) return
     close()
     dialog = made
-    const leaveAddress = () => leaveClosedEntry(urls, urls.getViewState(), ['listShortId', 'v'])
+    const leaveAddress = () => {
+      const screen = urls.getViewState()
+      const next = findService(scope, 'TavrikRouter')?.globals.transition?.to().name
+      // With its list an entry goes, too: whoever is being led out of that must not be held there.
+      if (!next || next.startsWith(screen.name)) leaveClosedEntry(urls, screen, ['listShortId', 'v'])
+    }
     let wasShown = false
     const shown = made.open({
       dockableAs: 'entryDetails',
