@@ -141,13 +141,13 @@ test('an entry is moved by keys alone, and Escape leaves it where it was', async
   await expect.poll(day).toBe(next)
 })
 
-test('an entry that is pulled to the next day keeps its time, though the hand was not quite steady', async () => {
+test('an entry that is pulled to the next day keeps its time, and its end goes to the nearest line, though the hand was not quite steady', async () => {
   const { place, store } = await open(['Logo'], 'week')
   const entry = store.entry({ listId, uuid: 'Logo' })
-  const at = (days: number) =>
+  const at = (days: number, plainTime = '10:00') =>
     Temporal.PlainDate.from(middleOfWeek)
       .add({ days })
-      .toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime: '10:00' })
+      .toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime })
       .toInstant()
       .toString({ fractionalSecondDigits: 3 })
   await store.dispatch(entry.update({ due_date: at(0), due_hasTime: true }))
@@ -159,4 +159,8 @@ test('an entry that is pulled to the next day keeps its time, though the hand wa
   // Three pixels below, where another quarter of an hour has begun.
   await userEvent.dragAndDrop(event, next, { sourcePosition: { x: 20, y: 13 }, targetPosition: { x: 20, y: 617 } })
   await expect.poll(async () => ((await entry.load()) as EntryValues).due_date).toBe(at(1))
+  await expect.poll(() => next.querySelector('[data-event=Logo]')).toBeTruthy()
+  const end = next.querySelector('[data-event=Logo] [data-pull=end]') as HTMLElement
+  await userEvent.dragAndDrop(end, next, { targetPosition: { x: 20, y: 717 } })
+  await expect.poll(async () => ((await entry.load()) as EntryValues).due_endDate).toBe(at(1, '12:00'))
 })

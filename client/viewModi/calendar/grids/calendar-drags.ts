@@ -55,6 +55,8 @@ export type ArrivalLook = Partial<Pick<PlacedSource, 'isOneOfMany'> & Pick<Entry
 /** On the panel, while entries can be dropped there to take their date: the uuid of that field. */
 export const panelAttribute = 'data-takes-dates'
 const overAttribute = 'data-drag-over'
+/** An end that is pulled to a line stands there, also when the hand stopped a little above it. */
+const toNearest = minuteStep / 2
 /** In milliseconds: so long after a saved drop its change may take to come back from the store. */
 const wayBack = 500
 /** In milliseconds. */
@@ -104,7 +106,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   /** Counts from the middle of a step: else an event that is grabbed at the end of one slips with the hand's first tremble. */
   function findNudge(start: Point): number {
     const cell = cellAt(start)
-    return cell?.dataset.hours === undefined ? 0 : minuteStep / 2 - (minuteIn(cell, start) % minuteStep)
+    return cell?.dataset.hours === undefined ? 0 : toNearest - (minuteIn(cell, start) % minuteStep)
   }
 
   function placeOf({ startDate, startDay }: EntryEvent, element: Element): GridPlace {
@@ -153,7 +155,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     // Keys begin at the event itself, which may lie partly out of sight.
     const from = drag.by === 'keys' ? placeOf(event, drag.element) : placeAt(drag.start)
     if (!from) return undefined
-    const nudge = pull === 'move' && drag.by !== 'keys' ? findNudge(drag.start) : 0
+    const nudge = pull === 'move' ? findNudge(drag.start) : toNearest
     let to = from
     let planned: Plan | undefined
     let panel: Element | undefined
@@ -234,7 +236,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     drag.scope.own(() => drawn$.setValue(null))
     return {
       onMove(point) {
-        const to = placeAt(point)
+        const to = placeAt(point, toNearest)
         if (to) drawn = planNew(from, to)
         drawn$.setValue(drawn)
       },
