@@ -50,6 +50,20 @@ const settled = async () => {
   await painted()
   await drawn()
 }
+let pressedAt = 0
+/**
+ * The events of a mouse, of which the second press comes soon after the first, however long the page takes to show what
+ * that one does. Answers whether they were free.
+ */
+const pressWithMouse = (element: Element | null | undefined, detail: number): boolean[] => {
+  pressedAt = detail > 1 ? pressedAt + 100 : performance.now()
+  const options = { bubbles: true, cancelable: true, detail }
+  return ['pointerdown', 'mousedown', 'click'].map(type => {
+    const event = new PointerEvent(type, options)
+    Object.defineProperty(event, 'timeStamp', { value: pressedAt })
+    return element?.dispatchEvent(event) === true
+  })
+}
 const press = async (keys: string) => {
   await userEvent.keyboard(keys)
   await settled()
@@ -336,8 +350,7 @@ test('a button that is pressed twice opens one dialog, which takes no second pre
   expect(boxes()).toHaveLength(1)
 
   const press = (element: Element, detail: number) => {
-    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-    element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+    pressWithMouse(element, detail)
     return settled()
   }
   // As when a choice makes the dialog smaller.
@@ -373,11 +386,7 @@ test('a double press neither chooses from what its first half opens, nor presses
     // The next page of the same dialog.
     ['Red', 2, 1],
   ] as const) {
-    const pressed = document.querySelector(`[aria-label=${label}]`)
-    const options = { bubbles: true, cancelable: true, detail }
-    pressed?.dispatchEvent(new PointerEvent('pointerdown', options))
-    const movesFocus = pressed?.dispatchEvent(new MouseEvent('mousedown', options))
-    pressed?.dispatchEvent(new MouseEvent('click', options))
+    const [, movesFocus] = pressWithMouse(document.querySelector(`[aria-label=${label}]`), detail)
     await settled()
     expect([label, detail, movesFocus, boxes().length]).toEqual([label, detail, detail === 1, dialogsLeft])
   }
@@ -401,9 +410,7 @@ test('whoever leafs quickly by an arrow that each next dialog has gets as far as
   })
   async function pressQuickly(label: string): Promise<void> {
     for (const detail of [1, 2, 3]) {
-      const pressed = boxes().at(-1)?.querySelector(`[aria-label=${label}]`)
-      pressed?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-      pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
+      pressWithMouse(boxes().at(-1)?.querySelector(`[aria-label=${label}]`), detail)
       await settled()
     }
   }
