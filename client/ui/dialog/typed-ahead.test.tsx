@@ -66,6 +66,28 @@ test('a message that was written and ended before its field was there is sent', 
   await expect.poll(() => [...sent, field.textContent]).toEqual(['Tea?', 'Or'])
 })
 
+test('Tab that was typed before its fields were there leads from one to the next, and presses no button behind them', async () => {
+  const onPress = vi.fn()
+  holdTypingForNextField()
+  await userEvent.keyboard('Tea{Tab}Green{Tab} {Enter}')
+  const place = show(
+    <form onSubmit={event => event.preventDefault()}>
+      <input />
+      <textarea />
+      <button type="button" onClick={onPress}>
+        Delete
+      </button>
+    </form>,
+  )
+  place.querySelector('input')?.focus()
+  await expect.poll(() => document.activeElement?.localName).toBe('button')
+  expect([...place.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)).toEqual([
+    'Tea',
+    'Green',
+  ])
+  expect(onPress).not.toHaveBeenCalled()
+})
+
 test('Enter that was pressed while the page was still busy with its field is heard there', async () => {
   const scope = applicationScope(pageServices()).child('field')
   const field = document.createElement('input')

@@ -4,6 +4,7 @@
  */
 import { insertTextAtCaretPosition, isSomeKindOfInput, isTextField, pressKey } from '#client/core'
 import { takeTypedOver } from '../input/autofocus'
+import { reachable } from './focus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
 const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
@@ -86,6 +87,24 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   } else setTimeout(takeFollowingLines)
 }
 
+/** Tab leads on to the next field. Where that is a button, what was typed behind it presses nothing. */
+async function pourIntoFields(typed: string, first: HTMLElement): Promise<void> {
+  const [text = '', ...behind] = typed.split('\t')
+  await pour(text, first)
+  let field = first
+  for (const text of behind) {
+    // Enter has led elsewhere.
+    if (document.activeElement !== field) return
+    const all = reachable(field.closest('.tavrik-ui-dialog') ?? document.body)
+    if (pressKey(field, 'Tab')) all[all.indexOf(field) + 1]?.focus()
+    const next = document.activeElement
+    if (!isTextField(next)) return
+    if (next !== field && next instanceof HTMLInputElement) next.select()
+    field = next
+    await pour(text, field)
+  }
+}
+
 /**
  * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
  * them, so Enter and Tab would be lost on all that listens there by now: each is pressed anew, until those are through.
@@ -129,10 +148,10 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
     if (isShortcut || (target instanceof Element && target !== leftField && isSomeKindOfInput(target))) return
     // Enter and Space after a text belong to the field as well; before one they press what has the focus.
     if (key === ' ' && typed === '') return
-    const isEnter = key === 'Enter' && typed !== ''
-    if (key.length > 1 && key !== 'Backspace' && !isEnter) return
-    if (key === 'Backspace') typed = typed.slice(0, -1)
-    else typed += isEnter ? '\n' : key
+    const ending = typed === '' ? undefined : { Enter: '\n', Tab: event.shiftKey ? undefined : '\t' }[key]
+    if (key.length > 1 && key !== 'Backspace' && !ending) return
+    if (key === 'Backspace') typed = typed.replace(/[^\t]$/, '')
+    else typed += ending ?? key
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -140,7 +159,7 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
     if (!isTextField(element)) return false
     end()
     renewLateKeys(hasText || typed !== '')
-    void pour(typed, element)
+    void pourIntoFields(typed, element)
     // The dialog that brought the field asks, too.
     typed = ''
     return true
