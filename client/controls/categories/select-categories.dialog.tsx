@@ -15,6 +15,8 @@ export interface SelectCategoriesInput {
   initialInput?: string
   /** Over a cell: whether Tab leads on to the next one. */
   onTab?(): boolean
+  /** Whether there is such a one. */
+  leadsOn?: boolean
 }
 
 /** Without a connection nobody is kept here for longer. */
@@ -54,6 +56,7 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
         return true
       },
       close: () => void $dialog.submit(),
+      leadsOn: peek(props.leadsOn$) === true,
     }
     /** One is all there is to choose: then the choice is the answer. */
     const finish = () => {

@@ -158,7 +158,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       const rest = field?.value ?? ''
       write('')
-      void replayInto(target, mine, rest, left => (comingBehind = left))
+      void replayInto(target, mine, rest, keepBehind, true)
     }
     /** The dialog may begin with nothing but its box, or with a button, and open its search from there. */
     const takeKey = (event: KeyboardEvent) => {
@@ -187,15 +187,23 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     // Not by the scope: that one passes no keys on that were pressed before, and a busy page is late to hear of them.
     addEventListener('keydown', takeKey, { capture: true })
     opening.own(() => removeEventListener('keydown', takeKey, { capture: true }))
-    opening.listen(document, 'input', () => (dialogField = undefined))
+    opening.listen(document, 'input', ({ target }) => {
+      dialogField = undefined
+      const left = comingBehind
+      comingBehind = undefined
+      // Its Tab did not lead on, and parts the text from what comes behind it.
+      if (left && isTextField(target)) void replayInto(target, left.keys, left.rest, keepBehind)
+    })
     /** What is typed behind the text that Tab has left, until its dialog is closed. */
     let behind: KeptKey[] | undefined
     /** Of what was typed before the dialog stood there. Some dialogs are closed at once. */
     let comingBehind: Typed | undefined
+    const keepBehind = (left?: Typed) => (comingBehind = left)
     const onTab = () => {
       behind = [...(comingBehind?.keys ?? [])]
       kept = behind
       if (comingBehind) write(comingBehind.rest)
+      comingBehind = undefined
       focus()
       return true
     }
@@ -354,18 +362,19 @@ const isLetter = (event: KeyboardEvent) =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
 /**
- * It takes the place of what stands there, as a key would in the cell, until a Tab leaves. `onTab` is told before each
- * what comes behind it, and with nothing once it has stayed.
+ * Until a Tab leaves. The first text takes the place of what stands there, as a key would in the cell. `onTab` is told
+ * before each what comes behind it, and with nothing once it has stayed.
  */
 async function replayInto(
   field: HTMLElement,
   keys: readonly KeptKey[],
   rest: string,
   onTab: (behind?: Typed) => void,
+  isFirst = false,
 ): Promise<void> {
   // Once the field has the caret.
   await undefined
-  if ((keys.length || rest) && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement))
+  if (isFirst && (keys.length || rest) && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement))
     field.select()
   const type = (all: string) => {
     // A search that waits for its answer keeps the letters behind a choice.

@@ -38,7 +38,13 @@ export async function openCellDialog(
   }
   if (dialog === 'categories') {
     const listElement$ = ObservableValue(element)
-    const input = { list$: ObservableValue(list), listElement$, initial: getCategories(cell), onTab }
+    const input = {
+      list$: ObservableValue(list),
+      listElement$,
+      initial: getCategories(cell),
+      onTab,
+      leadsOn: Boolean(onTab),
+    }
     const categories = await dialogs.show('SelectCategoriesDialog', input, over)
     return categories ? context.save(entry, valuesFor(element, { categories })) : null
   }

@@ -55,6 +55,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
         return true
       },
       close: () => void $dialog.finish(null),
+      leadsOn: true,
     }
 
     /** In the place that they had when this opened: nobody jumps away under the pointer. */

@@ -196,6 +196,7 @@ export const SelectReferenceDialog = withWholeInput(
           return true
         },
         close() {},
+        leadsOn: true,
       }
       const entryName = nameInSentence(childList)
       const summarize = makeEntrySummary(templates, elements$, hiddenListElementUuids)

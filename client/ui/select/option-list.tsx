@@ -57,6 +57,8 @@ interface OptionListProps<T> {
 export interface OverCell {
   /** `choose` takes what was typed and found. Answers whether Tab leads on. */
   leave(choose: () => void): boolean
+  /** Whether there is a next cell at all: the same dialogs open from rows and forms. */
+  leadsOn?: boolean
   /** Where one is all there is to choose, and it is there already. */
   close(): void
 }
@@ -176,6 +178,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   })
 
   let search: HTMLInputElement | null = null
+  /** Behind a name that found nothing stands what was meant for the next cell, and nobody has looked at it yet. */
+  let isTypedOn = false
   /** Since then nothing was typed. */
   let hasChosen = false
   const isTyped = () => peek(query$) !== '' && !hasChosen
@@ -187,6 +191,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const choose = (entry: Entry | undefined, isByEnter: boolean) => {
     const stays = isByEnter && isNamedAgain(entry)
     hasChosen = true
+    isTypedOn = false
     if (isByEnter) enteredAt = performance.now()
     if (!stays) entry?.press(isByEnter)
     else if (!peek(isMultiple$)) peek(overCell$)?.close()
@@ -217,6 +222,17 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     return overCell.leave(() => {
       if (mayChoose && !entry?.isSelected) choose(entry, true)
     })
+  }
+  /**
+   * What found nothing stays, and so does the focus: what is typed for the next cell stands behind it, apart, and presses
+   * no button below. Another Tab leads there.
+   */
+  function stay(): boolean {
+    const isAsked = peek(overCell$)?.leadsOn && isTyped() && (peek(active$)?.hasNoBox ?? true)
+    if (!isAsked || !search || search.value.endsWith(' ')) return false
+    insertTextAtCaretPosition(' ')
+    isTypedOn = true
+    return true
   }
   /** The second Enter of a double one would take the choice back. Where one option answers, it says the same again. */
   const takesBackInHaste = ({ isSelected }: Entry, { repeat, timeStamp }: KeyboardEvent) =>
@@ -267,13 +283,20 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       const isPress = isEnter || (key === ' ' && !isTextField(target))
       const active = peek(active$)
       if (event.isComposing) return
+      if (isTypedOn && isEnter) {
+        // It ended the next cell, and makes nothing of both names. Another one does.
+        isTypedOn = false
+        event.preventDefault()
+        return
+      }
+      if (key === 'Backspace' || key.startsWith('Arrow')) isTypedOn = false
       if (held && (isEnter || isTab || isTypedText(event))) held.push(event)
       else if ((isEnter || (isTab && peek(overCell$))) && isWaiting()) held = [event]
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (isPress && active) {
         if (!isEnter || isNamedAgain(active) || !takesBackInHaste(active, event)) choose(active, isEnter)
-      } else if (!isTab || !leave()) return
+      } else if (!isTab || !(leave() || stay())) return
       event.preventDefault()
     })
   })
@@ -292,6 +315,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         onChange={() => {
           reached$.setValue(undefined)
           hasChosen = false
+          isTypedOn &&= peek(query$) !== ''
           enteredAt = Number.NEGATIVE_INFINITY
           held = undefined
         }}

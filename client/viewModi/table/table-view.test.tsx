@@ -369,6 +369,7 @@ test('Tab leads from a date to the next cell, and today counts once somebody has
   await expect.poll(hasCalendar).toBe(true)
   await userEvent.keyboard('{Tab}')
   await expect.poll(where).toBe('Label cost')
+  await expect.poll(hasCalendar).toBe(false)
   await userEvent.click(cell('Box', 'due'))
   await expect.poll(hasCalendar).toBe(true)
   await userEvent.click(document.querySelector('[aria-current=date]') as Element)
@@ -423,6 +424,28 @@ test('Tab leads from a label that was just chosen to the next cell', async () =>
   await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
   expect((await stored('Logo')).place_categories).toEqual([2])
 })
+
+test.each([
+  ['at once', false],
+  ['once its dialog stands', true],
+])(
+  'what is typed %s behind a label that nobody has stands beside it, and makes none of both',
+  async (_when, isWaited) => {
+    const place = aField('Categories', 'place', { elementData: { multiple: true, predefinedCategories: [] } })
+    const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), place, ...elements.slice(1, 2)])
+    await edit('Logo')
+    await userEvent.keyboard('{Tab}')
+    await expect.poll(where).toBe('Logo place')
+    const search = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog [role=combobox]')
+    await userEvent.keyboard('Attic')
+    if (isWaited) await expect.poll(() => document.activeElement === search() && search()?.value).toBe('Attic')
+    await userEvent.keyboard('{Tab}7{Tab}8{Enter}')
+    await expect.poll(() => search()?.value).toBe('Attic 7 8')
+    await painted()
+    expect(search()?.value).toBe('Attic 7 8')
+    expect(await stored('Logo')).toMatchObject({ hours_number: 1 })
+  },
+)
 
 const paste = (text: string) => {
   const clipboardData = new DataTransfer()
