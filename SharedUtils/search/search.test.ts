@@ -35,6 +35,7 @@ test.each<[query: string, entry: object, score: number]>([
   ['o’brien', { displayString: "O'Brien" }, 5000],
   ['hauptstrasse 8', { displayString: 'Hauptstraße 8' }, 5000],
   ['hauptstraße 8', { displayString: 'HAUPTSTRASSE 8' }, 5000],
+  ['königstrasse', { displayString: 'Königstraße' }, 5000],
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['90012307', { notes_text: '07700 900123\n07700 900124' }, 0],

@@ -19,11 +19,8 @@ const everyApostrophe = new RegExp(apostrophe, 'g')
  */
 function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
-  const hasSharpS = /[ßẞ]/.test(typed)
-  return text => {
-    const spelled = given ? text.replace(everyApostrophe, given) : text
-    return hasSharpS ? spelled.replace(/ss/gi, 'ß') : spelled
-  }
+  const [others, sharpS] = /[ßẞ]/.test(typed) ? [/ss/gi, 'ß'] : [/[ßẞ]/g, 'ss']
+  return text => (given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)
 }
 
 /** Long enough for a phone number: those are written in groups, and everybody makes others. */
