@@ -114,6 +114,10 @@ const isNumbering = ({ name, type, cells }: NamedColumn): boolean =>
 
 const holdsTimes = ({ cells }: NamedColumn): boolean => cells.every(cell => /^(\d\d?:\d\d.*)?$/.test(cell.trim()))
 
+/** Tiny ones are texts, such as 3.2E-09. */
+const holdsMeasures = ({ cells }: NamedColumn): boolean =>
+  cells.every(cell => /^(-?\d+([.,]\d+)?(e[+-]\d+)?)?$/i.test(cell.trim())) && cells.some(cell => /[.,e]/i.test(cell))
+
 /** Numbers that rise from row to row, such as those of rooms. Shorter ones only count the rows. */
 const isRisingNumber = ({ cells }: NamedColumn): boolean =>
   cells.every((cell, row) => /^\d{3,}$/.test(cell.trim()) && (row === 0 || Number(cell) > Number(cells[row - 1])))
@@ -124,22 +128,31 @@ const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <
 /** As issue trackers number what they hold: SHOP-12. */
 const holdsKeys = ({ cells }: NamedColumn): boolean => cells.every(cell => /^[A-Z][A-Z\d]*-\d+$/.test(cell.trim()))
 
-/** A line in each row, and few of them alike. */
+/** Some languages write no blanks between them. */
+const severalWords = /\p{L}{2}\s+\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{4}/u
+
+/** A line in each row, few of them alike, and most with words: samples are not called by their barcodes or measures. */
 const isSubject = ({ type, cells }: NamedColumn): boolean =>
   type === 'Textfield' &&
   new Set(cells).size > cells.length * 0.8 &&
-  cells.every(cell => /^.{1,200}$/.test(cell.trim()))
+  cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
+  cells.filter(cell => severalWords.test(cell)).length > cells.length / 2
 
 /**
- * The first column of texts, else of any words, else the first. Times tell nobody what an entry is about, nor do words
- * that most rows share where each has a number, nor keys where each has a subject.
+ * The first column of texts, else of any words, else the first. Times and measures tell nobody what an entry is about,
+ * nor do words that most rows share where each has a number, nor keys where each has a subject.
  */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
+  const named = columns.filter(column => !holdsMeasures(column))
   const first = (type: ReadColumn['type']) =>
-    columns.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
+    named.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
   const subject = leftmost && holdsKeys(leftmost) && columns.slice(1).find(isSubject)
-  const words = subject || (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories')
+  const words =
+    subject ||
+    (named[0] === leftmost && leftmost?.type === 'Textfield' && leftmost) ||
+    first('Textfield') ||
+    first('Categories')
   const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
   return columns.map(column =>
     column === titles
