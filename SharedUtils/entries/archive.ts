@@ -77,11 +77,24 @@ export function archiveEntries(
   if (tops.some(entry => !entry[tree.parents]?.length)) settleRoots(step, tree)
 }
 
-const referenceKeysIn = ({ elements }: ListRules) =>
+const referenceKeysIn = ({ elements }: Pick<ListRules, 'elements'>) =>
   elements.filter(element => typeNameOf(element) === 'References').map(element => referenceKeysOf(element).references)
 
 /** What the References fields of entries held, and their places in a series, by the uuids of these. */
 export type HeldReferences = Readonly<Record<string, EntryValues & Pick<ListEntry, 'occurrence'>>>
+/** Of entries that are archived next, for whoever restores them. `elements`: the fields that are emptied. */
+export function whatTheyLoseIn(
+  elements: readonly ListElement[],
+  entries: readonly ListEntry[],
+): { references?: HeldReferences } {
+  const keys = referenceKeysIn({ elements })
+  const references = entries.flatMap(entry => {
+    const held = [...keys.filter(key => entry[key]?.length), ...(entry.occurrence ? (['occurrence'] as const) : [])]
+    return held.length ? [[entry.uuid, pick(entry, held)] as const] : []
+  })
+  return references.length ? { references: Object.fromEntries(references) } : {}
+}
+
 interface Restoring extends NamedEntries {
   /** The entries get it back. */
   references?: HeldReferences | undefined
@@ -96,15 +109,11 @@ export function undoOfArchiveEntries(
   { listId, listEntryUuids, removeEntriesFromReferences }: Archiving,
 ): ActionObject<'RESTORE_LIST_ENTRIES'> {
   const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
-  const keys = removeEntriesFromReferences ? referenceKeysIn(readRules(data, listId)) : []
-  const references = findEntries(data, listId, live).flatMap(entry => {
-    const held = [...keys.filter(key => entry[key]?.length), ...(entry.occurrence ? (['occurrence'] as const) : [])]
-    return held.length ? [[entry.uuid, pick(entry, held)] as const] : []
-  })
+  const emptied = removeEntriesFromReferences ? readRules(data, listId).elements : []
   return {
     action: 'RESTORE_LIST_ENTRIES',
     identifiers: { listId },
-    payload: { listEntryUuids: live, ...(references.length && { references: Object.fromEntries(references) }) },
+    payload: { listEntryUuids: live, ...whatTheyLoseIn(emptied, findEntries(data, listId, live)) },
   }
 }
 

@@ -3,6 +3,7 @@ import { type Injector, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { nameInSentence } from '../name-in-sentence'
 
@@ -33,6 +34,7 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const removeEntriesFromReferences =
     hasReferences &&
     (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
+  const lost = whatTheyLoseIn(removeEntriesFromReferences ? fields : [], leaving)
   const one = store.entry({ listId, uuid: only.uuid })
   await store.dispatch(
     isOne
@@ -40,7 +42,10 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
       : store.entries({ listId }).deprecate({ ...many, removeEntriesFromReferences }),
   )
   // These entries, whatever else was done since.
-  const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
+  const bringBack = () =>
+    void store.dispatch(
+      isOne && !lost.references ? one.restore() : store.entries({ listId }).restore({ ...many, ...lost }),
+    )
   const name = nameInSentence(list, leaving.length)
   const title = isOne
     ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import type { ListEntry } from '#contract/entries'
-import { aList, anEntry } from '#shared/entries/testing'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
+import { archiveEntries } from './archive-entries'
 import { runEntryCommand } from './entry-commands'
 
 test.each([
@@ -37,4 +38,19 @@ test('a press brings back many that were archived at once', async () => {
 
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(live).toHaveLength(3)
+})
+
+test('one that was archived without its references is brought back with them', async () => {
+  const title = aField('Textfield', 'title', { isPrimary: true })
+  const room = aField('References', 'room', { elementData: { childList: { id: 1 } } })
+  const entries = [anEntry('Guest', { title_text: 'Guest', room_references: ['Suite'] }), anEntry('Suite', {})]
+  const { application, store } = await openTestPage({ elements: [title, room], entries })
+  const archived = archiveEntries(application, aList(), [await store.entry({ listId: 1, uuid: 'Guest' }).load()])
+  await page.getByRole('button', { name: 'Remove references' }).click()
+  await archived
+  const guest = async () => (await store.entry({ listId: 1, uuid: 'Guest' }).load()) as ListEntry & EntryValues
+  expect(await guest()).toMatchObject({ deprecated_at: expect.any(String), room_references: [] })
+
+  await page.getByRole('button', { name: 'Undo' }).last().click()
+  await expect.poll(guest).toMatchObject({ deprecated_at: null, room_references: ['Suite'] })
 })
