@@ -79,7 +79,7 @@ export function cleanPasted(html: string): string {
 
 /**
  * Settings and logs say something by their indents, and HTML shows no spaces that follow each other. Browsers copy these
- * as common ones.
+ * as common ones. One space in front of all belongs to words that go into the middle of a line.
  */
 export const keepIndents = (text: string): string =>
-  text.replace(/^[ \t]+| {2,}/gm, gap => gap.replaceAll('\t', '    ').replaceAll(' ', '\u00a0'))
+  text.replace(/(?<=[\r\n])[ \t]+|^(?! \S)[ \t]+| {2,}/g, gap => gap.replaceAll('\t', '    ').replaceAll(' ', '\u00a0'))

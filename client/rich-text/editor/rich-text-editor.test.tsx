@@ -293,15 +293,19 @@ test.each([
 })
 
 test.each([
-  ['Use ', '<p>Use port:</p><p>&nbsp;&nbsp;web: 80</p><p>&nbsp;&nbsp;&nbsp;&nbsp;ssh: 22</p>'],
-  ['``` ', '<pre><code>port:\n  web: 80\n\tssh: 22</code></pre>'],
-])('pasted settings keep their indents, behind “%s”', async (before, expected) => {
+  [
+    'Use',
+    ' port:\n  web: 80\n\tssh: 22',
+    '<p>Use port:</p><p>&nbsp;&nbsp;web: 80</p><p>&nbsp;&nbsp;&nbsp;&nbsp;ssh: 22</p>',
+  ],
+  ['``` ', 'port:\n  web: 80\n\tssh: 22', '<pre><code>port:\n  web: 80\n\tssh: 22</code></pre>'],
+])('pasted settings keep their indents, behind “%s”', async (before, pasted, expected) => {
   const { written, field, focus } = open('', 'html')
   const editor = await field()
   await focus()
   await userEvent.keyboard(before)
   const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'port:\n  web: 80\n\tssh: 22')
+  clipboardData.setData('text/plain', pasted)
   editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   await expect.poll(() => written.text).toMatch(expected)
 })
