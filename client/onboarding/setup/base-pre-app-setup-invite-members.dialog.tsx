@@ -1,7 +1,7 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { Button, defineDialog, Input, Notice } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
-import { isEmailAddress } from '#shared/text/email-address'
+import { findEmailAddresses, isEmailAddress } from '#shared/text/email-address'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { followBackButton, keepTyped, makeTracking, stepOptions } from './wizard'
@@ -35,7 +35,7 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
       emails$.setValue(peek(emails$).map((each, place) => (place === index ? email : each)))
     /** Several addresses, as they are copied from a mail, get a field each. */
     function pasteEmails(event: ClipboardEvent, index: number): void {
-      const pasted = event.clipboardData?.getData('text/plain').match(/[^\s,;<>"]+@[^\s,;<>"]+/g) ?? []
+      const pasted = findEmailAddresses(event.clipboardData?.getData('text/plain') ?? '')
       if (pasted.length < 2) return
       event.preventDefault()
       const emails = peek(emails$)

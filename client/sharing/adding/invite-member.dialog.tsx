@@ -12,7 +12,7 @@ import {
   TextField,
 } from '#client/ui'
 import type { User } from '#contract/users'
-import { isEmailAddress } from '#shared/text/email-address'
+import { findEmailAddresses, isEmailAddress } from '#shared/text/email-address'
 import { validateFullname } from '#shared/text/names'
 import { guessName } from './guess-name'
 
@@ -60,6 +60,9 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
       return problem ? text(name ? problem : 'SHARING.NAME_MISSING') : undefined
     }
 
+    const describeEmail = (email: string) =>
+      findEmailAddresses(email).length > 1 ? text('SHARING.ONE_ADDRESS') : emailError(email)
+
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
       name$.setValue(nameOf(peek(name$), peek(email$)))
@@ -89,7 +92,7 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
                 label={text('SHARING.EMAIL')}
                 type="email"
                 value$={email$}
-                error={emailError(email$.getValue())}
+                error={describeEmail(email$.getValue())}
                 autofocus={hasAddress ? undefined : { onMobile: true }}
               />
               <TextField

@@ -18,7 +18,7 @@ import {
 } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
-import { isEmailAddress } from '#shared/text/email-address'
+import { findEmailAddresses, isEmailAddress } from '#shared/text/email-address'
 import { createUUID } from '#shared/utils/random'
 import { noRole, offerRoles, selectRole, storedRoles } from '../roles'
 import { accountMaker } from './make-account'
@@ -51,7 +51,10 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     const makeAccount = accountMaker(store, organizationId)
     const isMultiUser = organizations.isMultiUserOrganization(organization)
     const mayManage = isMultiUser && organization.allowManualProvisioning !== false
-    const given = peek(emails$) ?? []
+    const given = (peek(emails$) ?? []).flatMap(typed => {
+      const found = findEmailAddresses(typed)
+      return found.length > 1 ? found : typed
+    })
     const addresses$ = ObservableValue<readonly Step[]>((given.length ? given : ['']).map(email => ({ email })))
     const isManaged$ = ObservableValue(mayManage)
     const role$ = ObservableValue(isMultiUser ? noRole : (storedRoles[0] ?? noRole))
@@ -72,6 +75,14 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     const lacksAddress = (email: string) => isWrong(email) || addresses$.getValue().every(each => !each.email.trim())
     const change = (index: number, email: string) =>
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
+    /** Several addresses get a field each. */
+    function pasteAddresses(event: ClipboardEvent, index: number): void {
+      const pasted = findEmailAddresses(event.clipboardData?.getData('text/plain') ?? '')
+      if (pasted.length < 2) return
+      event.preventDefault()
+      const addresses = peek(addresses$).toSpliced(index, 1, ...pasted.map(email => ({ email })))
+      addresses$.setValue(addresses.filter(({ email }) => email.trim()))
+    }
 
     async function bringIn(email: string): Promise<{ uuid: string }> {
       const name = guessName(email) || `${text('ORGANIZATION_GUEST')} ${email.split('@')[0]}`
@@ -152,6 +163,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
                     type="email"
                     value={email}
                     onChange={value => change(index, value)}
+                    attributes={{ onPaste: event => pasteAddresses(event, index) }}
                     autofocus={index === addresses.length - 1}
                   />
                 </Field>
