@@ -1,4 +1,5 @@
 /** Everything that comes after home, in one file of the build. What is large or rarely used is a `….lazy.ts` instead. */
+import '../page/print.css'
 import type { Module } from '#client/core'
 
 export { addAreaIcons } from '#client/ui'

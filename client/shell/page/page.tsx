@@ -1,5 +1,4 @@
 import './page.css'
-import './print.css'
 import { component, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import { DockColumn, keepFocus } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
