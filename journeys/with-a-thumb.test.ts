@@ -89,6 +89,31 @@ test('a tap in a table chooses one more entry, once the first is chosen', async 
   await expect.poll(() => bar.textContent()).toMatch(/^1 /)
 })
 
+test('with a keyboard of its own, a tablet takes the name that is typed over a tapped cell', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', devices['iPad Pro 11 landscape'])
+  await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().tap()
+  const row = page.getByRole('row').filter({ hasText: 'Shelf audit in six shops' })
+  await row.getByRole('gridcell', { name: 'Amira Haddad' }).tap()
+  const search = page.getByRole('dialog').getByRole('combobox')
+  await search.waitFor()
+  // Nobody has asked for a keyboard yet.
+  await page.locator('[role=dialog]:focus').waitFor()
+  await page.keyboard.type('Jonas')
+  await expect.poll(() => search.inputValue()).toBe('Jonas')
+
+  // Over a cell that was reached by keys, with a dialog that opens its search from a button.
+  await page.keyboard.press('Escape')
+  await expect.poll(() => search.inputValue()).toBe('')
+  await page.keyboard.press('Escape')
+  await search.waitFor({ state: 'detached' })
+  await row.getByRole('gridcell', { name: '12', exact: true }).tap()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Ink')
+  await expect.poll(() => search.inputValue()).toBe('Ink')
+})
+
 test('an iPhone’s own “Done” above the keyboard adds the task that was typed, and saves its notes', async () => {
   const app = await openSample()
   const page = await app.visit('/home', devices['iPhone 14'])

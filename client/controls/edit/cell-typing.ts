@@ -56,6 +56,8 @@ interface Typed {
 
 export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
 
+/** Between two looks for the search of a dialog, on tablets. */
+const searchPauseMs = 100
 const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
 
 export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEnd }: CellTypingHost<Cell>) {
@@ -207,10 +209,16 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       focus()
       return true
     }
+    /** Somebody may begin to type long after a tap, and a dialog that begins with a button brings its search later. */
+    const bringToSearch = () => {
+      if (kept !== mine) return
+      if (mine.length || field?.value) focusSearch()
+      opening.after(searchPauseMs, bringToSearch)
+    }
     /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what they typed. */
     const followDialog = ({ isOpen }: { isOpen: boolean }) => {
       isDialogOpen = isOpen
-      if (isOpen && tavrikIsOnMobile && (mine.length || field?.value)) opening.after(0, focusSearch)
+      if (isOpen && tavrikIsOnMobile) bringToSearch()
       if (isOpen || opening.isEnded) return
       opening.end()
       const goOn = afterDialog
