@@ -7,7 +7,8 @@ interface Viewport {
   viewportHeight$: ObservableValue<number>
 }
 
-const maxPrintedPx = 50_000
+/** A hundred pages. */
+const maxPrintedPx = 100_000
 
 /**
  * For the element that scrolls. Its first child is the canvas, which becomes as large as the model says; the element's
@@ -52,13 +53,17 @@ export const nativeScrolling =
     for (const source$ of [scrollTop$, scrollLeft$, canvasHeight$, canvasWidth$]) life.own(source$.onChange(follow))
     life.listen(element, 'scroll', take, { passive: true })
 
-    // On paper nobody scrolls: all of it is rendered, up to some dozens of pages.
+    // On paper nobody scrolls: all of it is rendered, up to a point. Behind that come no empty pages.
     let topBefore = 0
     life.listen(window, 'beforeprint', () => {
       topBefore = top
+      scrollTop$.setValue(0)
+      if (peek(canvasHeight$) > maxPrintedPx)
+        Object.assign(canvas.style, { maxHeight: `${maxPrintedPx}px`, overflowY: 'clip' })
       viewportHeight$.setValue(Math.min(peek(canvasHeight$), maxPrintedPx))
     })
     life.listen(window, 'afterprint', () => {
+      Object.assign(canvas.style, { maxHeight: '', overflowY: '' })
       viewportHeight$.setValue(element.clientHeight)
       scrollTop$.setValue(topBefore)
     })

@@ -126,6 +126,8 @@ class Slot {
     element.style.visibility = this.#isVisible ? '' : 'hidden'
     element.style.transform = `translateY(${this.#offset}px)`
     if (!this.#observer) element.style.height = `${this.#height}px`
+    // Counts on paper only, where nothing else says it: while somebody is in a row, none is moved in the page.
+    else element.style.order = String(Math.round(this.#offset))
   }
 }
 

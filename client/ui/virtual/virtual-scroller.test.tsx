@@ -148,15 +148,27 @@ test('a row held at the edge until hundreds have passed lands where its place wa
   expect(drops[0]?.index).toBeGreaterThan(200)
 })
 
-test('all rows are in the page while it is printed, and people find their place again', async () => {
-  const { element, at, rendered, settled } = await open(makeRows(300))
+const orderOf = (row: Element) => Number(getComputedStyle(row.parentElement as Element).order)
+test.each([
+  ['all rows of a list', 300, 300],
+  // With an empty page for each that isn't, people would print hundreds of them.
+  ['the first rows of an endless list', 20_000, 5100],
+])('%s are in the page while it is printed, and people find their place again', async (_case, count, most) => {
+  const { element, at, rendered, settled } = await open(makeRows(count))
   element.scrollTop = 2000
   await settled()
   const before = at(0)
   dispatchEvent(new Event('beforeprint'))
   // The browser waits for no frame.
   await Promise.resolve()
-  expect(rendered().length).toBe(300)
+  const [canvas, rows] = [element.firstElementChild as HTMLElement, rendered()]
+  // Paper has them in this order, also while one that has the focus keeps the others where they are in the page.
+  const printed = rows.toSorted((one, other) => orderOf(one) - orderOf(other))
+  expect(printed.map(row => row.getAttribute('aria-label'))).toEqual(rows.map((_, index) => `row ${index}`))
+  expect(rows.length).toBeGreaterThan(most / 2)
+  expect(rows.length).toBeLessThanOrEqual(most)
+  const end = Math.max(...rows.map(row => row.getBoundingClientRect().bottom))
+  expect(canvas.getBoundingClientRect().bottom).toBeLessThanOrEqual(end)
   dispatchEvent(new Event('afterprint'))
   await settled()
   expect(at(0)).toBe(before)
