@@ -104,15 +104,20 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     }
     async function invite(email: string): Promise<void> {
       const { uuid: userUUID } = await bringIn(email)
-      const admit = ({ type, resource }: ResourceOption) => {
+      const admit = async ({ type, resource }: ResourceOption) => {
         const id = resource.id
         const access = { uuid: createUUID(), userUUID }
-        return store.dispatch(
-          type === 'list'
-            ? store.listAccesses({ listId: id }).create(access)
-            : store.workspaceAccesses({ workspaceId: id }).create(access),
-          { waitForServerResponse: true },
-        )
+        try {
+          await store.dispatch(
+            type === 'list'
+              ? store.listAccesses({ listId: id }).create(access)
+              : store.workspaceAccesses({ workspaceId: id }).create(access),
+            { waitForServerResponse: true, manualErrorHandling: true },
+          )
+        } catch (error) {
+          // Whoever pastes the addresses of everybody means the new ones among them.
+          if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
+        }
       }
       await Promise.all(
         peek(places$).map(place => once(`${email} ${place.type} ${place.resource.id}`, () => admit(place))),
