@@ -255,18 +255,21 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   }
   const hears = directive((list: HTMLElement) => {
     search = list.querySelector('[role=combobox]')
-    // Phones and tablets open their keyboard only when asked. Whoever types has another one.
-    if (tavrikIsOnMobile)
-      scope.listen<KeyboardEvent>(
-        document,
-        'keydown',
-        event => {
-          const focused = document.activeElement
-          const isHere = list.closest('[role=dialog]')?.contains(focused) && !isTextField(focused)
-          if (isHere && event.key !== ' ' && isTypedText(event)) search?.focus()
-        },
-        { capture: true },
-      )
+    // A click leaves the focus on the options. Phones and tablets open their keyboard only when asked, so nothing has it
+    // there: whoever types has another one.
+    scope.listen<KeyboardEvent>(
+      document,
+      'keydown',
+      event => {
+        const focused = document.activeElement
+        const around = tavrikIsOnMobile ? list.closest('[role=dialog]') : list
+        if (!around?.contains(focused) || isTextField(focused) || event.key === ' ' || !isTypedText(event)) return
+        search?.focus()
+        // The next name takes its place.
+        if (hasChosen) search?.select()
+      },
+      { capture: true },
+    )
     const holdEscape = (event: KeyboardEvent) => {
       // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
       if (event.key !== 'Escape' || !held || held.filter(({ key }) => key === 'Escape').length > 1) return

@@ -138,6 +138,18 @@ test.each<[string, Partial<MultiSelectInput<Field>>, Parameters<typeof chooseSom
     [owner],
   ],
   ['Enter that is pressed twice chooses once', {}, () => press('ow', '{Enter}{Enter}'), [owner]],
+  [
+    'the next name can be typed after a click',
+    {},
+    async () => {
+      await press('ow')
+      // As the mouse leaves it.
+      document.querySelector<HTMLElement>('[role=listbox]')?.focus()
+      await click('Owner')
+      await press('sta', '{Enter}')
+    },
+    [owner, stage],
+  ],
   ['Escape gives them up', { initialOptions: [tab] }, () => press('{Escape}'), 'left: escape key press'],
   [
     'a new option joins them',
