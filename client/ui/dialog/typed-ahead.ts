@@ -105,13 +105,17 @@ async function pourIntoFields(typed: string, first: HTMLElement): Promise<void> 
   }
 }
 
+/** Whoever has only a mouse ends none of them by a key. */
+let renewing: AbortController | undefined
 /**
  * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
  * them, so Enter and Tab would be lost on all that listens there by now: each is pressed anew, until those are through.
  */
 function renewLateKeys(hasText: boolean): void {
   const since = performance.now()
+  renewing?.abort()
   const life = new AbortController()
+  renewing = life
   let isBehindText = hasText
   const renew = (event: KeyboardEvent) => {
     if (!event.isTrusted) return
