@@ -41,6 +41,14 @@ test('each Enter makes an entry, also while the ones before it are on their way'
   expect(field.value).toBe('')
 })
 
+test('the plus begins an entry, as the rest of the line does', async () => {
+  const { field, titles } = await open()
+  field.blur()
+  await userEvent.click(field.parentElement?.querySelector('svg') as SVGElement)
+  await userEvent.keyboard('Milk{Enter}')
+  await expect.poll(titles).toEqual(['Milk'])
+})
+
 test('Done above a phone’s keyboard adds what was typed, and merely leaving the line keeps it there', async () => {
   const { field, titles } = await open()
   await userEvent.keyboard('Milk')

@@ -106,7 +106,8 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
   }
 
   return () => (
-    <div
+    // biome-ignore lint/a11y/noLabelWithoutControl: the field is its child
+    <label
       ref={takes}
       class={classes('tavrik-add-item-control', filesDraggedOver$.getValue() && 'tavrik-add-item-control--over')}
     >
@@ -139,6 +140,6 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
           <span class="ui-truncate">{selectedList$.getValue().name}</span>
         </Button>
       )}
-    </div>
+    </label>
   )
 })
