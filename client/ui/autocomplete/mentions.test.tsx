@@ -16,11 +16,11 @@ const jonas = { ...people[1], imageLink: 'face', isImagePreferred: true }
 /** Priya is in the folder alone. */
 const findRemarks = async () => new Map([[3, 'Can’t see this']])
 
-async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise.resolve()) {
+async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise.resolve(), members = [mara, jonas]) {
   setTexts(texts)
   const store = {
     user: () => ({ load: async () => priya }),
-    listUsers: () => ({ load: () => arrival.then(() => [mara, jonas]) }),
+    listUsers: () => ({ load: () => arrival.then(() => members) }),
     workspaceUsers: () => ({ load: async () => [jonas, priya] }),
     currentUser: () => ({ hasPermissions: async () => maySeeWorkspace }),
     isOnline$: ObservableValue(true),
@@ -68,6 +68,20 @@ test.each([
     await expect.poll(() => field.textContent).toBe('Hi @jonas ')
   },
 )
+
+test.each([
+  ['ver', ['vera']],
+  ['ev', ['eve', 'all']],
+  ['all', ['all', 'halla']],
+])('Enter behind "@%s" calls one person, and everybody only by their whole name', async (typed, names) => {
+  await start(
+    false,
+    Promise.resolve(),
+    ['vera', 'eve', 'halla'].map((username, index) => ({ ...mara, id: index + 10, username, fullname: username })),
+  )
+  await userEvent.keyboard(`@${typed}`)
+  await expect.poll(offered).toEqual(names)
+})
 
 test('who types faster than the people load is offered them as they come', async () => {
   let arrive = () => {}

@@ -102,19 +102,24 @@ export const mentions =
       if (!mention) return []
       const { query, start } = mention
       const everyone: Mentionable = { username: usernameToMentionAllUsers, fullname: text('ALL') }
-      return [everyone, ...people]
-        .filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
-        .map(person => ({
-          key: person.username,
-          title: person.fullname,
-          subtitle: [`@${person.username}`, remarks.get(person.id)].filter(Boolean).join(' · '),
-          user: person === everyone ? { name: person.fullname, icon: 'users' } : faceOf(person),
-          characterIndexForPositioning: start,
-          onSelect() {
-            setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length, asRead: true })
-            insertTextAtCaretPosition(`@${person.username} `)
-          },
-        }))
+      const named = people.filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
+      // Enter takes the first. Whoever begins the name of one person must not call all of them.
+      const typed = query.toLowerCase()
+      const namesOfAll = [everyone.username, everyone.fullname].map(name => name.toLowerCase())
+      const isForAll = namesOfAll.some(name => name.startsWith(typed))
+      const offered =
+        !typed || namesOfAll.includes(typed) ? [everyone, ...named] : [...named, ...(isForAll ? [everyone] : [])]
+      return offered.map(person => ({
+        key: person.username,
+        title: person.fullname,
+        subtitle: [`@${person.username}`, remarks.get(person.id)].filter(Boolean).join(' · '),
+        user: person === everyone ? { name: person.fullname, icon: 'users' } : faceOf(person),
+        characterIndexForPositioning: start,
+        onSelect() {
+          setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length, asRead: true })
+          insertTextAtCaretPosition(`@${person.username} `)
+        },
+      }))
     }
     const autocomplete = makeAutocomplete(life, {
       element,
