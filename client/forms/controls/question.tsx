@@ -26,8 +26,9 @@ export const Question = component<QuestionProps>(
     const form = scope.find(FormContext)
     const numbers$ = scope.find(NumberingContext)
     const state$ = ObservableValue<ControlState>({})
+    // What can't be read is no answer yet, but "missing" would puzzle whoever has just typed it.
     const message$ = scope.ComputedObservableValue(
-      () => error$.getValue() || state$.getValue().problem$?.getValue() || undefined,
+      () => state$.getValue().problem$?.getValue() || error$.getValue() || undefined,
     )
     const isHidden = () => !isShownInForm(control$.getValue())
     // Nobody can answer what is not shown.

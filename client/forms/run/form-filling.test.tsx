@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { text } from '#client/core'
 import { aField, aList } from '#shared/entries/testing'
 import type { FormPage } from '#shared/forms/pages'
 import { openTestPage } from '../../testing'
@@ -8,7 +9,7 @@ import type { FormRunOptions } from './form-run'
 
 test('a number that can not be read outlasts a reload, and still has to be mended before the form is sent', async () => {
   const hours = aField('Number', 'hours')
-  const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
+  const control = { key: 'hours', type: 'numberInput', title: 'Hours', required: true, elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [hours] })
   async function open() {
@@ -26,6 +27,7 @@ test('a number that can not be read outlasts a reload, and still has to be mende
   const submit = [...form.querySelectorAll('button')].at(-1) as HTMLElement
   await userEvent.click(submit)
   await expect.poll(() => field.getAttribute('aria-invalid')).toBe('true')
+  expect(form.querySelector('[role=alert]')?.textContent).toBe(text('UI.FIELD.NOT_A_NUMBER'))
   expect(await store.entries({ listId: 1 }).load()).toEqual([])
   await userEvent.fill(field, '3.5')
   await userEvent.click(submit)
