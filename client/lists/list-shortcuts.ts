@@ -113,6 +113,8 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     getScopeName: () => 'globalListScope',
     onShortcut({ type }, event) {
       if (type === 'OPEN_DETAILS_VIEW' && isForFocused(event)) return
+      // A key that is held down, as to empty a field that has not got the focus, archives one entry and not all of them.
+      if (type === 'DELETE' && event.repeat) return event.preventDefault()
       if (actions[type]?.()) event.preventDefault()
     },
   }).requestExclusiveKeyAccess()
