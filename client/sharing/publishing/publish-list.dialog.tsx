@@ -17,8 +17,9 @@ import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import type { Permission } from '#shared/people/roles'
 import { findRole } from '#shared/people/roles'
+import { listViewModi } from '#shared/views/view-types'
 import { findFirstView } from './first-view'
-import { sayPublished } from './say-published'
+import { sayPublished, takesEntriesOnly } from './say-published'
 
 /** Opens a list to everybody who has its link, and says which of its views they see. */
 export const PublishListDialog = defineDialog<{ list: List }>(
@@ -37,7 +38,12 @@ export const PublishListDialog = defineDialog<{ list: List }>(
     const may = (permission: Permission) => hasPermissionsInResource({ listId, permissions: [permission] })
     const views$ = ObservableValue<readonly ListView[]>([])
     scope.own(store.listViews({ listId }).stream(views => views$.setValue(sortBy(views, ['name']))))
-    const getPublicViews = () => views$.getValue().filter(({ isPublic }) => isPublic)
+    /** Those with which a link can open. Where strangers see no entries, all but forms would be closed doors. */
+    function getPublicViews(): readonly ListView[] {
+      const views = views$.getValue().filter(({ isPublic }) => isPublic)
+      const forms = takesEntriesOnly(getList()) ? views.filter(({ type }) => type === listViewModi.FORM) : []
+      return forms.length ? forms : views
+    }
 
     async function setPublished(isPublished: boolean): Promise<boolean> {
       if (!isPublished) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)

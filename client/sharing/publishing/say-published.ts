@@ -2,9 +2,14 @@ import { text } from '#client/core'
 import type { List } from '#contract/lists'
 import { findRole } from '#shared/people/roles'
 
-/** What strangers may do with a list. Whoever publishes a form opens nothing but that form. */
-export function sayPublished({ isPublic, publicAccess }: List): string {
-  if (!isPublic) return text('SHARING.IS_NOT_PUBLISHED')
+/** Whoever publishes a form opens nothing but that form: strangers add entries and see none. */
+export function takesEntriesOnly({ publicAccess }: List): boolean {
   const role = findRole(publicAccess?.roleId)
-  return text(role && !role.permissions.includes('getListEntries') ? 'SHARING.TAKES_ENTRIES' : 'SHARING.IS_PUBLISHED')
+  return Boolean(role && !role.permissions.includes('getListEntries'))
+}
+
+/** What strangers may do with a list. */
+export function sayPublished(list: List): string {
+  if (!list.isPublic) return text('SHARING.IS_NOT_PUBLISHED')
+  return text(takesEntriesOnly(list) ? 'SHARING.TAKES_ENTRIES' : 'SHARING.IS_PUBLISHED')
 }
