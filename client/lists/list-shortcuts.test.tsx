@@ -3,10 +3,11 @@ import { userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
+import { arrivesByKeys } from './entries/details-shortcuts'
 import { listenForListShortcuts } from './list-shortcuts'
 import { selectionOf } from './selection/list-selection'
 
-test('Enter opens the selected entry, unless people have gone on to a button', async () => {
+test('Enter opens the selected entry and leads into it, unless people have gone on to a button', async () => {
   const entries = [anEntry('Logo')]
   const { application, scope } = await openTestPage({ entries })
   const collection = application.get('CollectionService')
@@ -26,7 +27,7 @@ test('Enter opens the selected entry, unless people have gone on to a button', a
   tab?.focus()
   selectionOf(scope, 1).select(['Logo'])
   await userEvent.keyboard('{Enter}')
-  expect([open.mock.calls.length, press.mock.calls.length]).toEqual([1, 0])
+  expect([open.mock.calls.length, press.mock.calls.length, arrivesByKeys()]).toEqual([1, 0, true])
   filter?.focus()
   await userEvent.keyboard('{Enter}')
   expect([open.mock.calls.length, press.mock.calls.length]).toEqual([1, 1])

@@ -5,6 +5,7 @@ import type { ListEntry } from '#contract/entries'
 import { viewTypes } from '#shared/views/view-types'
 import { editTitleOfCard } from './card/card-events'
 import { focusCard, keepFocusAmongCards } from './card/focus-card'
+import { comeByKeys } from './entries/details-shortcuts'
 import type { EntryRights } from './entry-rights'
 
 /** They show an entry in its own place, and leaving it would show nothing. */
@@ -70,6 +71,8 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   function open(): boolean {
     const only = findOnlyOne()
     if (!only?.uuid) return false
+    // The focus may be in the view and not on the card, as in a mind map.
+    comeByKeys()
     void urls.goToEntryState({ entryAllId: only.entry ? allIdOf(only.entry) : only.uuid })
     return true
   }
