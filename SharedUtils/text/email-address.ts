@@ -2,5 +2,10 @@
 export const isEmailAddress = (text: string) =>
   text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
 
-/** As people copy them from a mail or a spreadsheet, names and signs between them. Mistyped ones are among them. */
-export const findEmailAddresses = (text: string): string[] => text.match(/[^\s,;<>"]+@[^\s,;<>"]+/g) ?? []
+/**
+ * As people copy them from a mail or a spreadsheet, names and signs between them. Some mail programs put the link behind
+ * each: `ana@x.org<mailto:ana@x.org>`. Mistyped ones are among them.
+ */
+export const findEmailAddresses = (text: string): string[] => [
+  ...new Set(text.match(/[^\s@,;:<>"()[\]]+@[^\s,;:<>"()[\]]*[^\s,;:<>"()[\].]/g)),
+]

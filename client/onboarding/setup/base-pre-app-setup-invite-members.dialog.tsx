@@ -33,10 +33,11 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
 
     const updateEmail = (email: string, index: number) =>
       emails$.setValue(peek(emails$).map((each, place) => (place === index ? email : each)))
-    /** Several addresses, as they are copied from a mail, get a field each. */
+    /** Addresses that are copied from a mail leave the names behind, and get a field each. */
     function pasteEmails(event: ClipboardEvent, index: number): void {
-      const pasted = findEmailAddresses(event.clipboardData?.getData('text/plain') ?? '')
-      if (pasted.length < 2) return
+      const copied = event.clipboardData?.getData('text/plain') ?? ''
+      const pasted = findEmailAddresses(copied)
+      if (!pasted.length || pasted[0] === copied.trim()) return
       event.preventDefault()
       const emails = peek(emails$)
       const given = [...emails.slice(0, index), ...pasted, ...emails.slice(index + 1)].filter(email => email.trim())

@@ -75,10 +75,11 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     const lacksAddress = (email: string) => isWrong(email) || addresses$.getValue().every(each => !each.email.trim())
     const change = (index: number, email: string) =>
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
-    /** Several addresses get a field each. */
+    /** Each of several addresses gets a field, without the name beside it. */
     function pasteAddresses(event: ClipboardEvent, index: number): void {
-      const pasted = findEmailAddresses(event.clipboardData?.getData('text/plain') ?? '')
-      if (pasted.length < 2) return
+      const copied = event.clipboardData?.getData('text/plain') ?? ''
+      const pasted = findEmailAddresses(copied)
+      if (!pasted.length || pasted[0] === copied.trim()) return
       event.preventDefault()
       const addresses = peek(addresses$).toSpliced(index, 1, ...pasted.map(email => ({ email })))
       addresses$.setValue(addresses.filter(({ email }) => email.trim()))

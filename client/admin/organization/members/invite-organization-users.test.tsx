@@ -16,9 +16,14 @@ test('addresses that were copied from a mail get a field each', async () => {
   const fields = page.getByRole('textbox', { name: 'E-mail' })
   const findTyped = () => fields.elements().map(field => (field as HTMLInputElement).value)
   await expect.poll(findTyped).toEqual(['ana@x.org', 'ben@x.org'])
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'Mia Otter <mia@x.org>; "Leo" <leo@x>\nida@x.org')
-  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-  fields.elements()[0]?.dispatchEvent(paste)
+  const paste = (index: number, copied: string) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', copied)
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    fields.elements()[index]?.dispatchEvent(event)
+  }
+  paste(0, 'Mia Otter <mia@x.org<mailto:mia@x.org>>; "Leo" <leo@x>\n(ida@x.org).')
   await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x', 'ida@x.org', 'ben@x.org'])
+  paste(1, 'Leo Fox <leo@x.org>')
+  await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x.org', 'ida@x.org', 'ben@x.org'])
 })
