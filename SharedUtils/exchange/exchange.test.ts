@@ -35,6 +35,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a foreign notation throughout', ['1.500', '-0.25'], german, 'Number', { number: 1.5 }],
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
+  ['Swiss francs', ['CHF 1’240.80', '', '600.00 CHF'], german, 'Number', { number: 1240.8 }],
+  ['points of an agenda', ['TOP 1', 'TOP 2'], german, 'Textfield'],
   ['concentrations that would read 0.00', ['3.2E-09', '0.00035', '0', '1.5'], american, 'Textfield'],
   ['weights, one of them tiny', ['12.5', '0.0004', '-0.3'], american, 'Number', { number: 12.5 }],
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
@@ -108,9 +110,9 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'units and amounts',
     'Number',
-    ['12abc', '€ 1,200', '-3 kg', '.5'],
+    ['12abc', '€ 1,200', 'CHF 1,200', '-3 kg', '.5'],
     american,
-    [12, 1200, -3, 0.5].map(number => ({ number })),
+    [12, 1200, 1200, -3, 0.5].map(number => ({ number })),
   ],
   [
     'no numbers',

@@ -8,7 +8,7 @@ import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
-import { currencies } from '../formats/currencies'
+import { currencies, currencySign } from '../formats/currencies'
 import { joinThousands } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import type { FindPeople } from './people'
@@ -57,6 +57,9 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 /** Phone numbers have spaces, too, but usual ones and no decimals. */
 const spacedNumber = /[\u00a0\u2009\u202f]|[.,]\d+$/
 
+/** Of letters alone, "TOP 3" is no amount. */
+const hasCents = /[.,]\d\d(?!\d)/
+
 /** "Member since": nobody adds them up, nor reads 2,014. */
 const areYears = (cells: readonly string[]) =>
   cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
@@ -69,10 +72,13 @@ const areTiny = (values: ReadColumn['values']) => {
 
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   if (areYears(cells)) return undefined
-  const sign = /\p{Sc}/u.exec(cells.find(Boolean) ?? '')?.[0]
-  const currency = sign ? Object.values(currencies).find(({ symbol }) => symbol === sign) : undefined
+  const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
+  const currency = Object.values(currencies).find(
+    ({ symbol, code }) => symbol === sign || (code === sign && cells.every(cell => !cell || hasCents.test(cell))),
+  )
+  const mark = sign === '$' ? '[$]' : sign
   const amountOf = (cell: string) => {
-    if (currency) return joinThousands(cell.replace(new RegExp(`^(-?)[${sign}]\\s?|\\s?[${sign}]$`), '$1'))
+    if (currency) return joinThousands(cell.replace(new RegExp(`^(-?)${mark}\\s?|\\s?${mark}$`), '$1'))
     return spacedNumber.test(cell) ? joinThousands(cell) : cell
   }
   const column = readAll(

@@ -7,6 +7,7 @@ import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
+import { currencySign } from '../formats/currencies'
 import { joinThousands } from '../formats/numbers'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
@@ -29,11 +30,12 @@ export interface FieldColumn {
   failed: number
 }
 
+const signInFront = new RegExp(`^([+-]?)\\s*${currencySign}\\s*`, 'u')
 const leadingNumber = /^[+-]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
 
 /** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
-  const plain = joinThousands(cell.trim().replace(/^([+-]?)\s*\p{Sc}\s*/u, '$1'))
+  const plain = joinThousands(cell.trim().replace(signInFront, '$1'))
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
   const found = leadingNumber.exec(text)?.[0]
   if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined

@@ -146,6 +146,9 @@ export const currencies = Object.fromEntries(
   ]),
 ) as Readonly<Record<CurrencyCode, Currency>>
 
+/** What stands before or behind an amount: "€", "CHF". For a regular expression with the flag "u". */
+export const currencySign = `(?:\\p{Sc}|${rows.map(([code]) => code).join('|')})`
+
 /** What a field keeps of its currency: the code, and sometimes how to write it. */
 export interface CurrencyFormat {
   readonly code?: string

@@ -18,9 +18,12 @@ export const decimalPatterns = {
   POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
 } as const
 
-/** "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. */
+/**
+ * "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. In
+ * Switzerland it is an apostrophe.
+ */
 export const joinThousands = (typed: string): string =>
-  typed.replace(/(?<![\d.,])\d{1,3}(?:\p{Zs}\d{3})+(?!\d)/u, digits => digits.replace(/\p{Zs}/gu, ''))
+  typed.replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
 
 /** A locale that writes numbers so that the patterns of the format read them back. */
 export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>

@@ -13,6 +13,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
+import { currencySign } from '#shared/formats/currencies'
 import { decimalFormats, joinThousands } from '#shared/formats/numbers'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
@@ -109,6 +110,7 @@ function findAll({ texts }: ConvertibleValue, { element, findNamed }: Conversion
   return element.elementData?.multiple === false ? found.slice(0, 1) : found
 }
 
+const signs = new RegExp(`^${currencySign}\\s*|(?:${currencySign}|%)$`, 'gu')
 const denials = /^(0|-|off|aus)$/i
 
 type Make = (said: ConvertibleValue, text: string, target: ConversionTarget) => object | undefined
@@ -121,14 +123,7 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader }) {
-    const numberInput =
-      number ??
-      joinThousands(
-        text
-          .replace(/^\p{Sc}\s*/u, '')
-          .replace(/[\p{Sc}%]$/u, '')
-          .trimEnd(),
-      )
+    const numberInput = number ?? joinThousands(text.replace(signs, '').trimEnd())
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

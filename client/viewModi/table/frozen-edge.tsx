@@ -1,5 +1,14 @@
 /** The edge of the columns that stay in sight. Dragged along, it takes in more of them, or lets some go. */
-import { component, ObservableValue, peek, type Scope, type Stop, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  listenDuringPress,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { pointIn } from './resizing'
 import type { TableController } from './table-controller'
 
@@ -30,7 +39,7 @@ export function makeFrozenEdge(scope: Scope, table: TableController) {
     })
     scroller.scrollLeft$.setValue(0)
     tried$.setValue(peek(frozenColumnCount$))
-    gesture.listen<PointerEvent>(document, 'pointermove', moved =>
+    listenDuringPress<PointerEvent>(gesture, document, 'pointermove', moved =>
       tried$.setValue(countBefore(pointIn(element, moved).x)),
     )
     const cancel = (pressed: KeyboardEvent) => {
@@ -39,8 +48,8 @@ export function makeFrozenEdge(scope: Scope, table: TableController) {
       gesture.end()
     }
     gesture.listen(document, 'keydown', cancel, { capture: true })
-    gesture.listen(document, 'pointercancel', () => gesture.end())
-    gesture.listen(document, 'pointerup', () => {
+    listenDuringPress(gesture, document, 'pointercancel', () => gesture.end())
+    listenDuringPress(gesture, document, 'pointerup', () => {
       const frozenColumnCount = peek(tried$) ?? 0
       gesture.end()
       if (frozenColumnCount !== peek(frozenColumnCount$)) saveSettings({ frozenColumnCount })

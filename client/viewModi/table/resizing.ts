@@ -1,5 +1,5 @@
 /** Columns are made wider at their far border, in the header. */
-import { peek, type Scope, type Stop } from '#client/core'
+import { listenDuringPress, peek, type Scope, type Stop } from '#client/core'
 import { getColumnIndexWithHoveredBorder, getRowDataFromPoint, type Point } from './hit-testing'
 import type { TableController } from './table-controller'
 
@@ -48,15 +48,17 @@ export const resizable =
         const start = pointOf(event).x
         element.setAttribute('data-resizes', '')
         gesture.own(() => element.removeAttribute('data-resizes'))
-        gesture.listen<PointerEvent>(document, 'pointermove', moved => {
+        listenDuringPress<PointerEvent>(gesture, document, 'pointermove', moved => {
           const width = Math.max(column.width + pointOf(moved).x - start, leastColumnWidth)
           if (column.element) view.setWidthOfElement(column.element, `${width}px`)
           else view.extendSettings({ rowNumberColumnWidth: width })
         })
         // Its click would open the menu of the column. Outside of the window or by finger there is none.
-        const letClickPass = life.listen(document, 'click', click => click.stopPropagation(), { capture: true })
+        const letClickPass = listenDuringPress(life, document, 'click', click => click.stopPropagation(), {
+          capture: true,
+        })
         for (const end of ['pointerup', 'pointercancel']) {
-          gesture.listen(document, end, () => {
+          listenDuringPress(gesture, document, end, () => {
             gesture.end()
             life.after(0, letClickPass)
             void view.save()
