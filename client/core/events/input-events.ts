@@ -60,3 +60,6 @@ export const isRightClick = (event: MouseEvent): boolean => event.button === but
 export const didUserIntentToOpenContentInANewTab = (event: MouseEvent | KeyboardEvent): boolean =>
   event.type !== 'contextmenu' &&
   (event.ctrlKey || event.shiftKey || event.metaKey || ('button' in event && event.button === buttons.middle))
+
+/** Whoever presses a key twice in less time, in milliseconds, has not looked at what the first press has brought. */
+export const hasteMs = 500

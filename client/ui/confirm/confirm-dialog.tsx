@@ -1,5 +1,5 @@
 import './confirm.css'
-import { type Observable, ObservableValue, text } from '#client/core'
+import { hasteMs, type Observable, ObservableValue, text } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { Button } from '../button/button'
 import { defineDialog } from '../dialog/dialog'
@@ -39,9 +39,6 @@ export type ButtonClass = 'tavrik-button--primary' | 'tavrik-button--danger'
 
 const { clickOutside, stateChange, submitButtonClicked, submitShortcut } = reasonsToCloseDialog
 const { cancelButtonClicked, escKeyPress, backButtonClicked } = reasonsToCloseDialog
-
-/** In milliseconds: who presses a key twice so fast has not read the question between. */
-const hasteMs = 500
 
 export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number>(
   'tavrikUiConfirm',

@@ -4,6 +4,7 @@ import {
   component,
   directive,
   EventKeyCodes,
+  hasteMs,
   insertTextAtCaretPosition,
   isTextField,
   ObservableValue,
@@ -51,6 +52,8 @@ interface OptionListProps<T> {
   /** By the key Enter people mean this one and no other. */
   onPress: (option: T | null, isByEnter: boolean) => void
   onCreate: () => void
+  /** Enter behind the last choice: what is chosen by now is right. Over a cell that closes it. */
+  onFinish?: () => void
   overCell?: OverCell
 }
 /** There Tab means the next cell, as behind a text, and not the button below the options: Shift and Tab lead to that. */
@@ -59,7 +62,7 @@ export interface OverCell {
   leave(choose: () => void): boolean
   /** Whether there is a next cell at all: the same dialogs open from rows and forms. */
   leadsOn?: boolean
-  /** Where one is all there is to choose, and it is there already. */
+  /** What stands there is right. */
   close(): void
 }
 
@@ -86,8 +89,6 @@ interface Group {
 
 /** Up to so many are taken in at a glance: their search shows only once somebody types. */
 const glance = 7
-/** In milliseconds: many people press Enter twice, also to open a list. */
-const hasteMs = 500
 /** A search that takes longer shows that it runs. */
 const patienceMs = 200
 let count = 0
@@ -183,14 +184,16 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   /** Since then nothing was typed. */
   let hasChosen = false
   const isTyped = () => peek(query$) !== '' && !hasChosen
-  /** Since then nobody has typed or gone elsewhere. */
+  /** Since then the arrows have led elsewhere. */
+  let isMoved = false
   let enteredAt = performance.now()
-  /** Over a cell a name says what shall stand there, so it takes out nothing. Another Enter does. */
+  /** Over a cell a name says what shall stand there, so it takes out nothing. */
   const isNamedAgain = (entry: Entry | undefined) =>
     Boolean(entry?.isSelected && peek(overCell$)) && isTyped() && peek(reached$) === undefined
   const choose = (entry: Entry | undefined, isByEnter: boolean) => {
     const stays = isByEnter && isNamedAgain(entry)
     hasChosen = true
+    isMoved = false
     isTypedOn = false
     if (isByEnter) enteredAt = performance.now()
     if (!stays) entry?.press(isByEnter)
@@ -234,15 +237,21 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     isTypedOn = true
     return true
   }
-  /** The second Enter of a double one would take the choice back. Where one option answers, it says the same again. */
-  const takesBackInHaste = ({ isSelected }: Entry, { repeat, timeStamp }: KeyboardEvent) =>
-    isSelected && (peek(isMultiple$) || peek(overCell$)) && (repeat || timeStamp - enteredAt < hasteMs)
+  /** Whoever has typed nothing and gone nowhere says by Enter that the choice is right: that takes nothing out. */
+  const isRight = () => !isTyped() && !isMoved && (peek(isMultiple$) || peek(overCell$))
+  function finish({ repeat, timeStamp }: KeyboardEvent): void {
+    // Many people press Enter twice, also to open a list.
+    if (repeat || timeStamp - enteredAt < hasteMs) return
+    const overCell = peek(overCell$)
+    if (overCell) overCell.close()
+    else props.onFinish()
+  }
   const isSlow$ = scope.DebouncedObservableValue(props.isSearching$, patienceMs)
 
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
-    enteredAt = Number.NEGATIVE_INFINITY
+    isMoved = true
     const entries = peek(entries$)
     const active = peek(active$)
     const present = active ? entries.indexOf(active) : -1
@@ -297,9 +306,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       else if ((isEnter || (isTab && peek(overCell$))) && isWaiting()) held = [event]
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
-      else if (isPress && active) {
-        if (!isEnter || isNamedAgain(active) || !takesBackInHaste(active, event)) choose(active, isEnter)
-      } else if (!isTab || !(leave() || stay())) return
+      else if (isEnter && isRight()) finish(event)
+      else if (isPress && active) choose(active, isEnter)
+      else if (!isTab || !(leave() || stay())) return
       event.preventDefault()
     })
   })
@@ -318,8 +327,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         onChange={() => {
           reached$.setValue(undefined)
           hasChosen = false
+          isMoved = false
           isTypedOn &&= peek(query$) !== ''
-          enteredAt = Number.NEGATIVE_INFINITY
           held = undefined
         }}
         icon="search"

@@ -1,7 +1,7 @@
 import '../styles/layers.css'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { component, ObservableValue, peek, setTexts } from '#client/core'
+import { component, hasteMs, ObservableValue, peek, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
@@ -108,6 +108,12 @@ test.each<[string, Partial<SelectInput<Field>>, DialogOptions, Parameters<typeof
   ],
 ])('one option: %s', async (_, more, how, act, expected) => expect(await chooseOne(more, how, act)).toEqual(expected))
 
+/** Whoever looks before each Enter. */
+const takeTime = () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(-hasteMs)
+  onTestFinished(() => clock.mockRestore())
+}
+
 async function chooseSome(
   more: Partial<MultiSelectInput<Field>>,
   act: (dialog: { submit(reason?: string): Promise<void>; cancel(reason?: string): Promise<void> }) => Promise<unknown>,
@@ -158,6 +164,12 @@ test.each<[string, Partial<MultiSelectInput<Field>>, Parameters<typeof chooseSom
     [tab, { id: 9, name: 'New' }, stage],
   ],
 ])('several options: %s', async (_, more, act, expected) => expect(await chooseSome(more, act)).toEqual(expected))
+
+test('Enter after a click keeps what was clicked', async () => {
+  takeTime()
+  const act = () => click('Stage').then(() => press('{Enter}'))
+  expect(await chooseSome({ initialOptions: [tab] }, act)).toEqual([tab, stage])
+})
 
 test('options are indented like a tree until somebody searches, and always leave room for their words', async () => {
   const indentOf = (title: string) =>
@@ -228,6 +240,10 @@ test.each([
 test.each([
   ['ow{Enter}', true, [owner], false],
   ['ow{Enter}', false, [owner], true],
+  ['{Enter}', true, [owner], true],
+  ['{Enter}', false, [owner], true],
+  ['ow{Enter}{Enter}', true, [owner], true],
+  ['ow{Backspace}{Backspace}{Enter}', true, [owner], true],
   ['{ArrowDown}{ArrowUp}{Enter}', true, [], false],
 ])(
   '%s over a cell, several allowed: %s, where the last one stands already, leaves %j',
@@ -247,6 +263,7 @@ test.each([
       />
     ))
     start()
+    takeTime()
     show(<Cell />)
       .querySelector('input')
       ?.focus()

@@ -64,6 +64,7 @@ export const TavrikUiMultiSelectDialog = withWholeInput(
                 : null
             }
             onPress={toggle}
+            onFinish={() => void $dialog.submit()}
             onCreate={async () => {
               const option = await create(given)
               if (option === undefined) return
