@@ -176,6 +176,17 @@ test('what is typed while the text changes its type stands in it', async () => {
   await expect.poll(() => written).toEqual({ textType: 'markdown', text: 'ab' })
 })
 
+function paste(into: Element, fill: (clipboardData: DataTransfer) => void): void {
+  const clipboardData = new DataTransfer()
+  fill(clipboardData)
+  into.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+}
+const pasteText = (into: Element, type: string, text: string) => paste(into, data => data.setData(type, text))
+const pastePictures = (into: Element, ...names: string[]) =>
+  paste(into, ({ items }) => {
+    for (const name of names) items.add(new File(['x'], name, { type: 'image/png' }))
+  })
+
 test('a dropped picture stands where it was dropped, however much is written meanwhile', async () => {
   let answer = (_: never) => {}
   const { written, field, focus } = open('ab', 'markdown', {
@@ -184,9 +195,7 @@ test('a dropped picture stands where it was dropped, however much is written mea
   const source = (await field()) as HTMLTextAreaElement
   await focus()
   source.setSelectionRange(1, 1)
-  const clipboardData = new DataTransfer()
-  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
-  source.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pastePictures(source, 'b.png')
   source.setSelectionRange(0, 0)
   await userEvent.keyboard('xy')
   answer(stored as never)
@@ -202,9 +211,7 @@ test('a pasted picture that arrives late stands before what was typed meanwhile'
   })
   const editor = await field()
   await focus()
-  const clipboardData = new DataTransfer()
-  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
-  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pastePictures(editor, 'b.png')
   await userEvent.keyboard('bc')
   answer(stored as never)
   await expect.poll(() => written.text).toMatch(/^<p>a<img [^>]*>bc<\/p>$/)
@@ -216,9 +223,7 @@ test('whoever waits for a pasted picture writes on behind it', async () => {
   const { written, field, focus } = open('a', 'markdown', { uploadFile: async () => stored as never })
   const source = await field()
   await focus()
-  const clipboardData = new DataTransfer()
-  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
-  source.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pastePictures(source, 'b.png')
   await expect.poll(() => written.text).toBe('a![b.png](/files/abc)')
   await userEvent.keyboard('z')
   expect(written.text).toBe('a![b.png](/files/abc)z')
@@ -233,10 +238,7 @@ test('a picture that is pasted before the editor is there stands in the text whe
   const { place, written, field, buttons } = open('<p>a</p>', 'html', {
     uploadFile: () => (uploads.shift() ?? expect.fail())(),
   })
-  const clipboardData = new DataTransfer()
-  for (const name of ['a.png', 'b.png']) clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))
-  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-  place.querySelector('textarea')?.dispatchEvent(paste)
+  pastePictures(place.querySelector('textarea') as Element, 'a.png', 'b.png')
   await field()
   await expect.poll(() => uploads).toEqual([])
   const closed = buttons().waitForText()
@@ -249,9 +251,7 @@ test('the pasted address of an entry shows the entry', async () => {
   const { written, field, focus } = open('<p>a </p>', 'html')
   const editor = await field()
   await focus()
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'https://app.example.com/c/a/i/7')
-  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pasteText(editor, 'text/plain', 'https://app.example.com/c/a/i/7')
   await expect.poll(() => written.text).toMatch(/<a href="https:..app.example.com.c.a.i.7" tavrik-inline="entry">/)
 })
 
@@ -286,9 +286,7 @@ test.each([
   const { written, field, focus } = open('', 'html')
   const editor = await field()
   await focus()
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/html', html)
-  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pasteText(editor, 'text/html', html)
   await expect.poll(() => written.text).toMatch(expected)
 })
 
@@ -304,8 +302,6 @@ test.each([
   const editor = await field()
   await focus()
   await userEvent.keyboard(before)
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', pasted)
-  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  pasteText(editor, 'text/plain', pasted)
   await expect.poll(() => written.text).toMatch(expected)
 })
