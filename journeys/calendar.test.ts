@@ -152,8 +152,8 @@ test('an entry without a date is dropped on a time, moved to the whole day, and 
   await card.waitFor()
 })
 
-test('when a colleague archives a stored occurrence, the computed one stands in its place again', async () => {
-  const { act, add, ask, day, field, list, listId, share, show } = await openCalendar(
+test('when a colleague archives a stored occurrence, the computed one stands in its place again, and opens as its own', async () => {
+  const { act, add, ask, day, field, list, listId, page, share, show } = await openCalendar(
     '2027-05-12',
     'Europe/Berlin',
     'month',
@@ -178,6 +178,10 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, entry)
   await expect.poll(() => plants.getAttribute('class')).toContain('is-computed')
   await expect.poll(() => plants.count()).toBe(1)
+
+  await plants.click()
+  await page.getByText('Change this one').click()
+  await page.getByRole('button', { name: /05\/19\/2027/ }).waitFor()
 })
 
 test('in a calendar over many lists, what has no date goes from its list onto a day, and alone goes back there', async () => {

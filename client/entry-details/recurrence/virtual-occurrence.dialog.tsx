@@ -1,5 +1,6 @@
 import { peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
 
 export interface VirtualOccurrenceInput {
   listId: number
@@ -13,8 +14,8 @@ const reasons = {
   except: 'virtual-occurrence-dialog-create-exception',
 } as const
 
-/** An occurrence that nobody stored yet: it becomes an entry of its own, or leaves the series. */
-export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, null>(
+/** An occurrence that nobody stored yet: it becomes an entry of its own, which is the answer, or leaves the series. */
+export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, ListEntry | null>(
   'VirtualOccurrenceDialog',
   { size: 'small', showHeader: false, isForm: false },
   ({ listId$, ruleId$, sequence$ }, scope, $dialog) => {
@@ -23,9 +24,12 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, null
     const at = { sequence: peek(sequence$) }
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel) return reject()
-      if (reasonToClose === reasons.create) await dispatch(rule.createOccurrence(at))
-      else if (reasonToClose === reasons.except) await dispatch(rule.createException(at))
-      else return undefined
+      if (reasonToClose === reasons.create) {
+        const { entries } = await dispatch(rule.createOccurrence(at))
+        return resolve(entries.find(({ occurrence }) => occurrence?.sequence === at.sequence) ?? null)
+      }
+      if (reasonToClose !== reasons.except) return undefined
+      await dispatch(rule.createException(at))
       return resolve(null)
     })
     const row = (reason: keyof typeof reasons, icon: 'pencil' | 'calendar-off', title: 'MAKE_REAL' | 'LEAVE_OUT') => (

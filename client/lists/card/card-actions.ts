@@ -1,7 +1,7 @@
 /** What an entry card does when the user acts on it. */
 
 import { readValue, valuesFor, withPerson } from '#client/controls'
-import { ignoreCancel, isVirtualOccurrence, type Scope, text } from '#client/core'
+import { allIdOf, ignoreCancel, isVirtualOccurrence, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -71,13 +71,23 @@ export async function assignUser(scope: Scope, list: List, getEntry: () => ListE
   await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(valuesFor(element, { persons })))
 }
 
-/** It can be made an entry of its own, or left out of its series. */
-export async function openOccurrence(scope: Scope, { listId, occurrence }: ListEntry): Promise<void> {
+/**
+ * It can be left out of its series, or made an entry of its own. That one opens: who saw the details of the series
+ * instead would change all the others.
+ */
+export async function openOccurrence(
+  scope: Scope,
+  { listId, occurrence }: ListEntry,
+  listShortId: string | undefined,
+): Promise<void> {
   if (!occurrence) return
   const { ruleId, sequence } = occurrence
-  await scope
+  const entry = await scope
     .service('TavrikUiDialogService')
     .createDialog('VirtualOccurrenceDialog', { listId, ruleId, sequence })
     .open()
     .catch(ignoreCancel)
+  if (!entry) return
+  const place = { listShortId, entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined }
+  await scope.service('TavrikUrlService').goToEntryState({ ...place, relativeToCurrentState: true })
 }

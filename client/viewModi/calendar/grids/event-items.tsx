@@ -57,7 +57,8 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
   function open(event: CalendarEvent, pressed: MouseEvent): void {
     pressed.preventDefault()
     if (event.isExternal) carryOut(externalDetails?.({ event: event.externalEvent }).open())
-    else if (event.isVirtualOccurrence) void openOccurrence(scope, event.listEntry)
+    else if (event.isVirtualOccurrence)
+      void openOccurrence(scope, event.listEntry, listsById$.getValue()[event.listEntry.listId]?.shortId)
     else if (selection.isEntrySelectionModeActive({ listId: event.listEntry.listId }))
       selection.toggleListEntrySelected(identify(event.listEntry))
     else void urls.goToEntryState({ ...placeOf(event.listEntry), event: pressed })
