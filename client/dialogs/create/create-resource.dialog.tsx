@@ -1,5 +1,5 @@
 import './create-resource.css'
-import { sortBy } from 'es-toolkit'
+import { clamp, sortBy } from 'es-toolkit'
 import { directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
@@ -37,13 +37,24 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
       choosing ??= onSelect({ containerKey: $dialog.containerKey }).finally(() => (choosing = undefined))
       return choosing
     }
-    /** What Enter chooses: the first that a search finds. */
-    const active$ = scope.ComputedObservableValue(() => (query$.getValue().trim() ? options$.getValue()[0] : undefined))
-    const choosesByEnter = directive((pane: HTMLElement) =>
+    /** What Enter chooses: the first that a search finds, or the one that arrows have led to. Before both it is none. */
+    const activeIndex$ = ObservableValue(-1)
+    scope.own(query$.onChange(query => activeIndex$.setValue(query.trim() ? 0 : -1)))
+    const active$ = scope.ComputedObservableValue(() => options$.getValue()[activeIndex$.getValue()])
+    function lead(pane: HTMLElement, by: number): void {
+      activeIndex$.setValue(clamp(peek(activeIndex$) + by, 0, peek(options$).length - 1))
+      scope.after(0, () => pane.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }))
+    }
+    const choosesByKeys = directive((pane: HTMLElement) =>
       scope.listen<KeyboardEvent>(pane, 'keydown', event => {
+        if (!(event.target instanceof HTMLInputElement)) return
+        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+        if (step) {
+          event.preventDefault()
+          return lead(pane, step)
+        }
         const active = peek(active$)
-        const isInSearch = event.target instanceof HTMLInputElement
-        if (!isInSearch || event.keyCode !== EventKeyCodes.Enter || event.repeat || !active) return
+        if (event.keyCode !== EventKeyCodes.Enter || event.repeat || !active) return
         event.preventDefault()
         if (choosing) return
         // The focus stays in the search until the next page is there, and what is typed belongs to that one.
@@ -59,7 +70,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
         <>
           <DialogHeader title={parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')} />
           <DialogContent>
-            <div class="tavrik-create-resource" ref={choosesByEnter}>
+            <div class="tavrik-create-resource" ref={choosesByKeys}>
               <SearchField value$={query$} autofocus />
               {!options.length && <NothingFound search={query$.getValue()} onClear={() => query$.setValue('')} />}
               <div>

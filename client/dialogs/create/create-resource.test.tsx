@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { takeTypingFor } from '#client/ui'
 import { openTestPage } from '../../testing'
 
-test('Enter chooses the first that a search finds, and nothing before anybody searches', async () => {
+test('Enter chooses the first that a search finds or what arrows lead to, and nothing before anybody searches', async () => {
   const { application } = await openTestPage()
   void application.get('TavrikUiDialogService').show('CreateResourceDialog')
   const findTitle = () => document.querySelector('.tavrik-ui-dialog h1, .tavrik-ui-dialog h2')?.textContent
@@ -20,6 +20,8 @@ test('Enter chooses the first that a search finds, and nothing before anybody se
   // A folder only mentions files.
   await userEvent.keyboard('file')
   await expect.poll(findMarked).toEqual(['File'])
+  await userEvent.keyboard('{Control>}a{/Control}chart{ArrowDown}{ArrowDown}{ArrowUp}')
+  await expect.poll(findMarked).toEqual(['Pie chart'])
   await userEvent.keyboard('{Control>}a{/Control}folder')
   await expect.poll(findMarked).toEqual(['Folder'])
   // Newcomers have no word for it, only what they bring.
