@@ -101,7 +101,7 @@ export function makeCollectionService() {
   const visibleEntries = makeCell<readonly ListEntry[]>([])
   let visibleOptions: VisibleEntriesOptions = {}
   let folded: ReadonlySet<string> | undefined
-  const leftOut$ = ObservableValue<LeftOutEntries | null>(null)
+  const leftOut = makeCell<LeftOutEntries | null>(null)
   const isLoading = makeCell(false)
   const openEntry$ = ObservableValue<ListEntry | null>(null)
   const countChanges = TavrikChangeCallbackMixin()
@@ -113,7 +113,7 @@ export function makeCollectionService() {
     const current = filter.get()
     return current?.listId === listId ? current : null
   }
-  const countSelectableEntries = () => Math.max(0, filteredCount.get() - (leftOut$.getValue()?.count ?? 0))
+  const countSelectableEntries = () => Math.max(0, filteredCount.get() - (leftOut.get()?.count ?? 0))
 
   const indexOfEntry = (entry: Pick<ListEntry, 'id' | 'uuid'> | null | undefined): number =>
     entry ? visibleEntries.get().findIndex(({ uuid }) => uuid === entry.uuid) : -1
@@ -141,7 +141,7 @@ export function makeCollectionService() {
     /** What "all" entries pass: the filter, and what the view itself asks of them. */
     getSelectableFilter({ listId }: { listId: number | string | undefined }): FilterTree | null {
       const tree = getFilterFor({ listId })?.buildFilterCriteria() ?? null
-      const { terms } = leftOut$.getValue() ?? {}
+      const { terms } = leftOut.get() ?? {}
       if (!terms || list.get()?.id !== listId) return tree
       return { AND: { TERMS: terms, ...(isFilterEmpty(tree) ? {} : tree) } }
     },
@@ -175,7 +175,8 @@ export function makeCollectionService() {
       folded = new Set(matching === visible ? [] : matching.flatMap(({ uuid }) => (shown.has(uuid) ? [] : uuid)))
       return folded
     },
-    setLeftOutEntries: (leftOut: LeftOutEntries | null): void => leftOut$.setValue(leftOut),
+    setLeftOutEntries: leftOut.set,
+    onLeftOutEntriesChanged: leftOut.onChange,
 
     /** Of the whole list. */
     countEntries: count.get,

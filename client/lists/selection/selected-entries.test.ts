@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { ListFilter } from '#client/filters'
+import type { ListEntry } from '#contract/entries'
 import { aList, anEntry, taskFields } from '#shared/entries/testing'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeRandom } from '#shared/utils/random'
@@ -17,7 +18,7 @@ const entries = Array.from({ length: 12 }, (_, index) =>
   anEntry(`e${index}`, { title_text: index % 3 ? 'x' : 'y', displayString: String(index) }),
 )
 
-test('whatever happens, the selection is what people see selected', async () => {
+async function openSelection() {
   const { store } = await openTestStore({ entries, elements: taskFields })
   const collection = makeCollectionService()
   const bus = makeApplicationEventBus()
@@ -30,6 +31,11 @@ test('whatever happens, the selection is what people see selected', async () => 
     AuthenticationService: { currentUser$: ObservableValue(testUser) } as never,
     ApplicationEventBus: bus,
   })
+  return { collection, bus, selection }
+}
+
+test('whatever happens, the selection is what people see selected', async () => {
+  const { collection, bus, selection } = await openSelection()
   const random = makeRandom(17)
   const archived = new Set<string>()
   const seen = () => entries.filter(({ uuid, title_text }) => title_text === 'x' && !archived.has(uuid))
@@ -73,4 +79,24 @@ test('whatever happens, the selection is what people see selected', async () => 
       selected.size,
     ])
   }
+})
+
+test('what ceases to pass the filter, or is left out by another view, is archived with nothing', async () => {
+  const { collection, bus, selection } = await openSelection()
+  const selected = () => selection.getSelectedListEntryUuids(list)
+  const [, first, second, , third] = entries as [ListEntry, ListEntry, ListEntry, ListEntry, ListEntry]
+  selection.replaceSelection({ ...list, selectedUuids: [first.uuid, second.uuid, third.uuid] })
+
+  const renamed = { ...first, title_text: 'y' }
+  collection.setVisibleEntries([renamed, second, third])
+  bus.emit('tavrik-collection-listentries-changed', [renamed, second], testUser)
+  // The view still shows it.
+  expect(selected()).toHaveLength(3)
+  collection.setVisibleEntries([second, third])
+  expect(selected()).toEqual([second.uuid, third.uuid])
+
+  collection.setVisibleEntries([])
+  const terms = [{ elementId: title?.id, modus: 'contains' as const, text: 'nothing' }]
+  collection.setLeftOutEntries({ terms, count: 2 })
+  await expect.poll(selected).toEqual([])
 })

@@ -4,7 +4,7 @@
  * Always true: what appears while all are selected is no part of the selection.
  */
 import { isEqual } from 'es-toolkit'
-import { type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
+import { carryOut, type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 
 export type CollectionServiceSelectedEntries = ReturnType<typeof makeSelectedEntries>
@@ -140,17 +140,18 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   }
 
   // ---- What happens by itself
+  const findMatching = (list: OfList, listEntries: readonly ListEntry[]): readonly ListEntry[] =>
+    TavrikStore.entries({ listId: Number(list.listId) }).applyFilterSync({
+      listEntries,
+      filter: filterOf({ ...list, listId: Number(list.listId) }),
+      listElements: CollectionService.getElements() ?? [],
+      currentUser: peek(AuthenticationService.currentUser$),
+    })
   /** Only what passes the filter counts among the entries, and so among the exceptions. */
   function leaveOut(list: OfList, appeared: readonly ListEntry[]): void {
     const { selectAll, entries } = find(list)
     if (!selectAll) return
-    const listId = Number(list.listId)
-    const matching = TavrikStore.entries({ listId }).applyFilterSync({
-      listEntries: appeared,
-      filter: filterOf({ ...list, listId }),
-      listElements: CollectionService.getElements() ?? [],
-      currentUser: peek(AuthenticationService.currentUser$),
-    })
+    const matching = findMatching(list, appeared)
     for (const { uuid } of matching) entries.add(uuid)
     if (matching.length) tell()
   }
@@ -168,9 +169,50 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   }
   ApplicationEventBus.on('tavrik-collection-listentries-added', entries => move(entries, false))
   ApplicationEventBus.on('tavrik-collection-listentries-removed', entries => move(entries, true))
+
+  /** Selected ones that pass the filter no more. Some views show them for a while. */
+  const leaving = new Set<string>()
+  /** Nobody archives what they don't see. */
+  function forgetHidden(): void {
+    const listId = CollectionService.getList()?.id
+    if (!leaving.size || listId === undefined) return
+    const visible = new Set(CollectionService.getVisibleEntries().map(({ uuid }) => uuid))
+    const { selectAll, entries } = find({ listId })
+    const hidden = [...leaving].filter(uuid => !visible.has(uuid) && leaving.delete(uuid))
+    const forgotten = selectAll ? [] : hidden.filter(uuid => entries.delete(uuid))
+    if (forgotten.length) tell()
+  }
+  function checkSelected(present: readonly ListEntry[]): void {
+    const listId = CollectionService.getList()?.id
+    if (listId === undefined) return
+    const { selectAll, entries } = find({ listId })
+    const selected = present.filter(entry => !selectAll && entry.listId === listId && entries.has(entry.uuid))
+    if (!selected.length) return
+    const matching = new Set(findMatching({ listId }, selected))
+    for (const entry of selected) {
+      if (matching.has(entry)) leaving.delete(entry.uuid)
+      else leaving.add(entry.uuid)
+    }
+    forgetHidden()
+  }
+  async function checkAllSelected(listId: number): Promise<void> {
+    const { selectAll, entries } = find({ listId })
+    if (selectAll || !entries.size) return
+    checkSelected(await TavrikStore.entries({ listId }).loadViaUUID({ uuids: [...entries] }))
+  }
+  ApplicationEventBus.on('tavrik-collection-listentries-changed', checkSelected)
+  CollectionService.onVisibleEntriesChanged(forgetHidden)
+  let leftOutTerms: unknown
+  CollectionService.onLeftOutEntriesChanged(leftOut => {
+    const listId = CollectionService.getList()?.id
+    if (isEqual(leftOut?.terms, leftOutTerms)) return
+    leftOutTerms = leftOut?.terms
+    if (leftOut && listId !== undefined) carryOut(checkAllSelected(listId))
+  })
   CollectionService.onEntryCountsChanged(tell)
   CollectionService.onSelectedFilterChanged(() => {
     const listId = CollectionService.getList()?.id
+    leaving.clear()
     if (listId !== undefined) resetSelection({ listId })
   })
   let openListId = CollectionService.getList()?.id
