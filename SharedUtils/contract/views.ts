@@ -72,6 +72,8 @@ const changedFields = {
   changedWidgets: { ...anyJson, type: ['object', 'absent'], customCheck: areWidgetChanges },
   /** What the dashboard shows as long as no widgets are stored: these are changed then. */
   usualWidgets: { type: ['array', 'absent'], items: anyJson, max: maxWidgets },
+  /** The changed ones as their user saw them: what others have made of them since then stays. */
+  seenWidgets: { type: ['array', 'absent'], items: anyJson, max: maxWidgets },
 } as const
 /** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {

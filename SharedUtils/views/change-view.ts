@@ -8,7 +8,7 @@ import { changeForm, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
-import { changeWidgets, undoOfWidgetChanges } from './changed-widgets'
+import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
 import { changeViewSettings, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
@@ -21,15 +21,17 @@ interface ViewChange {
   changedWidgets?: object | undefined
   /** What the dashboard shows as long as no widgets are stored: these are changed then. */
   usualWidgets?: unknown[] | undefined
+  /** The changed ones as their user saw them. */
+  seenWidgets?: unknown[] | undefined
 }
 const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
 const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings
 
 export function changeView(stored: Settings, change: ViewChange): Settings {
   const { pages: changed, ...others } = changeViewSettings(stored, change)
-  const { changedWidgets, usualWidgets } = change
+  const { changedWidgets, usualWidgets, seenWidgets } = change
   const settings = changedWidgets
-    ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets) }
+    ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets, seenWidgets) }
     : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
   const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
@@ -46,6 +48,7 @@ export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
     ...(settings && { settings }),
     ...(change.changedWidgets && {
       changedWidgets: undoOfWidgetChanges(stored.widgets ?? change.usualWidgets, change.changedWidgets),
+      seenWidgets: findSeenWidgets(changeView(stored, change).widgets, change.changedWidgets as WidgetChanges),
     }),
     ...(change.formChange && {
       formChange: undoOfFormChange(readStoredPages(stored.pages), change.formChange as FormChange),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changeView, undoOfView } from './change-view'
-import { areWidgetChanges, findWidgetChanges } from './changed-widgets'
+import { areWidgetChanges, findSeenWidgets, findWidgetChanges } from './changed-widgets'
 import { joinViewChanges } from './map-nodes'
 
 const widget = (uuid: string, title = uuid) => ({ uuid, title })
@@ -32,6 +32,29 @@ test('of two who change the same dashboard at once each keeps what he did, also 
     [changes[1], whole],
   ] as [object, object][])
     expect(changeView(yours, joinViewChanges(one, other))).toEqual(changeView(changeView(yours, one), other))
+})
+
+test('whoever moves a note keeps what a colleague writes on it meanwhile, also when the move is taken back', () => {
+  const note = (text: string, offsetTop = 0, font?: string) => ({
+    ...widget('note'),
+    offsetTop,
+    settings: { text, ...(font && { font }) },
+  })
+  const start = { widgets: [note('Buy milk')] }
+  const changesTo = (before: object, after: object) => {
+    const changedWidgets = findWidgetChanges([before], [after])
+    return { changedWidgets, seenWidgets: findSeenWidgets([before], changedWidgets) }
+  }
+  const theirs = changeView(start, changesTo(note('Buy milk'), note('Buy milk and bread')))
+  const moves = [
+    changesTo(note('Buy milk'), note('Buy milk', 40)),
+    changesTo(note('Buy milk', 40), note('Now buy milk', 80, 'arial')),
+  ] as const
+  const both = { widgets: [note('Now buy milk and bread', 80, 'arial')] }
+  expect(moves.reduce(changeView, theirs)).toEqual(both)
+  const joined = joinViewChanges(...moves)
+  expect(changeView(theirs, joined)).toEqual(both)
+  expect(changeView(both, undoOfView(start, joined))).toEqual(theirs)
 })
 
 test.each([

@@ -1,8 +1,10 @@
 /**
  * The widgets of a dashboard lie in the settings of its view. A change names those that it is about, so that of two who
- * work on the same dashboard nobody takes away what the other adds.
+ * work on the same dashboard nobody takes away what the other adds. It also says how its user saw them: one can move a
+ * note on which the other writes.
  */
 import { isEqual, isPlainObject, mapValues } from 'es-toolkit'
+import { keepBothTexts } from '../text/join-texts'
 
 interface Widget {
   uuid: string
@@ -41,11 +43,34 @@ export function findWidgetChanges(before: unknown, after: unknown): WidgetChange
   ])
 }
 
-export function changeWidgets(stored: unknown, given: object): readonly unknown[] {
+/** Of the widgets in `before` those that the change is about. */
+export const findSeenWidgets = (before: unknown, changes: WidgetChanges): unknown[] =>
+  [...byUuid(before).values()].filter(({ uuid }) => changes[uuid])
+
+type Parts = Readonly<Record<string, unknown>>
+/** Only what its user has changed of it. Texts on which both have written hold the words of both. */
+function joinParts(stored: Parts, seen: Parts, wanted: Parts): Parts {
+  const all = Object.keys({ ...stored, ...wanted })
+  const joined = all.map(name => {
+    const [theirs, began, ours] = [stored[name], seen[name], wanted[name]]
+    if (isEqual(began, ours)) return [name, theirs]
+    if (name === 'settings' && [theirs, began, ours].every(isPlainObject))
+      return [name, joinParts(theirs as Parts, began as Parts, ours as Parts)]
+    const areTexts = name === 'text' && [theirs, began, ours].every(text => typeof text === 'string')
+    return [name, areTexts ? keepBothTexts(began as string, theirs as string, ours as string) : ours]
+  })
+  return Object.fromEntries(joined.filter(([, value]) => value !== undefined))
+}
+
+/** `seen`: the changed widgets as they were for the user. One that is not among them is replaced. */
+export function changeWidgets(stored: unknown, given: object, seen?: unknown): readonly unknown[] {
   const changes = new Map<string, Widget | null>(Object.entries(given))
   const known = byUuid(stored)
+  const before = byUuid(seen)
   const kept = read(stored).flatMap(widget => {
     const change = isWidget(widget) ? changes.get(widget.uuid) : undefined
+    const began = change && before.get(change.uuid)
+    if (began) return [joinParts(widget as Parts, began as object as Parts, change as object as Parts)]
     return change === undefined ? [widget] : (change ?? [])
   })
   return [...kept, ...[...changes.values()].filter(widget => widget && !known.has(widget.uuid))]

@@ -26,6 +26,8 @@ interface SettingsChange {
   branchColors?: object | undefined
   /** The widgets of a dashboard, by their uuids. */
   changedWidgets?: object | undefined
+  /** These as their user saw them. */
+  seenWidgets?: unknown[] | undefined
 }
 
 export const mapNodeSettings = ['nodePositions', 'branchColors'] as const
@@ -88,6 +90,14 @@ export function changeViewSettings(stored: Settings, change: SettingsChange): Se
   return changed
 }
 
+/** As they were before the first of both changes. */
+function joinSeenWidgets(earlier: SettingsChange, later: SettingsChange): unknown[] | undefined {
+  const changed = earlier.changedWidgets ?? {}
+  const seenLater = later.seenWidgets?.filter(widget => !((widget as { uuid: string }).uuid in changed)) ?? []
+  const seen = [...(earlier.seenWidgets ?? []), ...seenLater]
+  return seen.length ? seen : undefined
+}
+
 /** Two changes of the same view as one. */
 export function joinViewChanges<Change extends SettingsChange>(earlier: Change, later: Change): Change {
   const joined = { ...earlier, ...later } as Record<string, unknown>
@@ -100,6 +110,7 @@ export function joinViewChanges<Change extends SettingsChange>(earlier: Change, 
   const replacesWidgets = later.settings && (later.changedSettings?.includes('widgets') ?? true)
   if (earlier.changedWidgets && replacesWidgets) joined.changedWidgets = later.changedWidgets
   else if (earlier.changedWidgets) joined.changedWidgets = { ...earlier.changedWidgets, ...later.changedWidgets }
+  joined.seenWidgets = replacesWidgets ? later.seenWidgets : joinSeenWidgets(earlier, later)
   for (const name of mapNodeSettings) {
     const nodes = mergeNodes(name, [earlier.settings, earlier, later.settings, later])
     if (nodes) joined[name] = nodes

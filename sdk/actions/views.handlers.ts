@@ -27,6 +27,7 @@ const mergedFields = [
   'changedSettings',
   'changedWidgets',
   'usualWidgets',
+  'seenWidgets',
   'nodePositions',
   'branchColors',
   'formChange',

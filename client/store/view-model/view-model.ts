@@ -16,7 +16,7 @@ import type { ActionObject } from '#contract/define'
 import type { ListElement } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
-import { changeWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
+import { changeWidgets, findSeenWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
 import { normalizeViewSettings } from '#shared/views/former-keys'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { changeViewSettings, mapNodeSettings } from '#shared/views/map-nodes'
@@ -56,7 +56,11 @@ function findChanges(before: Savable, after: Savable, usualWidgets?: object[]) {
   return {
     ...pickBy(pick(after, named), (value, name) => !isEqual(value, before[name])),
     ...(changedSettings.length && { settings, changedSettings }),
-    ...(Object.keys(changedWidgets).length && { changedWidgets, ...(!ownWidgets && { usualWidgets }) }),
+    ...(Object.keys(changedWidgets).length && {
+      changedWidgets,
+      seenWidgets: findSeenWidgets(widgetsBefore, changedWidgets),
+      ...(!ownWidgets && { usualWidgets }),
+    }),
   }
 }
 type ViewChanges = ReturnType<typeof findChanges>

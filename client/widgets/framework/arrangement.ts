@@ -58,7 +58,7 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
   scope.own(
     stored$.onChange(next => {
       if (isEqual(next, stored)) return
-      const merged = changeWidgets(next, findWidgetChanges(stored, peek(widgets$))) as Widgets
+      const merged = changeWidgets(next, findWidgetChanges(stored, peek(widgets$)), stored) as Widgets
       stored = next
       widgets$.setValue(merged)
       if (!isEqual(merged, next)) saveSoon()

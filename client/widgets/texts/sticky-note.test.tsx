@@ -25,6 +25,27 @@ test('what is typed before a new note is there stands on it, and only on that on
   await expect.poll(texts).toEqual(['', 'Milk\nBread'])
 })
 
+test('what a colleague writes on a note stays while somebody types on it', async () => {
+  const { show } = await openTestPage()
+  const widget$ = ObservableValue<WidgetRecord>({
+    uuid: 'shared',
+    type: 'stickyNote',
+    title: 'Note',
+    settings: { text: 'Milk' },
+  })
+  const update = (changes: object) => widget$.setValue({ ...widget$.getValue(), ...changes })
+  const written = () => (widget$.getValue().settings as { text: string }).text
+  const field = show(<StickyNoteWidget {...rest} widget$={widget$} update={update} />).querySelector('textarea')
+  await userEvent.click(field as HTMLTextAreaElement)
+  await userEvent.keyboard('{End}, tea')
+  update({ settings: { text: 'Oat milk' } })
+  await expect.poll(written).toBe('Oat milk, tea')
+  await userEvent.keyboard(' and jam')
+  ;(field as HTMLTextAreaElement).blur()
+  await expect.poll(written).toBe('Oat milk, tea and jam')
+  expect((field as HTMLTextAreaElement).value).toBe('Oat milk, tea and jam')
+})
+
 test('what is typed takes the place of the proposed text, and goes on behind any other', async () => {
   const { show } = await openTestPage()
   const noteWith = (written: string) => {

@@ -2,6 +2,7 @@ import './texts.css'
 import type { TargetedEvent } from 'preact'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, ColorPicker, DialogToggle, insertTypingFor, isTypingHeldFor, selectDialog } from '#client/ui'
+import { keepBothTexts } from '#shared/text/join-texts'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
 import { fontOf, StickyNoteFonts } from './note-fonts'
@@ -20,13 +21,20 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
 
   /** While somebody types, it is theirs: what arrives from elsewhere waits. */
   const typed$ = ObservableValue<string | null>(null)
+  /** What the next typing is a change of. */
+  let began = ''
   let stopWaiting = () => {}
   function save(): void {
     stopWaiting()
     const typed = peek(typed$)
-    if (typed !== null && typed !== (read<string>('text') ?? '')) change({ text: typed })
+    if (typed === null) return
+    const present = read<string>('text') ?? ''
+    const joined = keepBothTexts(began, present, typed)
+    began = typed
+    if (joined !== present) change({ text: joined })
   }
   function type(value: string): void {
+    if (peek(typed$) === null) began = read<string>('text') ?? ''
     typed$.setValue(value)
     stopWaiting()
     stopWaiting = scope.after(pause, save)
