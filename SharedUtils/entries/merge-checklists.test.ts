@@ -33,6 +33,12 @@ test.each([
     'Trip: Reserve, Pack, Go',
     'Trip: Reserve x, Pack, Go',
   ],
+  [
+    'both write in the same',
+    'Trip: Book a room, Pack, Go',
+    'Trip: Please Book, Pack, Go',
+    'Trip: Please Book a room, Pack, Go',
+  ],
   ['both add', 'Trip: Book, Pack, Go, Eat', 'Trip: Book, Pack, Go, Rest', 'Trip: Book, Pack, Go, Rest, Eat'],
   ['one moves what the other ticks', 'Trip: Book, Pack x, Go', 'Trip: Go, Book, Pack', 'Trip: Go, Book, Pack x'],
   ['one removes what the other ticks', 'Trip: Book, Go', 'Trip: Book, Pack x, Go', 'Trip: Book, Go'],

@@ -4,6 +4,7 @@
  */
 import { isEqual } from 'es-toolkit'
 import type { Checklist, ChecklistsChange } from '#contract/entries'
+import { keepBothTexts } from '../text/join-texts'
 
 type Items = readonly Checklist['items'][number][]
 
@@ -43,7 +44,7 @@ function mergeItems(present: Items, wanted: Items, seen: Items): Checklist['item
     if (!other) return isRenamed ? { ...own } : undefined
     return {
       ...other,
-      text: isRenamed ? own.text : other.text,
+      text: isRenamed ? keepBothTexts(before.text, other.text, own.text) : other.text,
       checked: own.checked === before.checked ? other.checked : own.checked,
     }
   })
