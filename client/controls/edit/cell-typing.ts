@@ -56,8 +56,6 @@ interface Typed {
 
 export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
 
-/** Between two looks for the search of a dialog, on tablets. */
-const searchPauseMs = 100
 const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
 
 export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEnd }: CellTypingHost<Cell>) {
@@ -184,6 +182,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       event.preventDefault()
       // What holds keys for every dialog would get the rest, and tell it to the field beside these.
       event.stopImmediatePropagation()
+      if (tavrikIsOnMobile) bringToSearch()
     }
     opening.listen(document, 'focusin', handOver)
     // Not by the scope: that one passes no keys on that were pressed before, and a busy page is late to hear of them.
@@ -202,6 +201,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     let comingBehind: Typed | undefined
     const keepBehind = (left?: Typed) => (comingBehind = left)
     const onTab = () => {
+      // An Escape before it has closed the dialog.
+      if (opening.isEnded) return false
       behind = [...(comingBehind?.keys ?? [])]
       kept = behind
       if (comingBehind) write(comingBehind.rest)
@@ -211,9 +212,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     /** Somebody may begin to type long after a tap, and a dialog that begins with a button brings its search later. */
     const bringToSearch = () => {
-      if (kept !== mine) return
-      if (mine.length || field?.value) focusSearch()
-      opening.after(searchPauseMs, bringToSearch)
+      if (kept === mine && isDialogOpen && !isComposing && (mine.length || field?.value)) focusSearch()
+    }
+    if (tavrikIsOnMobile) {
+      for (const type of ['input', 'compositionend']) opening.listen(field, type, bringToSearch)
+      const search = new MutationObserver(bringToSearch)
+      search.observe(document.body, { childList: true, subtree: true })
+      opening.own(() => search.disconnect())
     }
     /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what they typed. */
     const followDialog = ({ isOpen }: { isOpen: boolean }) => {

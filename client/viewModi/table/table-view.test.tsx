@@ -345,6 +345,19 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+test('Tab behind an Escape that came before the dialog leaves the cells open to what is typed next', async () => {
+  const { cell, stored } = await open()
+  // In one step: the dialog opens sooner than a second command of the test would come.
+  cell('Logo', 'due').click()
+  for (const key of ['Escape', 'Tab']) pressKey(document.activeElement as Element, key)
+  const typeElsewhere = async () => {
+    cell('Box', 'hours').click()
+    await userEvent.keyboard('7{Enter}')
+    return (await stored('Box')).hours_number
+  }
+  await expect.poll(typeElsewhere).toBe(7)
+})
+
 test('a date is typed also by whoever slowly presses its cell twice', async () => {
   const { cell, stored } = await open()
   await userEvent.click(cell('Logo', 'due'))
