@@ -355,17 +355,25 @@ test.each([
   },
 )
 
-test('a change of an entry that somebody has archived meanwhile says where it is', async () => {
-  const { ask, list, dispatch, listId, title, events, whenIdle } = await openKitchen()
+test('what is written for an entry that somebody has archived meanwhile says where it is', async () => {
+  const { ask, list, dispatch, listId, title, tree, events, whenIdle } = await openKitchen()
   const identifiers = { listId, uuid: milk }
   const named = (name: string) => toValue(`${title.uuid}_text`, name)
   await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...named('Milk') } })
   await whenIdle()
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: milk })
-  await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: named('Oat milk') })
+  const subentry = { uuid: bread, ...named('Compare prices') }
+  const changes: AnyAction[] = [
+    { action: 'CREATE_SUBENTRY', identifiers, payload: { subentry, listElementUuid: tree.uuid } },
+    { action: 'UPDATE_LIST_ENTRY', identifiers, payload: named('Oat milk') },
+  ]
+  for (const change of changes) await dispatch(change)
   await whenIdle()
-  const data = { field: '', entry: 'Oat milk', value: 'Oat milk' }
-  expect(events.filter(({ name }) => name === 'workerError')).toEqual([
-    { name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data },
-  ])
+  const told = events.filter(({ name }) => name === 'workerError')
+  expect(told).toEqual(
+    [
+      { field: '', entry: 'Milk', value: 'Compare prices' },
+      { field: '', entry: 'Oat milk', value: 'Oat milk' },
+    ].map(data => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })),
+  )
 })

@@ -46,6 +46,18 @@ function rememberRemovedFields({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>
   return uuid => names.get(uuid)
 }
 
+/** What was written is saved in an entry that has left the screen meanwhile, and nobody would look for it there. */
+export function tellOfArchived(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  about: ChangedEntry | undefined,
+  entry: Pick<ListEntry, 'deprecated_at'>,
+  written: readonly string[],
+): void {
+  if (!about || about.isArchived || !entry.deprecated_at) return
+  const data: LostValue = { field: '', entry: about.title, value: written.filter(Boolean).join('\n') }
+  if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
+}
+
 /** An answer that was lost is asked for again: by then somebody may have deleted the entry. */
 export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>) {
   const { emitEvent, inMemoryDb } = collaborators
@@ -53,11 +65,7 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
 
   return async function tellOfLostValues(ask: Ask, change: ChangedValues, entry: ListEntry | null): Promise<void> {
     if (!entry) return
-    const { about } = change
-    if (about && entry.deprecated_at && !about.isArchived) {
-      const data: LostValue = { field: '', entry: about.title, value: readValues(change).join('\n') }
-      if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
-    }
+    tellOfArchived(collaborators, change.about, entry, readValues(change))
     const suspects = findSuspects(change, entry).map(field => ({
       ...field,
       name: field.name || findRemoved(field.uuid),

@@ -15,7 +15,7 @@ import { type AnyAction, type Data, type DataStep, defineHandlers } from '../int
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeReduce, takeEntries } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues } from './lost-values'
+import { lostValues, tellOfArchived } from './lost-values'
 
 const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
   action: 'DEPRECATE_LIST_ENTRIES',
@@ -107,7 +107,7 @@ export default defineHandlers(collaborators => {
         return parentEntry && subentry ? { parentEntry, subentry } : null
       },
       getUndoAction: (_, { identifiers: { listId }, payload }) => archive(listId, newUuids([payload.subentry])),
-      async save({ data, ask, identifiers: { listId, uuid }, payload }) {
+      async save({ data, ask, identifiers: { listId, uuid }, payload, about }) {
         const reduce = await makeReduce(ask, data, listId)
         const address = {
           listAllId: listId,
@@ -115,11 +115,13 @@ export default defineHandlers(collaborators => {
           elementAllId: payload.listElementUuid,
           ...anchorOf(payload),
         }
-        return ask(
+        const answer = await ask(
           'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries',
           reduce(payload.subentry as NewEntry),
           address,
         )
+        tellOfArchived(collaborators, about, answer.parentEntry, [answer.subentry.displayString ?? ''])
+        return answer
       },
       merge: (step, { parentEntry, subentry }) => takeEntries(step, [parentEntry, subentry]),
       getErrorMessage: (data, { identifiers, payload }, error) =>
@@ -140,7 +142,7 @@ export default defineHandlers(collaborators => {
       },
       getUndoAction: (_, { identifiers: { listId }, payload }) =>
         archive(listId, newUuids((payload.subentryWrappers as SubentryWrapper[]).map(({ entry }) => entry))),
-      async save({ data, ask, identifiers: { listId, uuid }, payload }) {
+      async save({ data, ask, identifiers: { listId, uuid }, payload, about }) {
         const reduce = await makeReduce(ask, data, listId)
         const address = {
           listAllId: listId,
@@ -152,11 +154,14 @@ export default defineHandlers(collaborators => {
           ...wrapper,
           entry: reduce(wrapper.entry as NewEntry),
         }))
-        return ask(
+        const answer = await ask(
           'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk',
           sent,
           address,
         )
+        const titles = answer.subentries.map(({ displayString }) => displayString ?? '')
+        tellOfArchived(collaborators, about, answer.parentEntry, titles)
+        return answer
       },
       merge: (step, { parentEntry, subentries }) => takeEntries(step, [parentEntry, ...subentries]),
       getErrorMessage: (data, { identifiers, payload }, error) =>
