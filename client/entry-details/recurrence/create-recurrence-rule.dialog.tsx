@@ -335,7 +335,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
                 type$.getValue() === 'task' ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION',
               )}
             </p>
-            <ListSection footer={writeRule(planRule(form()) as never)}>
+            <ListSection footer={<span class="tavrik-recurrence__rule">{writeRule(planRule(form()) as never)}</span>}>
               {!dateElement && (
                 <DialogToggle opens={chooseElement} onResult={element => element && element$.setValue(element)}>
                   <ListRow
