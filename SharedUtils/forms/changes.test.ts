@@ -1,5 +1,7 @@
+import { pick } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { changeForm, findFormEdits, undoOfFormChange } from './changes'
+import type { FormControl } from './controls'
 import { canJoinFormChanges, isFormChange, joinFormChanges } from './form-change'
 import { controlsOf, type FormPage, makeControl, makePage } from './pages'
 
@@ -69,6 +71,21 @@ test('a form comes out as it was designed, can be taken back, and keeps what two
     expect(keys, said).toEqual([...new Set(keys)])
     expect(keys, said).toEqual(expect.arrayContaining(added))
   }
+})
+
+test('of two who word one question at once neither takes back what the other did, also when that is undone', () => {
+  const word = (values: object) =>
+    start.map(page => ({
+      ...page,
+      controls: page.controls.map(control => (control.key === 'one a' ? { ...control, ...values } : control)),
+    }))
+  const read = (pages: readonly FormPage[]) =>
+    pick(controlsOf(pages)[0] as FormControl, ['title', 'description', 'maxLength'])
+  const theirs = changeForm(start, send(start, word({ description: 'As on your card', maxLength: 40 })))
+  const ours = send(start, word({ title: 'Your name?' }))
+  const both = changeForm(theirs, ours)
+  expect(read(both)).toEqual({ title: 'Your name?', description: 'As on your card', maxLength: 40 })
+  expect(changeForm(both, undoOfFormChange(start, ours))).toEqual(theirs)
 })
 
 test('a change of a page keeps its questions, whatever it says of them', () => {

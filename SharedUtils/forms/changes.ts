@@ -3,10 +3,11 @@
  * Always true: a change names the pages, questions and rules that it is about, and all others keep what they have. So nobody
  * takes away what a colleague has added meanwhile.
  */
-import { isEqual, keyBy, maxBy, omit, pickBy, uniq } from 'es-toolkit'
+import { isEqual, keyBy, maxBy, omit, omitBy, pickBy, union, uniq } from 'es-toolkit'
 import type { FormChange, FormEdit } from './form-change'
 import type { FormPage } from './pages'
 
+type Values = Readonly<Record<string, unknown>>
 interface Row {
   key: string
 }
@@ -44,15 +45,24 @@ function editPage(pages: readonly FormPage[], { page: key, values, behind }: For
   return putRow(pages, { title: '', text: null, submitButtonText: null, controls: [], ...known, ...own, key }, behind)
 }
 
+/** Decided on one by one. All else of a question goes together, such as its type and its field. */
+const ownParts = ['title', 'description', 'required']
+function joinRow(held: object, values: object, changed: readonly string[]): object {
+  const isWhole = changed.some(name => !ownParts.includes(name))
+  const isMine = (_: unknown, name: string) => (ownParts.includes(name) ? changed.includes(name) : isWhole)
+  return { ...omitBy(held as Values, isMine), ...pickBy(values as Values, isMine) }
+}
+
 function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readonly FormPage[] {
-  const { key = '', values, behind } = edit
+  const { key = '', values, behind, changed } = edit
   const without = () =>
     pages.map(page =>
       has(rowsOf(page, part), key) ? { ...page, [part]: rowsOf(page, part).filter(row => row.key !== key) } : page,
     )
   if (values === null) return without()
   const holder = pages.find(page => has(rowsOf(page, part), key))
-  const row = values ? { ...values, key } : holder && rowsOf(holder, part).find(other => other.key === key)
+  const held = holder && rowsOf(holder, part).find(other => other.key === key)
+  const row = values ? { ...(held && changed ? joinRow(held, values, changed) : values), key } : held
   // What a colleague has deleted comes back with what was typed since, and stays with a page that is left.
   const target =
     (behind === undefined && holder) || pages.find(page => page.key === edit.page) || holder || pages.at(-1)
@@ -89,7 +99,6 @@ function findStaying(before: readonly string[], after: readonly string[]): Reado
   return new Set(maxBy(chains, ({ keys }) => keys.length)?.keys)
 }
 
-type Values = Readonly<Record<string, unknown>>
 /** Of those that are new, elsewhere or say something else. `changesOf` answers nothing where all is the same. */
 function editsOf<Item extends Row>(
   before: readonly Item[],
@@ -118,6 +127,12 @@ function changesOfPage(before: FormPage | undefined, after: FormPage): Values | 
   return before && Object.keys(values).length === 0 ? undefined : values
 }
 
+function findChanged({ values }: Pick<FormEdit, 'values'>, before: Row | undefined): Pick<FormEdit, 'changed'> {
+  if (!values || !before) return {}
+  const [was, is] = [omit(before, ['key']) as Values, values as Values]
+  return { changed: union(Object.keys(was), Object.keys(is)).filter(name => !isEqual(was[name], is[name])) }
+}
+
 /** What leads from one state of a form to another. */
 export function findFormEdits(before: readonly FormPage[], after: readonly FormPage[]): FormEdit[] {
   const pages = keyBy(before, ({ key }) => key)
@@ -134,7 +149,7 @@ export function findFormEdits(before: readonly FormPage[], after: readonly FormP
       changed: after.flatMap(page => {
         const formerPage = pages[page.key]
         const edits = editsOf(formerPage ? rowsOf(formerPage, part) : [], rowsOf(page, part), changesOf)
-        return edits.map(edit => ({ page: page.key, part, ...edit }))
+        return edits.map(edit => ({ page: page.key, part, ...edit, ...findChanged(edit, known[edit.key ?? '']) }))
       }),
     }
   })
