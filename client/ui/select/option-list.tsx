@@ -154,7 +154,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
     const noneTitle = !query$.getValue() && none$.getValue()
     const createsFirst = Boolean(props.createsFirst$.getValue())
-    const creations = choices.createOption ? [{ entries: [creation()] }] : []
+    // Alone until the first options come, it would be pressed instead of one of them.
+    const isFilling = props.isSearching$.getValue() && !query$.getValue() && !found$.getValue().length
+    const creations = choices.createOption && !isFilling ? [{ entries: [creation()] }] : []
     return [
       ...(createsFirst ? creations : []),
       ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),

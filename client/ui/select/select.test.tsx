@@ -297,3 +297,25 @@ test('what is typed before the options are there chooses among them', async () =
   await userEvent.keyboard('ow{Enter}')
   expect(await selectDialog<Field>(dialogs, { ...given, showSearch: true }, dropdown).open()).toEqual(owner)
 })
+
+test('until the first options are there, nothing else takes the click that is meant for one of them', async () => {
+  const options$ = ObservableValue<readonly Field[]>([])
+  const query$ = ObservableValue('')
+  const People = component('people', () => () => (
+    <OptionList<Field>
+      choices={{ ...given, createOption: () => Promise.reject(), createButtonText: 'Invite' }}
+      options={options$.getValue()}
+      query$={query$}
+      isSearching={!options$.getValue().length}
+      isSelected={() => false}
+      onPress={() => {}}
+      onCreate={() => {}}
+    />
+  ))
+  start()
+  const list = show(<People />)
+  const count = () => list.querySelectorAll('[role=option]').length
+  expect(count()).toBe(0)
+  options$.setValue(fields)
+  await expect.poll(count).toBe(fields.length + 1)
+})
