@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { EntryValues } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { aField, aList, anEntry } from '#shared/entries/testing'
@@ -26,7 +26,7 @@ const entries = ['Logo', 'Box'].map((name, sortOrder) =>
   } as EntryValues),
 )
 
-async function openBoard(roleId?: string) {
+async function openBoard(roleId?: string, others: readonly ListEntry[] = []) {
   const view: ListView = {
     id: 1,
     uuid: 'view',
@@ -36,7 +36,13 @@ async function openBoard(roleId?: string) {
     isPublic: true,
     settings: {},
   }
-  const page = await openTestPage({ lists, elements, entries, views: [view], ...(roleId && { roleId }) })
+  const page = await openTestPage({
+    lists,
+    elements,
+    entries: [...entries, ...others],
+    views: [view],
+    ...(roleId && { roleId }),
+  })
   const place = page.show(
     <div style={{ display: 'flex', height: '600px' }}>
       <ListPage initialList={lists[0] as never} initialListElements={elements} />
@@ -81,6 +87,25 @@ test('keys lead from card to card with the focus, and carry one to the next colu
   await userEvent.keyboard(' ')
   await expect.poll(() => server.actions.map(({ action }) => action)).toContain('REORDER_LIST_ENTRY')
   await expect.poll(() => [focused(), column()]).toEqual(['Box', 'Done'])
+})
+
+test('a long column is loaded for paper once the pointer leaves for the menu, and keys lead through all of it', async () => {
+  const others = Array.from({ length: 130 }, (_, index) =>
+    anEntry(`Card ${index}`, {
+      sortOrder: index + 2,
+      title_text: `Card ${index}`,
+      stage_categories: [1],
+    } as EntryValues),
+  )
+  const { application, place } = await openBoard(undefined, others)
+  const total = entries.length + others.length
+  const count = () => application.get('CollectionService').getVisibleEntries().length
+  expect(count()).toBeLessThan(total)
+  document.documentElement.dispatchEvent(new MouseEvent('mouseleave'))
+  await expect.poll(count).toBe(total)
+  dispatchEvent(new Event('beforeprint'))
+  await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(total)
+  dispatchEvent(new Event('afterprint'))
 })
 
 test('what a new board settles by itself is nothing to undo', async () => {

@@ -143,6 +143,11 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
       }),
     )
 
+  // Printing waits for nothing, but whoever goes to the browser's menu for it leaves the page with the pointer before.
+  scope.listen(document.documentElement, 'mouseleave', () => {
+    for (const cell of board.openCells()) cell.loadForPrint()
+  })
+
   const directives = [trackDragging(scope, layout, kanban.arranging), holdEditedCards(scope, board)]
   const ignored = () => [
     ...(peek(rights.canEdit$) ? ['.tavrik-badge'] : []),

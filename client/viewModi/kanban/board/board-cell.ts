@@ -20,6 +20,8 @@ interface CellInputs {
   /** What is not sent yet may have taken some elsewhere. */
   belongs(entry: ListEntry): boolean
   onLoaded(entries: readonly ListEntry[]): void
+  /** Beside the first entries it holds those now that somebody has scrolled to. */
+  onGrown(): void
   /** The cell has more or fewer entries than was counted. */
   onDoubt(): void
 }
@@ -27,14 +29,17 @@ interface CellInputs {
 /** So many are loaded at a time, some of them above the first that is missing: people scroll both ways. */
 const pageLength = 50
 const above = 10
+/** Cards that a browser still renders for paper. */
+const maxPrinted = 1000
 
 export type BoardCell = ReturnType<typeof makeBoardCell>
 
 export function makeBoardCell(scope: Scope, inputs: CellInputs) {
-  const { column, section, loadEntries, belongs, onLoaded, onDoubt } = inputs
+  const { column, section, loadEntries, belongs, onLoaded, onGrown, onDoubt } = inputs
   const entries$ = ObservableValue<SparseEntries>(noEntries())
   const error$ = ObservableValue<unknown>(undefined)
   let inSight = { first: 0, last: -1 }
+  let isForPrint = false
   let isRunning = false
   /** What is loaded no longer holds: it stays on show until it is loaded anew. */
   let isOutdated = false
@@ -60,7 +65,12 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     const last = Math.min(inSight.last, held.total - 1)
     let first = Math.max(0, Math.min(inSight.first, last))
     while (!isOutdated && first <= last && held.at(first)) first++
-    return first <= last ? { skip: Math.max(0, first - above), limit: pageLength } : undefined
+    if (first <= last) return { skip: Math.max(0, first - above), limit: pageLength }
+    const end = isForPrint ? Math.min(held.total, maxPrinted) : 0
+    let skip = 0
+    while (skip < end && held.at(skip)) skip++
+    isForPrint = skip < end
+    return isForPrint ? { skip, limit: maxPrinted - skip } : undefined
   }
 
   async function run(): Promise<void> {
@@ -87,6 +97,7 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     isOutdated = false
     set(withLoaded(known, { start: skip, entries }, total))
     onLoaded(entries)
+    onGrown()
     error$.setValue(undefined)
     if (total !== held.total) onDoubt()
   }
@@ -114,6 +125,11 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
       if (peek(error$) === undefined) void run()
     },
     reload,
+    /** Also those that nobody has scrolled to. */
+    loadForPrint(): void {
+      isForPrint = true
+      if (peek(error$) === undefined) void run()
+    },
     /** All entries at these places, both included. */
     async loadBetween(first: number, last: number): Promise<readonly ListEntry[]> {
       const held = peek(entries$)

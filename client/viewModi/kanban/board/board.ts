@@ -130,6 +130,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
       onLoaded: entries => {
         for (const { uuid } of entries) places.set(uuid, cell)
       },
+      onGrown: report,
       onDoubt: countSoon,
     })
     cells.set(key, cell)
