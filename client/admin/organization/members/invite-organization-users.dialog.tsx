@@ -1,3 +1,4 @@
+import { uniq } from 'es-toolkit'
 import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
 import { getTranslatedErrorMessage } from '#client/shell'
@@ -38,6 +39,9 @@ function sayWhy(error: TavrikError, isManaged: boolean): string {
   return getTranslatedErrorMessage(error.toRecord())
 }
 
+/** People write several as they do in a mail: "ana@x.org, ben@x.org". */
+const splitAddresses = (typed: string) => typed.split(/[\s,;]+/).filter(Boolean)
+
 /** Several people at once, each with access to the same places. Those that could not be invited stay, to be tried again. */
 export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
   'InviteOrganizationUsersDialog',
@@ -70,9 +74,10 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       return done.get(step) as T
     }
 
-    const isWrong = (email: string) => email.trim() !== '' && !isEmailAddress(email.trim())
+    const isWrong = (typed: string) => !splitAddresses(typed).every(isEmailAddress)
     /** Empty fields are left out, unless there is nothing else. */
-    const lacksAddress = (email: string) => isWrong(email) || addresses$.getValue().every(each => !each.email.trim())
+    const lacksAddress = (typed: string) =>
+      isWrong(typed) || addresses$.getValue().every(({ email }) => !splitAddresses(email).length)
     const change = (index: number, email: string) =>
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
     /** Each of several addresses gets a field, without the name beside it. */
@@ -81,7 +86,9 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       const pasted = findEmailAddresses(copied)
       if (!pasted.length || pasted[0] === copied.trim()) return
       event.preventDefault()
-      const addresses = peek(addresses$).toSpliced(index, 1, ...pasted.map(email => ({ email })))
+      const typed = peek(addresses$)[index]?.email.trim() ?? ''
+      const others = /[,;]$/.test(typed) ? splitAddresses(typed) : []
+      const addresses = peek(addresses$).toSpliced(index, 1, ...[...others, ...pasted].map(email => ({ email })))
       addresses$.setValue(addresses.filter(({ email }) => email.trim()))
     }
 
@@ -126,7 +133,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     }
 
     $dialog.onConfirm(async resolve => {
-      const wanted = [...new Set(peek(addresses$).map(({ email }) => email.trim()))].filter(isEmailAddress)
+      const wanted = uniq(peek(addresses$).flatMap(({ email }) => splitAddresses(email)))
       if (peek(isBusy$)) return
       isTried$.setValue(true)
       lacksPlace$.setValue(!peek(places$).length)
@@ -163,7 +170,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
                   key={index}
                   label={text('ADD_MEMBER_DIALOG.EMAIL')}
                   error={problem ?? (lacksAddress(email) ? text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID') : undefined)}
-                  showErrors={isTried$.getValue()}
+                  showErrors={isTried$.getValue() || undefined}
                 >
                   <Input
                     type="email"

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { Organization } from '#contract/organizations'
 import { openTestPage } from '../../../testing'
 import './invite-organization-users.dialog'
@@ -26,4 +26,14 @@ test('addresses that were copied from a mail get a field each', async () => {
   await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x', 'ida@x.org', 'ben@x.org'])
   paste(1, 'Leo Fox <leo@x.org>')
   await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x.org', 'ida@x.org', 'ben@x.org'])
+
+  // As in the line "To" of a mail.
+  await fields.nth(3).fill('ben@x.org, eva@x.org;')
+  paste(3, 'Kim <kim@x.org>')
+  await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x.org', 'ida@x.org', 'ben@x.org', 'eva@x.org', 'kim@x.org'])
+  await fields.nth(5).fill('kim@x.org, tom')
+  const isMarked = () => fields.elements().map(field => field.getAttribute('aria-invalid') === 'true')
+  expect(isMarked()).not.toContain(true)
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(isMarked).toEqual([false, false, false, false, false, true])
 })
