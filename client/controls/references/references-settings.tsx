@@ -1,5 +1,6 @@
 import { component, peek, text } from '#client/core'
 import { Field } from '#client/ui'
+import { nameWithFolder } from '#shared/places/names'
 import type { FieldSettingsProps } from '../field-view'
 import { Choice } from '../settings/choice'
 import { changeSettings, SettingCheckbox, SettingOptions } from '../settings/working-copy'
@@ -37,7 +38,7 @@ export const ReferencesElementSettings = component<FieldSettingsProps>(
               isDisabled={!isNew || isReadOnly}
               onResult={chosen => chosen && changeSettings(element$, 'elementData', { childListUUID: chosen.uuid })}
             >
-              {list?.name ?? text('NO_SELECTION')}
+              {list ? nameWithFolder(list, cache.allWorkspaces$.getValue()) : text('NO_SELECTION')}
             </Choice>
           </Field>
           <SettingOptions>

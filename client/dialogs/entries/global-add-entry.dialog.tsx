@@ -30,6 +30,7 @@ import type { List, Workspace } from '#contract/lists'
 import { TavrikElementcategories } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import { isListNotesList, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 import { type DeviceFile, offerDeviceFiles } from './device-file'
@@ -273,7 +274,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
                       tag="button"
                       left={<ResourceIcon resource={list} resourceType="list" size="bare" />}
                       title={text('ADD_ENTRY.LIST')}
-                      place={list.name}
+                      place={nameWithFolder(list, cache.allWorkspaces$.getValue())}
                       opens="dropdown"
                     />
                   </DialogToggle>

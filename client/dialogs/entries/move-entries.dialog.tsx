@@ -32,6 +32,7 @@ import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 import {
@@ -199,7 +200,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     function tellDone(count: number, target: List): void {
       const values = {
         count,
-        list: target.name,
+        list: nameWithFolder(target, peek(cache.allWorkspaces$)),
         entryName: getListEntryNameForList({ list: source }),
         entryNamePlural: nameInSentence(source, 2),
       }
@@ -209,6 +210,10 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         .success(text(`LIST_ENTRIES.${verb}_${count === 1 ? 'ONE_ENTRY' : 'MULTIPLE_ENTRIES'}`, values))
     }
 
+    function nameTarget(): string | undefined {
+      const target = target$.getValue()
+      return target && nameWithFolder(target, cache.allWorkspaces$.getValue())
+    }
     const chooseList = () =>
       dialogs.createDialog(
         'SelectListDialog',
@@ -238,7 +243,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
                       )
                     }
                     title={text('MOVE_ENTRIES.TARGET')}
-                    place={target$.getValue()?.name ?? text('NO_SELECTION')}
+                    place={nameTarget() ?? text('NO_SELECTION')}
                     opens="dropdown"
                   />
                 </DialogToggle>

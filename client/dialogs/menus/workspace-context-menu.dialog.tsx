@@ -50,6 +50,13 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
           icon: 'arrow-move-right',
           onPress: () => actions.moveWorkspace(workspace),
         },
+        canUpdate &&
+          scope.service('SharedAppLogic').canWorkspaceBeConed(workspace) && {
+            title: text('DETAILS_VIEW.ACTIONS.DUPLICATE'),
+            icon: 'copy',
+            isDisabled,
+            onPress: () => actions.cloneWorkspace(workspace),
+          },
         hasArchive && {
           title: text('PLACES.OPEN_ARCHIVE'),
           icon: 'history',

@@ -1,5 +1,5 @@
 import { sortBy } from 'es-toolkit'
-import { allIdOf, type Observable, peek, type Scope, text } from '#client/core'
+import { type Observable, peek, type Scope, text } from '#client/core'
 import { pathOfWorkspace, rightsOnWorkspace } from '#client/lists'
 import { tellOfStoppedRules } from '#client/navigation'
 import {
@@ -24,7 +24,6 @@ import type { Workspace } from '#contract/lists'
 import { canTransferWorkspaceToApp } from '#shared/apps/app-rules'
 import { apps } from '#shared/apps/apps'
 import { isWorkspaceFolder, isWorkspacePrivateChat } from '#shared/lists/resource-types'
-import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 
 /** What a workspace is called, where it lies, what lies in it, and what is done with it as a whole. */
@@ -163,23 +162,7 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
   const exportDialog = findDialog(scope, 'WorkspaceExportDialog')
   const canExport = scope.service('appConfig').get('supportsWorkspaceJSONExport')
   const accessor = store.workspace({ id: peek(workspace$).id })
-  /** The same when the answer to the first attempt got lost. */
-  const copyUuid = createUUID()
-
-  async function clone(): Promise<void> {
-    const { name } = peek(workspace$)
-    const verb = text('DETAILS_VIEW.ACTIONS.DUPLICATE')
-    const question = { title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb }
-    if (!(await confirms.confirmAsBoolean(question))) return
-    const copying = store.dispatch(
-      accessor.clone({ uuid: copyUuid, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
-      { waitForServerResponse: true },
-    )
-    const copy = await scope
-      .service('ToastService')
-      .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
-    await scope.service('TavrikUrlService').goToWorkspaceState({ workspaceShortId: allIdOf(copy) })
-  }
+  const { cloneWorkspace } = scope.service('WorkspaceActionsService')
 
   type Organization = ReturnType<typeof organizationsById$.getValue>[number] & { id: number; name: string }
   const getOrganizations = () =>
@@ -281,7 +264,12 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
           />
         )}
         {canSee && logic.canWorkspaceBeConed(workspace) && (
-          <ListRow icon="copy" title={text('DETAILS_VIEW.ACTIONS.DUPLICATE')} isDisabled={isDisabled} onPress={clone} />
+          <ListRow
+            icon="copy"
+            title={text('DETAILS_VIEW.ACTIONS.DUPLICATE')}
+            isDisabled={isDisabled}
+            onPress={() => cloneWorkspace(workspace)}
+          />
         )}
       </ListSection>
     )

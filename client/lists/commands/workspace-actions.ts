@@ -1,10 +1,11 @@
 /**
  * `WorkspaceActionsService`: what is done to a whole workspace. Each answers whether it was done, as those on lists do.
  */
-import { type Injector, peek, text } from '#client/core'
+import { allIdOf, type Injector, peek, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { findBranch } from '#shared/places/tree'
+import { createUUID } from '#shared/utils/random'
 import { findTargetsForWorkspace } from './places'
 import { makeSteps } from './steps'
 
@@ -43,9 +44,32 @@ export function makeWorkspaceActions(injector: Injector) {
   const restoreWorkspace = async (workspace: Workspace): Promise<boolean> =>
     requireConnection() && carryOut(actionsOf(workspace).restore())
 
+  /** The same when the answer to an earlier attempt got lost. */
+  const copyUuids = new Map<number, string>()
+
   return {
     moveWorkspaceTo,
     restoreWorkspace,
+
+    /** With all that is in it. The copy lies beside it, and opens. */
+    async cloneWorkspace(workspace: Workspace): Promise<boolean> {
+      const [verb, { id, name }] = [text('DETAILS_VIEW.ACTIONS.DUPLICATE'), workspace]
+      const question = { title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb }
+      if (!(await injector.get('TavrikConfirmService').confirmAsBoolean(question))) return false
+      const uuid = copyUuids.get(id) ?? createUUID()
+      copyUuids.set(id, uuid)
+      const copying = injector
+        .get('TavrikStore')
+        .dispatch(actionsOf(workspace).clone({ uuid, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }), {
+          waitForServerResponse: true,
+        })
+      const copy = await injector
+        .get('ToastService')
+        .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
+      copyUuids.delete(id)
+      await injector.get('TavrikUrlService').goToWorkspaceState({ workspaceShortId: allIdOf(copy) })
+      return true
+    },
 
     async renameWorkspace(workspace: Workspace): Promise<boolean> {
       const name = await askForName(text('PLACES.RENAME_WORKSPACE', named(workspace)), workspace.name)

@@ -2,6 +2,7 @@ import { component, stateLink, text } from '#client/core'
 import { Icon, ResourceIcon } from '#client/ui'
 import type { List } from '#contract/lists'
 import { isListNotesList } from '#shared/lists/resource-types'
+import { nameWithFolder } from '#shared/places/names'
 import { findWorkspacesAbove } from '../bar/path'
 
 const key = 'recent-lists'
@@ -26,7 +27,8 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
 
   const nameWorkspace = (list: List) => workspacesById$.getValue()[list.workspaceId]?.name
   /** The notes of every notebook are called the same. */
-  const nameOf = (list: List) => (isListNotesList(list) && nameWorkspace(list)) || list.name
+  const nameOf = (list: List) =>
+    (isListNotesList(list) && nameWorkspace(list)) || nameWithFolder(list, workspaces$.getValue())
 
   return () => {
     const count = workspaces$.getValue().reduce((sum, { lists = [] }) => sum + lists.length, 0)

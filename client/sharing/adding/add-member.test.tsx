@@ -27,3 +27,11 @@ test('inviting somebody new is offered once those who are here already stand abo
   answer()
   await expect.poll(findOptions).toEqual(['Luca Grecoluca', 'Invite somebody new'])
 })
+
+test('whoever is copied from a mail is invited with the address and the name', async () => {
+  const { application } = await openTestPage()
+  const dialogs = application.get('TavrikUiDialogService')
+  dialogs.show('InviteMemberDialog', { email: 'Ana Sol <ana@x.org>' }).catch(() => {})
+  await expect.element(page.getByLabelText('E-mail address')).toHaveValue('ana@x.org')
+  await expect.element(page.getByLabelText('Name')).toHaveValue('Ana Sol')
+})

@@ -33,12 +33,20 @@ interface InviteMemberInput {
   send?: SendInvitation
 }
 
+/** Who is copied from a mail brings the name along: "Ana Sol <ana@x.org>". */
+function readGiven(name = '', typed = ''): { name: string; email: string } {
+  const [email = '', another] = findEmailAddresses(typed)
+  if (!email || another) return { name: name.trim(), email: typed.trim() }
+  const [before = ''] = typed.split(email)
+  return { name: name.trim() || before.replace(/[<("]|mailto:/g, '').trim(), email }
+}
+
 /** Somebody who is not here yet: a name and an address. */
 export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invitation; user?: User }>(
   'InviteMemberDialog',
   { size: 'small' },
   (props, scope, $dialog) => {
-    const given = { name: (peek(props.name$) ?? '').trim(), email: (peek(props.email$) ?? '').trim() }
+    const given = readGiven(peek(props.name$), peek(props.email$))
     const hasAddress = isEmailAddress(given.email)
     const name$ = ObservableValue(given.name || (hasAddress ? guessName(given.email) : ''))
     const email$ = ObservableValue(given.email)
