@@ -46,16 +46,19 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
         if (!allowDeprecated || found.length === uuids.length) return found
       }
       // They travel in the address, and servers refuse long ones.
-      const found: ListEntry[] = []
-      for (const some of chunk(uuids, 100))
-        found.push(
-          ...(await tavrikFetch('GET lists/:listAllId/entriesViaUUIDs', {
-            listAllId: listId,
-            uuids: some,
-            allowDeprecated,
-          })),
-        )
-      return localLists.arrived(found)
+      const askInTurn = async () => {
+        const found: ListEntry[] = []
+        for (const some of chunk(uuids, 100))
+          found.push(
+            ...(await tavrikFetch('GET lists/:listAllId/entriesViaUUIDs', {
+              listAllId: listId,
+              uuids: some,
+              allowDeprecated,
+            })),
+          )
+        return found
+      }
+      return localLists.arrived(askInTurn())
     },
     async loadEntryUsingAllId({ listId }, { listEntryAllId }) {
       if (listEntryAllId === '') throw new TavrikError('NOT_FOUND')
@@ -63,11 +66,11 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
       // What is held may be outdated: the loader of single entries decides on that.
       for (const entry of heldIn(listId)?.values() ?? [])
         if (isSameEntry(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
-      const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
+      const asked = tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
         listAllId: listId,
         entryAllId: listEntryAllId,
       })
-      return (await localLists.arrived([entry]))[0] as ListEntry
+      return (await localLists.arrived(asked.then(entry => [entry])))[0] as ListEntry
     },
     async search({ listId }, question) {
       if (await isHere(listId)) return searchEntries(localLists.read(listId), question)

@@ -1,6 +1,7 @@
 /** One entry: from the device where its list is kept there, else from the server. Each stands in for the other. */
 import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
+import { watchSight } from '../sync/subjects'
 
 type Dependencies = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
 
@@ -13,12 +14,13 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
       const held = () => optimisticState.getData().get('LIST_ENTRY', identifiers)
       const present = held()
       if (present && (loadFromCache || inMemoryDb.isListAvailableOffline({ listId }))) return present
+      const hasLeft = watchSight(inMemoryDb)
       try {
         const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
           listAllId: listId,
           entryAllId: uuid,
         })
-        await merge.onListEntriesArrived({ listId, listEntries: [entry] })
+        if (!hasLeft(listId)) await merge.onListEntriesArrived({ listId, listEntries: [entry] })
         return held() ?? entry
       } catch (error) {
         // The server doesn't know it, or shows it no more: then it is gone, unless it was made here and not sent yet.

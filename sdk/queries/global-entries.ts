@@ -15,7 +15,7 @@ import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import { entryData } from '../actions/entry-data'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
-import { findRecord, isEverythingKept } from '../sync/subjects'
+import { findRecord, isEverythingKept, watchSight } from '../sync/subjects'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBreather, runAbortable } from './abortable'
 import { loadAllPages } from './all-pages'
@@ -145,19 +145,23 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
         return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, search)
       }
       if (isLocal) return searchHere()
-      const found = await tavrikFetch('GET entries/search', question).catch(error => {
+      const hasLeft = watchSight(inMemoryDb)
+      async function askServer() {
+        const found = await tavrikFetch('GET entries/search', question)
+        // A copy is kept up to date, and may have newer ones by now.
+        const isNew = ({ listId }: ListElement) => !inMemoryDb.isListAvailableOffline({ listId }) && !hasLeft(listId)
+        const groups = Object.entries(groupBy((found.listElements ?? []).filter(isNew), ({ listId }) => listId))
+        await Promise.allSettled(
+          groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
+        )
+        return found
+      }
+      const found = await arrived(askServer()).catch(error => {
         // It takes a while until a lost connection is known.
         if (error instanceof OfflineError) return undefined
         throw error
       })
-      if (!found) return searchHere()
-      // A copy is kept up to date, and may have newer ones by now.
-      const isNew = ({ listId }: ListElement) => !inMemoryDb.isListAvailableOffline({ listId })
-      const groups = Object.entries(groupBy((found.listElements ?? []).filter(isNew), ({ listId }) => listId))
-      await Promise.allSettled(
-        groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
-      )
-      return arrived(found)
+      return found ?? searchHere()
     },
     luceneSearch: (_, question) => luceneSearch(collaborators, question),
     luceneSearchSubentries: (_, question) => luceneSearchSubentries(collaborators, question),

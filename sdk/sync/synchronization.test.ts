@@ -329,14 +329,17 @@ test.each([
 })
 
 test('what is answered when its list has left the sight of whoever asked is not kept', async () => {
-  const { ask, list, listId, share, url } = await openList()
-  const { uuid } = await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, list)
+  const { ask, list, listId, field, share, url } = await openList()
+  const values = toValue(`${field('title').uuid}_text`, 'Logo')
+  const { uuid } = await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...values }, list)
   const jonas = await share('jonas', 'listUser')
   // It is not copied yet, and pages ask the server.
   const { promise: isLost, letGo } = makeGate()
+  const copying = 'multiple-lists/updated-at'
+  const questions = ['entries/filter', 'activities?', 'entriesViaUUIDs', 'recently-changed', 'entries/search', uuid]
   const held = new Set<string>()
   meddleWithAnswers(async (answer, address) => {
-    const [name] = /multiple-lists.updated-at|entries.filter|activities(?=\?)/.exec(address) ?? []
+    const name = [copying, ...questions].find(part => address.includes(part))
     if (!name) return answer
     held.add(name)
     await isLost
@@ -345,11 +348,16 @@ test('what is answered when its list has left the sight of whoever asked is not 
   const store = await openStore({ url, token: jonas.token })
   const read = () => store.inMemoryDb.getData()
   await soon(() => expect(read().get('LIST_SYNCHRONIZATION', { listId })).toBeDefined())
+  const fromDate = new Date(0).toISOString()
   const asked = Promise.all([
     store.load('LIST_ENTRIES', 'load', { listId }, {}),
     store.load('LIST', 'loadActivities', { id: listId }, {}),
+    store.load('LIST_ENTRIES', 'loadViaUUID', { listId }, { uuids: [uuid] }),
+    store.load('LIST_ENTRY', 'load', { listId, uuid }, {}),
+    store.load('GLOBAL_ENTRIES', 'search', {}, { query: 'Logo' }),
+    store.command('updateRecentlyChangedResourcesOfList', { listId, fromDate }),
   ])
-  await soon(() => expect(held).toEqual(new Set(['multiple-lists/updated-at', 'entries/filter', 'activities'])))
+  await soon(() => expect([...held].sort()).toEqual([copying, ...questions].sort()))
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await soon(() => expect(read().get('LIST_SYNCHRONIZATION', { listId })).toBeUndefined())
   letGo()
