@@ -464,7 +464,10 @@ function tellReminder(notification: Partial<Notification>, options: Notification
   if (options.useRelativeDates === false) {
     const { timezone, userSettings } = options
     const date = getUniversalDateTime({ timezone })(moment)
-    return ['REMINDER_DUE_ON', { title: name, date: date && formatDateTime(date, getDateFormat('full', userSettings)) }]
+    // A date of a task that has no time is the beginning of its day.
+    const isDay = notification.elementId != null && date?.hour === 0 && date.minute === 0
+    const format = getDateFormat(isDay ? 'date' : 'full', userSettings)
+    return ['REMINDER_DUE_ON', { title: name, date: date && formatDateTime(date, format) }]
   }
   const tail = Date.now() > moment ? 'REMINDER_OVERDUE' : 'REMINDER'
   return [

@@ -20,7 +20,7 @@ export interface Submission {
   form: ListView
   pages: readonly FormPage[]
   entry: ListEntry
-  /** Whoever made the form: the mails speak their language. */
+  /** Whoever made the form: mails speak their language, as long as their reader has none of their own. */
   author: User
 }
 

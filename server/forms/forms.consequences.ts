@@ -1,6 +1,8 @@
 /** Tells of each submission by mail. A repeated one changes nothing, and so is told once. */
 import type { PayloadOf } from '#contract/define'
 import { hasAllId } from '#contract/lists'
+import type { User } from '#contract/users'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { viewTypes } from '#shared/views/view-types'
 import { readAccount } from '../accounts/people'
 import { type Consequence, defineConsequences } from '../consequences'
@@ -42,16 +44,26 @@ function mayWriteTo(address: string, { runtime, caller }: Consequence): boolean 
   }
 }
 
+/** Whoever has filled it in reads the same thanks in the mail as on the page. */
+function findLanguage({ caller }: Consequence, { author }: Submission): User {
+  const settings = caller.user ? caller.user.settings : caller.language && getLocalizedUserSettings(caller.language)
+  return settings ? { ...author, settings } : author
+}
+
 export default defineConsequences({
   tell(consequence) {
     for (const submission of findSubmissions(consequence)) {
       const { owners, guests } = findRecipients(submission)
-      const recipients = [...owners, ...guests.filter(address => mayWriteTo(address, consequence))]
-      if (!recipients.length) continue
       const { send } = mailer(consequence.runtime)
-      writeConfirmation(submission)
-        .then(letter => Promise.all(recipients.map(to => send({ ...letter, to }))))
-        .catch(error => log('The mail about a form', error))
+      const tell = async (recipients: readonly string[], author: User) => {
+        if (!recipients.length) return
+        const letter = await writeConfirmation({ ...submission, author })
+        await Promise.all(recipients.map(to => send({ ...letter, to })))
+      }
+      const known = guests.filter(address => mayWriteTo(address, consequence))
+      Promise.all([tell(owners, submission.author), tell(known, findLanguage(consequence, submission))]).catch(error =>
+        log('The mail about a form', error),
+      )
     }
   },
 })

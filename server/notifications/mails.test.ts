@@ -65,6 +65,10 @@ test('it speaks the language of its reader, leads to the place, and shows markup
   const both = writeNotificationLetter(user, [notification, reminder as Notification], 'https://tavrik.example.org')
   expect(both.subject).toBe('2 neue Benachrichtigungen')
   expect(both.text).toContain('Erinnerung an „Druck“ (04.03.2031 00:30)')
+  // The date of a task without a time begins with its day.
+  const ofDay = { ...reminder, elementId: 3, reminderDate: '2031-03-03T23:00:00Z' } as Notification
+  const day = writeNotificationLetter(user, [ofDay], 'https://tavrik.example.org')
+  expect(day.subject).toBe('Erinnerung an „Druck“ (04.03.2031)')
 })
 
 test('a mention reaches a mail server, also after a restart, and not when it is read or switched off', async () => {
