@@ -4,6 +4,7 @@
  */
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
+import type { Permission } from '../people/roles'
 
 export type TextType = 'plain' | 'html' | 'markdown'
 /** `hidden` and `confirmationEmailOnly` are not shown while somebody fills the form in, and still carry their value. */
@@ -167,6 +168,14 @@ export function findProblem(control: FormControl): ControlProblem | undefined {
   if (!control.element) return 'field-gone'
   return control.multiple && control.element.elementData?.multiple === false ? 'field-holds-one' : undefined
 }
+
+/** Whether a question for entries of another list can be answered by somebody with these rights there. */
+export const canReachEntries = (
+  { allowSearch, allowCreation, formViewUUID }: FormControl,
+  may: (permission: Permission) => boolean,
+): boolean =>
+  (allowSearch === true && may('getListEntries')) ||
+  (Boolean(allowCreation || formViewUUID) && may('createListEntries'))
 
 export const isShownInForm = ({ visibility }: Pick<FormControl, 'visibility'>): boolean =>
   visibility !== 'hidden' && visibility !== 'confirmationEmailOnly'

@@ -22,7 +22,7 @@ import {
 } from './texts'
 
 export type AnswerProblem =
-  TextProblem | EmailProblem | 'not-offered' | 'too-many' | 'too-small' | 'too-large' | 'wrong-order'
+  TextProblem | EmailProblem | 'not-offered' | 'too-many' | 'too-small' | 'too-large' | 'wrong-order' | 'no-field'
 
 type Read = <Key extends keyof EntryValueTypes>(key: Key) => EntryValueTypes[Key] | undefined
 interface Demand {

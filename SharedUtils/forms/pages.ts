@@ -67,6 +67,8 @@ export interface FormSettings {
   /** Whom the server tells of each submission. One alone may stand there as a text. */
   confirmationEmail?: string | readonly string[]
   confirmationEmailTemplate?: Partial<MailTemplate>
+  /** The fields of those that were taken out lately. The server sees to it. */
+  lateQuestions?: readonly { elementId: number; since: string }[]
 }
 
 /** What a new page or question is called, in the language of whoever makes it. */

@@ -17,7 +17,7 @@ import { countLetters } from '#shared/text/count-letters'
 import { type Action, type ActionCall, defineAction, type RunAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { testWithinLimits } from '../forms/patterns'
-import { findFilled, pickFilled, takeAnswers } from '../forms/public-forms'
+import { findFilled, pickFilled, refuseAnswersWithoutField, takeAnswers } from '../forms/public-forms'
 import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
@@ -80,6 +80,7 @@ export class Work {
   answers(sent: object | undefined, { formId, before }: { formId?: AllId; before?: ListEntry } = {}): NewEntry {
     const values = this.values(sent, formId)
     const { right, list } = this.sight
+    if (formId !== undefined) refuseAnswersWithoutField(this.#writing, list.listId, formId, sent as NewEntry)
     const isGuest = !this.#writing.caller.user && !permits(right, 'getListEntries')
     if (isGuest && ++this.#answers > maxOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
     return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })

@@ -153,6 +153,50 @@ test('what a form demands holds for whoever sends a request by hand, by whicheve
   expect(notes.sort()).toEqual(['', '', 'ana@example.org'])
 })
 
+test('what changes while a guest writes costs them no word: it comes into the list, or they are told', async () => {
+  const { ask, list, form, field, addField, workspaceId, submit, readEntries } = await open(() => [page()])
+  const place = { workspaceAllId: workspaceId }
+  const courses = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Courses', resourceType: 'database' },
+    place,
+  )
+  await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, { listAllId: courses.id })
+  const course = await addField('References', { childListUUID: courses.uuid })
+  const title = makeControl('textInput', { elementId: field('title').id, required: true })
+  const notes = makeControl('textInput', { elementId: field('notes').id, title: 'Wishes' })
+  const which = makeControl('referencesInput', { elementId: course.id, required: true, allowSearch: true })
+  const save = (...controls: FormPage['controls']) =>
+    ask(
+      'PUT lists/:listAllId/views/:viewAllId',
+      { settings: { captcha: 'none', pages: [page(...controls)] } },
+      { ...list, viewAllId: form.id as number },
+    )
+  const answer = (name: string) =>
+    submit({
+      ...toValue(`${field('title').uuid}_text`, name),
+      ...toValue(`${field('notes').uuid}_text`, 'By the window'),
+    })
+  await save(title, notes, which)
+  expect((await answer('Without a course')).error?.statusCode).toBe(400)
+
+  await ask('DELETE lists/:listAllId', { listAllId: courses.id })
+  expect((await answer('The list of courses is archived')).error).toBeUndefined()
+  await save(title)
+  expect((await answer('The question is taken out')).error).toBeUndefined()
+  const entries = (await readEntries()).map(entry => [entry.displayString, entry[`${field('notes').uuid}_text`]])
+  expect(entries.sort()).toEqual([
+    ['The list of courses is archived', 'By the window'],
+    ['The question is taken out', 'By the window'],
+  ])
+
+  await save(title, notes)
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field('notes').id })
+  expect((await answer('The field is archived')).error).toMatchObject({
+    details: [{ title: 'Wishes', problem: 'no-field' }],
+  })
+})
+
 test('of two who design a form at once, and one who saves its other settings, each keeps what they did', async () => {
   const { form, ask, list, field } = await open(() => [page()])
   const start = (form.settings as FormSettings).pages ?? []
@@ -276,6 +320,20 @@ test('each submission is told once to owner and guest, and no answer gets out of
     expect(text).toContain('&lt;b&gt;')
   }
   expect([mails.length, (await readEntries()).length]).toEqual([0, 1])
+})
+
+test('a guest reads a copy in the language of their page, and whoever made the form in their own', async () => {
+  const { next } = await receiveMails()
+  const { field, action, url, form } = await open(
+    ({ field }) => [page(makeControl('emailInput', { elementId: field('notes').id, sendConfirmationEmail: true }))],
+    { confirmationEmail: 'owner@example.org' },
+  )
+  const entry = toValue(`${field('notes').uuid}_text`, 'ana@example.org')
+  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id })]
+  const headers = { 'content-type': 'application/json', 'accept-language': 'de' }
+  await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
+  const told = [await next(), await next()].map(({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}`)
+  expect(told.sort()).toEqual(['ana@example.org: Vielen Dank', 'owner@example.org: Thank you'])
 })
 
 test('whoever sees some entries only gets none of the others by mail', async () => {

@@ -2,23 +2,26 @@
  * The forms of a list that strangers can fill in, and what people who may only write can put into such a list: whatever
  * action they name, only what the questions fill.
  */
-import { pick } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListFilter } from '#contract/filters'
 import { hasAllId, type ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
+import { getReferencedListIdFromElement } from '#shared/expressions/formulas'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { type FileRule, findFileRules, findFilledIds } from '#shared/forms/accepted'
+import { answerTo, isAnswered } from '#shared/forms/answers'
+import { canReachEntries, type FormControl, findProblem } from '#shared/forms/controls'
 import { checkAnswers, type WrongAnswer } from '#shared/forms/demands'
-import { controlsOf, type FormPage, readPages } from '#shared/forms/pages'
+import { controlsOf, type FormPage, type FormSettings, readPages } from '#shared/forms/pages'
 import type { TestPattern } from '#shared/forms/texts'
 import { viewTypes } from '#shared/views/view-types'
 import { remembered } from '../core/remembered'
-import { readElements } from '../elements/elements'
+import { readArchivedElements, readElements } from '../elements/elements'
 import { getRecord } from '../lists/records'
-import { listTarget, permits, type ReadContext, type Right, requireRight } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, type Right, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { listFilters, listViews } from '../views/shelves'
 
@@ -29,7 +32,10 @@ const findForms = remembered(['listViews'], (database, listId: number): readonly
 )
 
 /** With the page of a form that nobody has designed yet. Nobody reads its words here. */
-export const readFormPages = (database: Database, { listId, settings }: ListView): readonly FormPage[] =>
+export const readFormPages = (
+  database: Database,
+  { listId, settings }: Pick<ListView, 'listId' | 'settings'>,
+): readonly FormPage[] =>
   readPages(
     { settings, list: getRecord(database, 'lists', listId), listElements: readElements(database, listId) },
     () => '',
@@ -49,19 +55,52 @@ const findIdsOfSubForms = remembered(['listViews', 'listFilters'], (database, li
     .flatMap(({ elementId }) => (typeof elementId === 'number' ? elementId : []))
 })
 
-/** The pages of the named form, or of each where none is named. Undefined for whoever may put in anything. */
-function findPagesOfForms(
-  { database }: ReadContext,
-  right: Right,
-  listId: number,
-  formId?: AllId,
-): (readonly FormPage[])[] | undefined {
+const lateMs = 24 * 60 * 60 * 1000
+const findLate = ({ lateQuestions }: FormSettings, now: string) =>
+  (Array.isArray(lateQuestions) ? lateQuestions : []).filter(
+    late => Date.parse(now) - Date.parse(String(late?.since)) < lateMs,
+  )
+/**
+ * Whoever has a form open while one of its questions is taken out sends an answer to it all the same. For a day it still
+ * comes into its field, as if it had been sent a moment earlier.
+ */
+export function rememberQuestions(
+  database: Database,
+  { listId, settings: before }: ListView,
+  settings: ListView['settings'],
+  now: string,
+): ListView['settings'] {
+  const [asked, asks] = [before, settings].map(each =>
+    findFilledIds(readFormPages(database, { listId, settings: each })),
+  ) as [ReadonlySet<number>, ReadonlySet<number>]
+  const gone = [...asked].map(elementId => ({ elementId, since: now }))
+  const late = [...findLate(before, now), ...gone].filter(({ elementId }) => !asks.has(elementId))
+  return { ...omit(settings, ['lateQuestions']), ...(late.length > 0 && { lateQuestions: late }) }
+}
+
+/** The other list may have been archived since, or be closed to guests: that must not keep them from sending the rest. */
+function demandPossible(from: ReadContext, control: FormControl): FormControl {
+  const listId = control.required && control.element && getReferencedListIdFromElement(control.element)
+  if (control.type !== 'referencesInput' || !listId) return control
+  const right = findRight(from, listTarget(listId))
+  return canReachEntries(control, permission => permits(right, permission)) ? control : { ...control, required: false }
+}
+
+function findFormsFor({ database }: ReadContext, right: Right, listId: number, formId?: AllId) {
   if (permits(right, 'getListEntries')) return undefined
   const forms = findForms(database, listId)
   const named = formId === undefined ? forms : forms.filter(form => hasAllId(form, formId))
   if (formId !== undefined && !named.length) throw new TavrikError('NOT_FOUND', 'There is no such form')
-  return named.length ? named.map(form => readFormPages(database, form)) : undefined
+  return named.length ? named : undefined
 }
+/** The pages of the named form, or of each where none is named. Undefined for whoever may put in anything. */
+const findPagesOfForms = (from: ReadContext, ...place: [right: Right, listId: number, formId?: AllId]) =>
+  findFormsFor(from, ...place)?.map(form =>
+    readFormPages(from.database, form).map(page => ({
+      ...page,
+      controls: page.controls.map(control => demandPossible(from, control)),
+    })),
+  )
 const findPages = (...given: Parameters<typeof findPagesOfForms>): readonly FormPage[] | undefined =>
   findPagesOfForms(...given)?.flat()
 
@@ -74,7 +113,10 @@ export function findFilled(
 ): ((element: Pick<ListElement, 'id'>) => boolean) | undefined {
   const pages = findPages(from, right, listId, formId)
   if (!pages) return undefined
-  const ids = new Set([...findFilledIds(pages), ...findIdsOfSubForms(from.database, listId)])
+  const now = new Date().toISOString()
+  const forms = (formId !== undefined && findFormsFor(from, right, listId, formId)) || []
+  const late = forms.flatMap(({ settings }) => findLate(settings, now)).map(({ elementId }) => elementId)
+  const ids = new Set([...findFilledIds(pages), ...findIdsOfSubForms(from.database, listId), ...late])
   return ({ id }) => ids.has(id)
 }
 
@@ -118,10 +160,39 @@ export function takeAnswers(
     return { answers, wrong: before ? wrong.filter(each => isChanged(pages, each)) : wrong }
   })
   const { wrong, answers } = checked.find(each => !each.wrong.length) ?? (checked[0] as (typeof checked)[number])
-  if (!wrong.length) return before ? pick(answers, Object.keys(given) as never[]) : answers
+  refuse(wrong)
+  return before ? pick(answers, Object.keys(given) as never[]) : answers
+}
+
+function refuse(wrong: readonly WrongAnswer[]): void {
+  if (!wrong.length) return
   const named = wrong.map(({ title, problem }) => `“${title}” (${problem})`).join(', ')
   throw new TavrikError('API_VALIDATION_FAILED', `The form does not take these answers: ${named}`, undefined, wrong)
 }
+
+/**
+ * The field of a question may have been archived while somebody wrote their answer. It has no place then, and nobody
+ * shall be thanked for what gets lost: whoever opens the form now can't fill it in, either.
+ */
+export function refuseAnswersWithoutField(
+  { database }: ReadContext,
+  listId: number,
+  formId: AllId,
+  given: NewEntry,
+): void {
+  const form = listViews.table.findAll(database, 'listId = ?', listId).find(view => hasAllId(view, formId))
+  const questions = form ? controlsOf(readFormPages(database, form)).filter(isWithoutField) : []
+  const fields = questions.length ? readArchivedElements(database, listId) : []
+  refuse(
+    questions.flatMap(({ key, title, elementId }) => {
+      const field = fields.find(({ id }) => id === elementId)
+      const answer = field && answerTo(field, given)
+      if (!field || !isAnswered(answer) || answer === false) return []
+      return { key, title: title?.trim() || field.name, problem: 'no-field', limit: '' } as const
+    }),
+  )
+}
+const isWithoutField = (control: FormControl) => findProblem(control) === 'field-gone'
 
 /** What the caller can bring to a field; undefined for whoever may bring anything. Without a field: to the list itself. */
 export function findUploadRules(

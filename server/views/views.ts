@@ -95,13 +95,13 @@ export function createView<Name extends ViewResource>(
   return putView(writing, place, { ...view, uuid, userId: writing.caller.user?.id })
 }
 
-/** Settings that a change does not name stay as others have saved them. `check`: throws where they cannot be stored. */
+/** Settings that a change does not name stay as others have saved them. `finish`: throws where they cannot be stored. */
 export function updateView<Name extends ViewResource>(
   writing: WriteContext,
   place: ShelfAddress<Name>,
   uuid: string,
   given: Input,
-  check: (settings: SavedView['settings']) => void = () => {},
+  finish: (settings: SavedView['settings']) => SavedView['settings'] = settings => settings,
 ): ShelfResult<Name> {
   const values = valuesOf(given)
   const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
@@ -109,8 +109,7 @@ export function updateView<Name extends ViewResource>(
     const changed = changeView(getToChange(writing, place, uuid).settings, given)
     if (changedWidgets && (changed.widgets as unknown[]).length > maxWidgets)
       throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${maxWidgets} widgets`)
-    check(changed)
-    values.settings = changed
+    values.settings = finish(changed)
   }
   return change(writing, place, uuid, values as Partial<Resources[Name]>)
 }

@@ -16,6 +16,7 @@ const sentences: Readonly<Record<AnswerProblem, (limit: string) => string>> = {
   'too-small': limit => `${text('AGGREGATION_MODI.MIN')}: ${limit}`,
   'too-large': limit => `${text('AGGREGATION_MODI.MAX')}: ${limit}`,
   'wrong-order': () => text('INVALID_DATE_RANGE'),
+  'no-field': () => text('FORM.INVALID.TEXT'),
 }
 
 /** What keeps the page from going on. */

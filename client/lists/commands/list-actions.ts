@@ -9,7 +9,7 @@ import type { AppType } from '#shared/apps/apps'
 import { makeListOutput } from './list-output'
 import { findTargetsForList } from './places'
 import { makeSteps } from './steps'
-import { findWorkedOut } from './worked-out'
+import { findFormsOffering, findWorkedOut } from './worked-out'
 
 export type ListActionsService = ReturnType<typeof makeListActions>
 
@@ -37,13 +37,17 @@ export function makeListActions(injector: Injector) {
   }
 
   async function confirmArchiving(list: List): Promise<true> {
-    const formulas = await findWorkedOut(injector, { listId: list.id })
-    if (!formulas.length) return confirms.confirmDeprecateList(list)
+    const [formulas, forms] = await Promise.all([
+      findWorkedOut(injector, { listId: list.id }),
+      findFormsOffering(injector, list.id),
+    ])
+    if (!formulas.length && !forms.length) return confirms.confirmDeprecateList(list)
     return confirms.confirmDelete({
       title: text('CONFIRM_DELETION.DEPRECATE_LIST.TITLE', named(list)),
       text: joinSentences([
         text('CONFIRM_DELETION.DEPRECATE_LIST.TEXT', named(list)),
-        text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
+        formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
+        forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_OFFERED', { forms: joinNames(forms) }),
       ]),
       okButtonText: text('BUTTONS.DEPRECATE'),
     })

@@ -1,7 +1,12 @@
+import { uniq } from 'es-toolkit'
 import { type Injector, peek } from '#client/core'
 import type { ListElement } from '#contract/lists'
+import type { ListView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import { findTellingElements, getReferencedListIdFromElement } from '#shared/expressions/formulas'
+import { controlsOf } from '#shared/forms/pages'
+import { readStoredPages } from '#shared/forms/stored'
+import { viewTypes } from '#shared/views/view-types'
 
 /** Of more lists nobody reads the names. */
 const maxLists = 20
@@ -27,6 +32,25 @@ async function loadLinkedElements(injector: Injector, listId: number): Promise<L
     }
   }
   return found
+}
+
+/** The forms of other lists that let people choose from this one: "Orders / Feedback". */
+export async function findFormsOffering(injector: Injector, listId: number): Promise<string[]> {
+  const elements = await loadLinkedElements(injector, listId)
+  const asked = elements.filter(
+    element => element.listId !== listId && getReferencedListIdFromElement(element) === listId,
+  )
+  const lists = peek(injector.get('WorkspacesAndListsLiveCache').allListsById$)
+  const found = await Promise.all(
+    uniq(asked.map(element => element.listId)).map(async other => {
+      const views = await injector.get('TavrikStore').listViews({ listId: other }).load()
+      const asks = ({ type, settings }: ListView) =>
+        type === viewTypes.FORM &&
+        controlsOf(readStoredPages(settings.pages)).some(({ elementId }) => asked.some(({ id }) => id === elementId))
+      return views.filter(asks).map(({ name }) => `${lists[other]?.name} / ${name}`)
+    }),
+  )
+  return found.flat()
 }
 
 /**

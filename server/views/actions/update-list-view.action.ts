@@ -3,7 +3,9 @@ import { TavrikError } from '#shared/errors/errors'
 import { isFormChange } from '#shared/forms/form-change'
 import type { FormSettings } from '#shared/forms/pages'
 import { countPagesAndControls, maxPagesAndControls } from '#shared/forms/stored'
+import { viewTypes } from '#shared/views/view-types'
 import { defineAction } from '../../action'
+import { rememberQuestions } from '../../forms/public-forms'
 import { at, getToChange, listViews } from '../shelves'
 import { requireForm, requireSightToMail, updateView } from '../views'
 
@@ -22,10 +24,12 @@ export default defineAction('UPDATE_LIST_VIEW', call => {
     if (!isEqual(given.pages, stored.settings.pages)) requireForm(stored.type, given)
   }
   return updateView(call, place, identifiers.uuid, payload, settings => {
-    requireSightToMail(call, identifiers.listId, settings, getToChange(call, place, identifiers.uuid).settings)
+    const stored = getToChange(call, place, identifiers.uuid)
+    requireSightToMail(call, identifiers.listId, settings, stored.settings)
     if (Object.keys(settings.nodePositions ?? {}).length > maxNodes)
       throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${maxNodes} nodes`)
     if (formChange && countPagesAndControls((settings as FormSettings).pages ?? []) > maxPagesAndControls)
       throw new TavrikError('API_VALIDATION_FAILED', `A form has at most ${maxPagesAndControls} pages and questions`)
+    return stored.type === viewTypes.FORM ? rememberQuestions(call.database, stored, settings, call.now) : settings
   })
 })

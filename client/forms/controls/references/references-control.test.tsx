@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue, text } from '#client/core'
 import type { List } from '#contract/lists'
 import { aField, aList } from '#shared/entries/testing'
-import { makeControl } from '#shared/forms/pages'
+import { type FormPage, makeControl } from '#shared/forms/pages'
 import { openTestPage } from '../../../testing'
+import { FormFilling } from '../../run/form-filling'
 import { ReferencesControl } from './references-control'
 
 const readable = {
@@ -24,4 +26,18 @@ test.each<[string, Partial<List>, Partial<List>, boolean]>([
   // The name of its entries comes with the other list.
   await expect.poll(() => question.textContent).toMatch(/choose reading/i)
   expect(question.textContent?.includes('Guests can’t pick')).toBe(isWarned)
+})
+
+test('whoever fills in a form is not held up by a list that was archived, and its maker reads of it', async () => {
+  const element = aField('References', 'reading', { listId: 1, elementData: { childList: { id: 2 } } })
+  const control = { ...makeControl('referencesInput', { title: 'Which?', allowSearch: true, required: true }), element }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show } = await openTestPage({ lists: [aList()], elements: [element] })
+  const question = show(<ReferencesControl control$={ObservableValue(control)} entry$={ObservableValue({})} />)
+  let isSent = false
+  const form = show(<FormFilling options={{ list: aList(), pages }} onSent={() => (isSent = true)} />)
+  await expect.poll(() => question.textContent).toContain(text('FORM.SETTINGS.LIST_CLOSED'))
+  await expect.poll(() => form.textContent).toContain(text('FORM.REFERENCES_CLOSED'))
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect.poll(() => isSent).toBe(true)
 })

@@ -11,7 +11,7 @@ import {
   peek,
   text,
 } from '#client/core'
-import { Button, DialogToggle, Icon } from '#client/ui'
+import { Button, DialogToggle, Icon, Notice } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type FormSettings, readPages } from '#shared/forms/pages'
@@ -21,6 +21,7 @@ import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
+import { followClosed } from './follow-closed'
 import { guestNotices } from './guest-notices'
 
 export const ReferencesControl = component<ControlProps>(
@@ -51,9 +52,12 @@ export const ReferencesControl = component<ControlProps>(
 
     /** What a guest may not see is as if it were not there. */
     const silently = async <T,>(loading: Promise<T>): Promise<T | undefined> => loading.catch(() => undefined)
+    const { element } = peek(control$)
+    const found = element && findChildList(scope, element)
+    const isClosed$ = followClosed(scope, control$, found)
     async function open() {
-      const { element, filterUUID, formViewUUID } = peek(control$)
-      const childList = element && (await silently(findChildList(scope, element)))
+      const { filterUUID, formViewUUID } = peek(control$)
+      const childList = found && (await silently(found))
       if (!childList) return undefined
       const listId = childList.id
       const [listElements = [], filter, form] = await Promise.all([
@@ -155,7 +159,9 @@ export const ReferencesControl = component<ControlProps>(
       )
     }
 
-    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
+    const error$ = scope.ComputedObservableValue(() =>
+      isClosed$.getValue() && !uuidsOf().length ? undefined : findWrong(control$, entry$),
+    )
     const drawEntry = (entry: ListEntry) => {
       const { uuid, displayString } = entry
       const summary = summarize(entry)
@@ -201,16 +207,20 @@ export const ReferencesControl = component<ControlProps>(
     const drawNotices = () => {
       const { element } = control$.getValue()
       const childList = childList$.getValue()
-      if (run || !element || !childList) return null
+      if (run || !element) return null
+      if (isClosed$.getValue()) return <Notice kind="warning">{text('FORM.SETTINGS.LIST_CLOSED')}</Notice>
+      if (!childList) return null
       const lists = scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()
       return guestNotices(lists[element.listId], lists[childList.id] ?? childList, control$.getValue())
     }
     return () => {
       const shown = shown$.getValue()
+      const isClosed = run && isClosed$.getValue()
       return (
         <Question control$={control$} error$={error$}>
           {shown.map(drawEntry)}
-          {(control$.getValue().multiple || !shown.length) && drawAdd()}
+          {isClosed && !shown.length && <p class="ui-muted">{text('FORM.REFERENCES_CLOSED')}</p>}
+          {!isClosed && (control$.getValue().multiple || !shown.length) && drawAdd()}
           {drawNotices()}
         </Question>
       )

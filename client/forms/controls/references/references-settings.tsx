@@ -123,6 +123,8 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
       const control = control$.getValue()
       const entryNamePlural = target ? nameInSentence(target, 2) : ''
       const role = findRole(target?.publicAccess?.roleId)
+      const isReadable = target?.isPublic && role?.permissions.includes('getListEntries')
+      const hidesSome = isReadable && shown().length < elements$.getValue().length
       return (
         <>
           <CommonSettings control$={control$} settings={['title', 'description', 'placeholder', 'required']} />
@@ -178,7 +180,10 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
                 </Field>
               )}
               {control.allowSearch && (
-                <Field label={text('FORM.SETTINGS.SHOWN_FIELDS')}>
+                <Field
+                  label={text('FORM.SETTINGS.SHOWN_FIELDS')}
+                  hint={hidesSome ? text('FORM.SETTINGS.SHOWN_FIELDS_HINT') : undefined}
+                >
                   <Choice
                     opens={pickShown}
                     onResult={picked =>
