@@ -114,6 +114,21 @@ test('with a keyboard of its own, a tablet takes the name that is typed over a t
   await expect.poll(() => search.inputValue()).toBe('Ink')
 })
 
+test('Enter with Ctrl sends a message from the keyboard of a tablet, where Enter alone begins a new line', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', devices['iPad Pro 11 landscape'])
+  await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().tap()
+  await page.getByRole('button', { name: /^Chat \d/ }).tap()
+  const field = page.getByRole('textbox', { name: 'Message' })
+  await field.tap()
+  await page.keyboard.type('Proofs are in.')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Who looks?')
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(() => field.textContent()).toBe('')
+  await page.getByText(/Proofs are in\.\s*Who looks\?/).waitFor()
+})
+
 test('an iPhone’s own “Done” above the keyboard adds the task that was typed, and saves its notes', async () => {
   const app = await openSample()
   const page = await app.visit('/home', devices['iPhone 14'])

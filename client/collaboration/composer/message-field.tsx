@@ -88,7 +88,9 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
     })
     life.listen<KeyboardEvent>(element, 'keydown', event => {
       if (!isFree(event)) return
-      if (event.key === 'Enter' && !event.shiftKey && !tavrikIsOnMobile) {
+      // The keyboard on a screen has no other key for a new line. Ctrl and Cmd are on one that is plugged in.
+      const isSending = !tavrikIsOnMobile || event.ctrlKey || event.metaKey
+      if (event.key === 'Enter' && !event.shiftKey && isSending) {
         event.preventDefault()
         props.onSend()
       }
