@@ -186,8 +186,10 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       act(outcome, event)
     },
     pressKey(event: KeyboardEvent): void {
-      if (event.target !== cardElement || event.defaultPrevented) return
-      if (event.key === 'Enter') act(decideClick({ ...readState(), isAltPressed: event.altKey }), event)
+      const isOnCard = event.target === cardElement
+      // A press leaves the focus on the link of the title, which Enter follows by itself.
+      if (event.defaultPrevented || !(isOnCard || event.target instanceof HTMLAnchorElement)) return
+      if (event.key === 'Enter' && isOnCard) act(decideClick({ ...readState(), isAltPressed: event.altKey }), event)
       // Of several selected ones it changes all, which is for the list to do.
       else if (event.key === 'F2' && selection.countSelectedListEntries({ listId: peek(entry$).listId }) < 2)
         title.start()

@@ -50,6 +50,11 @@ test('F2 edits the title of one card, and leaves several selected ones to the li
   selection.replaceSelection({ listId: 1, selectedUuids: ['Logo'] })
   await userEvent.keyboard('{F2}')
   expect(document.activeElement?.role).toBe('textbox')
+  await userEvent.keyboard('{Escape}')
+  // Where a press has left the focus.
+  place.querySelector('a')?.focus()
+  await userEvent.keyboard('{F2}')
+  expect(document.activeElement?.role).toBe('textbox')
 })
 
 test('a new title goes to the entry where it was begun, with the labels that are typed in it', async () => {
