@@ -4,6 +4,7 @@
  */
 import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
+import { findAccesses } from '../../accesses/records'
 import type { ResourceChange } from '../../action'
 import { isOfPlatform } from '../../backgrounds/backgrounds'
 import { answersTo } from '../../belongings/areas'
@@ -57,15 +58,24 @@ function readOriginal(call: CopyingCall, wanted: WantedCopy, withEntries: boolea
   return { wanted, list, elements, entries }
 }
 
+/** Whether fields or entries are kept from somebody else who works in the list. */
+const hidesFromOthers = ({ database, user }: CopyingCall, listId: number): boolean =>
+  findAccesses(database, listTarget(listId)).some(
+    ({ userId, groupId, elementRestrictions, entryRestrictions }) =>
+      (groupId || (userId && userId !== user.id)) && (elementRestrictions || entryRestrictions),
+  )
+
 function addCopy(
   call: CopyingCall,
   list: List,
-  { workspaceId, name, isBuilding }: WantedCopy,
+  { id, workspaceId, name, isBuilding }: WantedCopy,
   translation: Translation,
 ): ListChange<List> {
   const { database } = call
   const { result, changes } = addList(call, call.user.id, {
     ...pick(list, keptKeys),
+    // The copy has no restrictions: by way of the folder they would see all of it.
+    ...(hidesFromOthers(call, id) && { visibility: 0 }),
     uuid: translation.uuidOf(list.uuid),
     name: name?.trim() ?? list.name,
     workspaceId,

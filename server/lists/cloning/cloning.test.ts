@@ -158,6 +158,22 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
   expect(JSON.stringify(entriesOf(listAllId))).not.toContain('Salary')
 })
 
+test('what the original hides from a colleague does not come to them with the copy, by way of the folder', async () => {
+  const { ask, act, list, listId, workspaceId, field, share } = await openContent()
+  const jonas = await share('jonas')
+  const inFolder = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }
+  await ask('POST workspaces/:workspaceAllId/accesses', inFolder, { workspaceAllId: workspaceId })
+  const duplicate = async () => ({ listAllId: (await act('CLONE_LIST', { id: listId }, { workspaceId })).id })
+  const open = await duplicate()
+  await share('jonas', 'listUser', {
+    elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] },
+  })
+  const closed = await duplicate()
+  expect(await jonas.ask('GET lists/:listAllId', open)).toMatchObject({ name: 'Tasks' })
+  expect(await jonas.ask('GET lists/:listAllId', closed)).toMatchObject({ error: { code: 'C2' } })
+  expect((await jonas.ask('GET lists/:listAllId/elements', list)).map(({ id }) => id)).not.toContain(field('notes').id)
+})
+
 test('the lists of a template that are asked for again, since the answer got lost, are copied once', async () => {
   const { ask, faults, share, workspaceId } = await openContent()
   const copying = 'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId' as const
