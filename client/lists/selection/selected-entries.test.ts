@@ -81,22 +81,25 @@ test('whatever happens, the selection is what people see selected', async () => 
   }
 })
 
-test('what ceases to pass the filter, or is left out by another view, is archived with nothing', async () => {
+test('what ceases to pass the filter, is left out by another view or is gone, is archived with nothing', async () => {
   const { collection, bus, selection } = await openSelection()
   const selected = () => selection.getSelectedListEntryUuids(list)
   const [, first, second, , third] = entries as [ListEntry, ListEntry, ListEntry, ListEntry, ListEntry]
-  selection.replaceSelection({ ...list, selectedUuids: [first.uuid, second.uuid, third.uuid] })
+  selection.replaceSelection({ ...list, selectedUuids: [first.uuid, second.uuid, third.uuid, 'seen by others'] })
 
   const renamed = { ...first, title_text: 'y' }
   collection.setVisibleEntries([renamed, second, third])
   bus.emit('tavrik-collection-listentries-changed', [renamed, second], testUser)
   // The view still shows it.
-  expect(selected()).toHaveLength(3)
+  expect(selected()).toHaveLength(4)
   collection.setVisibleEntries([second, third])
-  expect(selected()).toEqual([second.uuid, third.uuid])
+  expect(selected()).toEqual([second.uuid, third.uuid, 'seen by others'])
 
   collection.setVisibleEntries([])
-  const terms = [{ elementId: title?.id, modus: 'contains' as const, text: 'nothing' }]
-  collection.setLeftOutEntries({ terms, count: 2 })
+  const leaveOut = (text: string) =>
+    collection.setLeftOutEntries({ terms: [{ elementId: title?.id, modus: 'contains', text }], count: 2 })
+  leaveOut('x')
+  await expect.poll(selected).toEqual([second.uuid, third.uuid])
+  leaveOut('nothing')
   await expect.poll(selected).toEqual([])
 })

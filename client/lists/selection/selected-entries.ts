@@ -4,7 +4,7 @@
  * Always true: what appears while all are selected is no part of the selection.
  */
 import { isEqual } from 'es-toolkit'
-import { carryOut, type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
+import { carryOut, type Needs, ObservableValue, peek, type Stop, TavrikChangeCallbackMixin } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 
 export type CollectionServiceSelectedEntries = ReturnType<typeof makeSelectedEntries>
@@ -198,7 +198,13 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   async function checkAllSelected(listId: number): Promise<void> {
     const { selectAll, entries } = find({ listId })
     if (selectAll || !entries.size) return
-    checkSelected(await TavrikStore.entries({ listId }).loadViaUUID({ uuids: [...entries] }))
+    const uuids = [...entries]
+    const present = await TavrikStore.entries({ listId }).loadViaUUID({ uuids })
+    const isPresent = new Set(present.map(({ uuid }) => uuid))
+    // Their reader may see only some of the entries by now.
+    for (const uuid of uuids) if (!isPresent.has(uuid)) leaving.add(uuid)
+    checkSelected(present)
+    forgetHidden()
   }
   ApplicationEventBus.on('tavrik-collection-listentries-changed', checkSelected)
   CollectionService.onVisibleEntriesChanged(forgetHidden)
@@ -215,10 +221,22 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     leaving.clear()
     if (listId !== undefined) resetSelection({ listId })
   })
-  let openListId = CollectionService.getList()?.id
+  let openListId: number | undefined
+  let stopFollowing: Stop | undefined
+  function followOpenList(): void {
+    const listId = CollectionService.getList()?.id
+    if (listId === openListId) return
+    openListId = listId
+    stopFollowing?.()
+    stopFollowing =
+      listId === undefined
+        ? undefined
+        : TavrikStore.entries({ listId }).onReloadNeeded(() => carryOut(checkAllSelected(listId)))
+  }
+  followOpenList()
   CollectionService.onSelectedListChanged(() => {
     const before = openListId
-    openListId = CollectionService.getList()?.id
+    followOpenList()
     if (before !== undefined && before !== openListId) setEntrySelectionModeActive({ listId: before, active: false })
   })
 
