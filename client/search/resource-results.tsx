@@ -44,6 +44,7 @@ import {
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { isConnected } from '#shared/notebook/outline'
 import { toPlainText } from '#shared/notebook/plain-text'
+import { nameWithFolder } from '#shared/places/names'
 import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
 import { findPlaces, type PlaceOrder } from './find-places'
 import { findText } from './find-text'
@@ -304,7 +305,9 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
       sign: <Avatar {...faceOf(getActivityUser(activity))} isDecoration />,
       title: activity.message ?? '',
       where: namePath(
-        list ? getListName(list) : nameWorkspace(activity.workspaceId),
+        list
+          ? nameWithFolder({ ...list, name: getListName(list) }, workspaces$.getValue())
+          : nameWorkspace(activity.workspaceId),
         activity.listEntryDisplayString ?? undefined,
       ),
       end: dates.getDisplayString({ startDate: activity.created_at }),

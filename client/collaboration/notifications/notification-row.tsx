@@ -6,6 +6,7 @@ import { Avatar, Button, classes, Icon, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { nameWithFolder } from '#shared/places/names'
 import { Sentence, strong } from '../activities/sentence'
 import { findTextChange, TextChange } from '../activities/text-change'
 import { faceOfNotification } from './notification-face'
@@ -27,6 +28,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
   const { notification$, offerChangeReadStatus$, offerDeprecate$, offerBookmark$, isOpen$, when$, onPress } = props
   const service = scope.service('NotificationService')
   const urls = scope.service('TavrikUrlService')
+  const places = scope.service('WorkspacesAndListsLiveCache')
   /** An archived one is found only where archived ones are looked for. */
   const where = () => {
     const { id, deprecated_at } = peek(notification$)
@@ -50,15 +52,18 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     const pieces = scope
       .service('TavrikSharedActivityFormatter')
       .tellNotification(notification, { withoutValues: isShown })
-    const { listShortId } = notification
-    const list = (name: string) =>
-      listShortId ? (
+    const { listShortId, listId } = notification
+    const known = places.allListsById$.getValue()[listId ?? Number.NaN]
+    const list = (given: string) => {
+      const name = given === known?.name ? nameWithFolder(known, places.allWorkspaces$.getValue()) : given
+      return listShortId ? (
         <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
           {name}
         </a>
       ) : (
         name
       )
+    }
     return <Sentence pieces={pieces} draw={{ sender: strong, user: strong, entry: strong, element: strong, list }} />
   }
 
