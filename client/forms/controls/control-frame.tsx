@@ -1,8 +1,9 @@
 import type { FunctionComponent } from 'preact'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, ObservableValue, peek, type Scope, text } from '#client/core'
 import { Button } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import { type FormControl, isShownInForm } from '#shared/forms/controls'
+import { controlsOf, type FormPage } from '#shared/forms/pages'
 import { FormRunContext, loadAreas } from '../run/form-run'
 import type { ControlProps, ControlView } from './control-view'
 import { findControlView } from './control-views'
@@ -14,6 +15,22 @@ interface ControlFrameProps {
 
 /** What was opened once stands there at once the next time. */
 const opened = new Map<string, FunctionComponent<ControlProps>>()
+
+async function open(
+  scope: Scope,
+  { type, Control, needsAreas }: ControlView,
+): Promise<FunctionComponent<ControlProps>> {
+  const [Loaded] = await Promise.all([Control(), needsAreas && loadAreas(scope)])
+  opened.set(type, Loaded)
+  return Loaded
+}
+/** For pages that are still to come: on a slow line they would stand empty for seconds. */
+export function openAhead(scope: Scope, pages: readonly FormPage[]): void {
+  for (const type of new Set(controlsOf(pages).map(control => control.type))) {
+    const view = opened.has(type) ? undefined : findControlView(type)
+    if (view) open(scope, view).catch(() => console.info('A question is loaded once it is asked', type))
+  }
+}
 
 /** One question, whatever its type. One that is hidden still gives its value, and the designer shows it all the same. */
 export const ControlFrame = component<ControlFrameProps>('tavrikFormViewControl', ({ control$, entry$ }, scope) => {
@@ -38,15 +55,13 @@ export const ControlFrame = component<ControlFrameProps>('tavrikFormViewControl'
 const ControlOfType = component<ControlProps & { view: ControlView }>(
   'tavrikFormControlOfType',
   ({ view$, control$, entry$ }, scope) => {
-    const { type, Control, needsAreas } = peek(view$)
+    const { type } = peek(view$)
     const Shown$ = ObservableValue<{ Control?: FunctionComponent<ControlProps> }>({ Control: opened.get(type) })
     const hasFailed$ = ObservableValue(false)
     async function load(): Promise<void> {
       hasFailed$.setValue(false)
       try {
-        const [Loaded] = await Promise.all([Control(), needsAreas && loadAreas(scope)])
-        opened.set(type, Loaded)
-        Shown$.setValue({ Control: Loaded })
+        Shown$.setValue({ Control: await open(scope, peek(view$)) })
       } catch (error) {
         console.error('A question could not be loaded', type, error)
         hasFailed$.setValue(true)

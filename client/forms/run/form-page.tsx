@@ -17,7 +17,7 @@ import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
 import { Captcha } from '../controls/captcha'
-import { ControlFrame } from '../controls/control-frame'
+import { ControlFrame, openAhead } from '../controls/control-frame'
 import type { Cover } from './cover'
 import type { FormRun } from './form-run'
 import { Progress } from './progress'
@@ -174,8 +174,14 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
 interface FormPagesProps extends Omit<FormPageViewProps, 'page'> {}
 
 /** All pages that the user came through. Those below keep what they hold, such as picked files. */
-export const FormPages = component<FormPagesProps>('tavrikFormPages', ({ run$, onSent }) => {
+export const FormPages = component<FormPagesProps>('tavrikFormPages', ({ run$, onSent }, scope) => {
   const run = peek(run$)
+  const stop = scope.own(
+    run.entry$.onChange(() => {
+      stop()
+      openAhead(scope, run.options.pages)
+    }),
+  )
   const opened$: Observable<readonly FormPage[]> = run.opened$
   return () => (
     <>
