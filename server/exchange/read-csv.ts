@@ -125,8 +125,9 @@ const isRisingNumber = ({ cells }: NamedColumn): boolean =>
 /** Rooms that are called after their kind are all called "Double". */
 const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <= cells.length / 2
 
-/** As issue trackers number what they hold: SHOP-12. */
-const holdsKeys = ({ cells }: NamedColumn): boolean => cells.every(cell => /^[A-Z][A-Z\d]*-\d+$/.test(cell.trim()))
+/** As issue trackers number what they hold, SHOP-12, and museums, 000042. */
+const holdsKeys = ({ type, cells }: NamedColumn): boolean =>
+  type === 'Textfield' && cells.every(cell => /^([A-Z][A-Z\d]*-)?\d+$/.test(cell.trim()))
 
 /** Some languages write no blanks between them. */
 const severalWords = /\p{L}{2}\s+\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{4}/u
