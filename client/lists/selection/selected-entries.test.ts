@@ -103,3 +103,16 @@ test('what ceases to pass the filter, is left out by another view or is gone, is
   leaveOut('nothing')
   await expect.poll(selected).toEqual([])
 })
+
+test('among all but one, that one is not counted twice while the filter hides it', async () => {
+  const { collection, bus, selection } = await openSelection()
+  const left = entries[1] as ListEntry
+  selection.setSelectAllFlag({ ...list, selectAll: true })
+  selection.toggleListEntrySelected({ ...list, listEntryUuid: left.uuid })
+  const count = (title_text: string, filteredCount: number) => {
+    bus.emit('tavrik-collection-listentries-changed', [{ ...left, title_text }], testUser)
+    collection.setFilteredEntriesCount(filteredCount)
+    return selection.countSelectedListEntries(list)
+  }
+  expect([count('x', 8), count('y', 7), count('x', 8)]).toEqual([7, 7, 7])
+})

@@ -3,7 +3,7 @@
  * apart from the others. "All" is a flag with exceptions, so that it also means entries that no page has loaded.
  * Always true: what appears while all are selected is no part of the selection.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, partition } from 'es-toolkit'
 import { carryOut, type Needs, ObservableValue, peek, type Stop, TavrikChangeCallbackMixin } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 
@@ -34,6 +34,8 @@ interface Selection {
   selectAll: boolean
   /** The most recent one last. While all are selected: those that are not. */
   readonly entries: Set<string>
+  /** Left out, too, for when they pass the filter again: until then they are none of those that are counted. */
+  readonly outside: Set<string>
   readonly elements: Set<string>
   /** A tap on a card selects it, and opens nothing. */
   modeIsActive: boolean
@@ -59,7 +61,13 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     const key = `${Number(listId)} ${deprecatedEntries}`
     const known = selections.get(key)
     if (known) return known
-    const selection: Selection = { selectAll: false, entries: new Set(), elements: new Set(), modeIsActive: false }
+    const selection: Selection = {
+      selectAll: false,
+      entries: new Set(),
+      outside: new Set(),
+      elements: new Set(),
+      modeIsActive: false,
+    }
     selections.set(key, selection)
     return selection
   }
@@ -76,6 +84,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   function replace(selection: Selection, uuids: readonly string[]): void {
     selection.selectAll = false
     selection.entries.clear()
+    selection.outside.clear()
     for (const uuid of uuids) selection.entries.add(uuid)
   }
 
@@ -185,14 +194,19 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   function checkSelected(present: readonly ListEntry[]): void {
     const listId = CollectionService.getList()?.id
     if (listId === undefined) return
-    const { selectAll, entries } = find({ listId })
-    const selected = present.filter(entry => !selectAll && entry.listId === listId && entries.has(entry.uuid))
-    if (!selected.length) return
-    const matching = new Set(findMatching({ listId }, selected))
-    for (const entry of selected) {
-      if (matching.has(entry)) leaving.delete(entry.uuid)
-      else leaving.add(entry.uuid)
+    const { selectAll, entries, outside } = find({ listId })
+    const named = present.filter(({ listId: id, uuid }) => id === listId && (entries.has(uuid) || outside.has(uuid)))
+    if (!named.length) return
+    const found = new Set(findMatching({ listId }, named))
+    const [matching, others] = partition(named, entry => found.has(entry))
+    if (selectAll) {
+      for (const { uuid } of matching) if (outside.delete(uuid)) entries.add(uuid)
+      for (const { uuid } of others) if (entries.delete(uuid)) outside.add(uuid)
+      tell()
+      return
     }
+    for (const { uuid } of matching) leaving.delete(uuid)
+    for (const { uuid } of others) leaving.add(uuid)
     forgetHidden()
   }
   async function checkAllSelected(listId: number): Promise<void> {
@@ -253,6 +267,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     reverseSelection(list: OfList): void {
       const selection = find(list)
       selection.selectAll = !selection.selectAll
+      selection.outside.clear()
       for (const uuid of findFolded(list)) {
         if (selection.selectAll) selection.entries.add(uuid)
         else selection.entries.delete(uuid)
@@ -306,6 +321,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     }: OfList & { selectAll: boolean; resetSelection?: boolean }): void {
       const selection = find(list)
       selection.selectAll = selectAll
+      selection.outside.clear()
       if (isReset) selection.entries.clear()
       if (selectAll) for (const uuid of findFolded(list)) selection.entries.add(uuid)
       tell()
