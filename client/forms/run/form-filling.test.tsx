@@ -247,3 +247,17 @@ test('a signature can take all of its frame', async () => {
   expect(heightOf('.tavrik-form-drawing')).toBeGreaterThan(200)
   await expect.poll(() => heightOf('canvas')).toBe(heightOf('.tavrik-form-drawing'))
 })
+
+test('whoever sends a form that was closed meanwhile reads so, and not that a link is incomplete', async () => {
+  const name = aField('Textfield', 'name')
+  const control = { key: 'name', type: 'textInput', title: 'Name', elementId: 1, element: name }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, server } = await openTestPage({ elements: [name] })
+  const options: FormRunOptions = { list: aList(), pages, formViewId: 8, waitForServerResponse: true }
+  const form = show(<FormFilling options={options} onSent={() => {}} />)
+  await expect.poll(() => form.querySelector('input')).toBeTruthy()
+  await userEvent.fill(form.querySelector('input') as HTMLElement, 'Ana')
+  server.refuseNext('SUBMIT_LIST_ENTRY_FORM', 'NOT_FOUND')
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect.poll(() => form.textContent).toContain(text('FORM.CLOSED'))
+})

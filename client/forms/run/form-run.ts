@@ -104,6 +104,8 @@ const withoutPersons = (pages: readonly FormPage[]): readonly FormPage[] =>
 
 function sayWhy(error: TavrikError): string {
   if (error.key === 'API_VALIDATION_FAILED' && error.details) return describeRefused(error.details)
+  // Whoever made the form closed it meanwhile.
+  if (['NOT_FOUND', 'FORBIDDEN'].includes(error.key)) return text('FORM.CLOSED')
   return error.key === 'UNKNOWN_ERROR' ? text('FORM.TRY_AGAIN') : describeError(error)
 }
 
