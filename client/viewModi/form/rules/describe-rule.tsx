@@ -21,14 +21,18 @@ function describeTerm(term: FilterTerm, pages: readonly FormPage[]): ComponentCh
   const { modus, negated, value } = readCondition(term, control.element)
   const mode = findModus(modus)
   const category = control.element.elementData?.predefinedCategories?.find(({ id }) => id === value)
-  const words =
-    value === 'selected' || value === 'notSelected'
-      ? text(value === 'selected' ? 'FORM_RULE.TICKED' : 'FORM_RULE.NOT_TICKED')
-      : (category?.name ?? value)
+  const name = <b dir="auto">{control.title || untitled()}</b>
+  // Nothing is "exactly ticked".
+  if (value === 'selected' || value === 'notSelected')
+    return (
+      <>
+        {name}: <b>{text((value === 'selected') !== negated ? 'FORM_RULE.TICKED' : 'FORM_RULE.NOT_TICKED')}</b>
+      </>
+    )
+  const words = category?.name ?? value
   return (
     <>
-      <b dir="auto">{control.title || untitled()}</b>{' '}
-      {mode && text(negated ? mode.negatedTranslateId : mode.translateId)}
+      {name} {mode && text(negated ? mode.negatedTranslateId : mode.translateId)}
       {!mode?.alwaysActive && (
         <>
           {' '}
