@@ -3,6 +3,7 @@ import { sortBy } from 'es-toolkit'
 import { elementConfigOf, type ViewSettings } from '#client/lists'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { findUnit } from '#shared/text/numbers'
 
 export interface TableViewColumn {
   key: string
@@ -31,6 +32,9 @@ const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
   Categories: 136,
   Persons: 156,
 }
+
+/** The sum of the column has room for millions, and for "CHF". */
+const amountWidth = 136
 
 interface TableSettings {
   elementOrder?: readonly string[]
@@ -62,6 +66,7 @@ function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean
   const stored = Number.parseFloat(elementConfigOf(settings, element).width ?? '')
   if (Number.isFinite(stored)) return Math.max(stored, minColumnWidthPx)
   if (element.isPrimary) return isNarrow ? titleWidth.onPhones : titleWidth.usual
+  if (findUnit(element)) return amountWidth
   return usualWidths[elementcategoriesById[element.elementcategory as FieldTypeId]?.name] ?? otherWidth
 }
 

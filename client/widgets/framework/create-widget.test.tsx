@@ -36,13 +36,16 @@ test('Enter adds the first widget that a search finds, and nothing before anybod
   expect(await added).toMatchObject({ type: 'stickyNote' })
 })
 
-test('a typed title takes the place of the proposed one', async () => {
+test('a typed title takes the place of the proposed one, and the preview has nothing to press', async () => {
   const { added } = await addWidget()
   await userEvent.click(page.getByText('Custom chart', { exact: true }))
   const title = page.getByLabelText('Title')
   await expect.element(title).toHaveFocus()
   await userEvent.keyboard('Who does what')
   await expect.element(title).toHaveValue('Who does what')
+  const findHeader = () => document.querySelector('.tavrik-widget-editor__preview .tavrik-widget__header')
+  await expect.poll(() => findHeader()?.textContent).toBe('Who does what')
+  expect(findHeader()?.querySelector('button')).toBe(null)
   await userEvent.click(page.getByRole('button', { name: 'Create', exact: true }))
   expect(await added).toMatchObject({ title: 'Who does what' })
 })

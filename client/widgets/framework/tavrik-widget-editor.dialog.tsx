@@ -102,7 +102,7 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
             </DialogContent>
             <div class="tavrik-widget-editor__preview">
               <div style={{ width: `${columns * columnWidth}px`, height: `${height}px` }}>
-                <WidgetContainer widget={edited$.getValue()} dashboard={dashboard} update={() => {}} />
+                <WidgetContainer widget={edited$.getValue()} dashboard={dashboard} update={() => {}} isPreview />
               </div>
             </div>
           </div>

@@ -10,13 +10,14 @@ interface WidgetContainerProps {
   widget: WidgetRecord
   dashboard: Dashboard
   update: (updates: Partial<WidgetRecord>) => void
-  /** Without it the widget is only looked at, such as in a preview. */
   remove?: () => void
+  /** It is only looked at: what somebody changed here would be lost. */
+  isPreview?: boolean
 }
 
 export const WidgetContainer = component<WidgetContainerProps>(
   'tavrikWidget',
-  ({ widget$, dashboard$, update, remove }, scope) => {
+  ({ widget$, dashboard$, update, remove, isPreview$ }, scope) => {
     const dashboard = peek(dashboard$)
     const dialogs = scope.service('TavrikUiDialogService')
     const confirming = scope.service('TavrikConfirmService')
@@ -31,13 +32,13 @@ export const WidgetContainer = component<WidgetContainerProps>(
     const width$ = ObservableValue(0)
     const height$ = ObservableValue(0)
     const measures = directive(observeSize({ width$, height$ }))
-    const canEdit = () => remove !== undefined && dashboard.canEdit$.getValue()
+    const canEdit = () => !isPreview$.getValue() && dashboard.canEdit$.getValue()
 
     const edits = directive(
       inlineEdit(scope, {
         on: 'dblclick',
         selectTextInitially: true,
-        onEditStart: () => remove !== undefined && peek(dashboard.canEdit$),
+        onEditStart: () => !peek(isPreview$) && peek(dashboard.canEdit$),
         onEditEnd({ newValue, oldValue }) {
           const title = newValue.trim()
           if (title && title !== oldValue) update({ title })
@@ -47,7 +48,7 @@ export const WidgetContainer = component<WidgetContainerProps>(
     async function askToRemove(): Promise<void> {
       const { title } = peek(widget$)
       const question = { title: text('REMOVE_WIDGET'), text: text('REMOVE_WIDGET_CONFIRMATION', { title }) }
-      if (await isConfirmed(confirming.confirmDelete(question))) remove?.()
+      if (await isConfirmed(confirming.confirmDelete(question))) remove()
     }
     async function openSettings(): Promise<void> {
       if (!definition) return
@@ -55,7 +56,7 @@ export const WidgetContainer = component<WidgetContainerProps>(
         .createDialog('TavrikWidgetEditorDialog', { widget: peek(widget$), definition, dashboard })
         .open()
         .catch(ignoreCancel)
-      if (edited === null) remove?.()
+      if (edited === null) remove()
       else if (edited) update(edited)
     }
     const menu = (): MenuItems => [
