@@ -8,7 +8,8 @@ import type { WorkspaceActionsService } from './workspace-actions'
 type Commands = Record<string, (...given: never[]) => Promise<boolean>>
 
 function loadedLater<Service extends Commands>(
-  names: readonly (keyof Service)[],
+  /** All of them: what is not named here can't be called. */
+  names: Record<keyof Service, true>,
   injector: Injector,
   open: () => Promise<(injector: Injector) => Service>,
 ) {
@@ -23,29 +24,31 @@ function loadedLater<Service extends Commands>(
         letTypingGo()
       }
     }
-  return Object.fromEntries(names.map(name => [name, later(name)])) as Service
+  return Object.fromEntries(Object.keys(names).map(name => [name, later(name)])) as Service
 }
 
-const ofLists = [
-  ...[
-    'renameList',
-    'moveList',
-    'moveListToWorkspace',
-    'cloneList',
-    'deprecateList',
-    'restoreList',
-    'deleteList',
-    'transferListAppOwnership',
-  ],
-  ...['sendAsEmail', 'sendAsEmailWithCurrentFilterAndOrder', 'print', 'printWithCurrentFilterAndOrder'],
-] as (keyof ListActionsService)[]
-const ofWorkspaces = [
-  'renameWorkspace',
-  'moveWorkspace',
-  'moveWorkspaceTo',
-  'deprecateWorkspace',
-  'restoreWorkspace',
-] as const
+const ofLists = {
+  renameList: true,
+  moveList: true,
+  moveListToWorkspace: true,
+  cloneList: true,
+  deprecateList: true,
+  restoreList: true,
+  deleteList: true,
+  transferListAppOwnership: true,
+  sendAsEmail: true,
+  sendAsEmailWithCurrentFilterAndOrder: true,
+  print: true,
+  printWithCurrentFilterAndOrder: true,
+} as const
+const ofWorkspaces = {
+  renameWorkspace: true,
+  moveWorkspace: true,
+  moveWorkspaceTo: true,
+  cloneWorkspace: true,
+  deprecateWorkspace: true,
+  restoreWorkspace: true,
+} as const
 
 export default module('mobrin.list')
   .factory('ListActionsService', ['Injector'], ({ Injector }) =>
