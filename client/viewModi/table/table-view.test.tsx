@@ -658,3 +658,15 @@ test('an entry that is named while its dialog is still empty is linked, and Tab 
   await expect.poll(async () => (await stored('Logo')).hours_number).toBe(7)
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
+
+test('a range that is selected with Shift keeps what was selected in it before', async () => {
+  const names = ['Logo', 'Label', 'Box', 'Bag', 'Cup', 'Site']
+  const { place, cell } = await open(names)
+  const boxes = () => names.map(name => cell(name).closest('[role=row]')?.querySelector('[data-action=select]'))
+  const press = (index: number, shiftKey = false) =>
+    boxes()[index]?.dispatchEvent(new MouseEvent('click', { bubbles: true, shiftKey }))
+  press(2)
+  press(0)
+  press(4, true)
+  await expect.poll(() => place.querySelectorAll('[role=row][aria-selected=true]').length).toBe(5)
+})

@@ -68,7 +68,11 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row =>
       row?.type === 'entryRow' ? row.key : [],
     )
-    selection.toggle(...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey]))
+    // All of a range become the same: what is selected between its ends already must not leave.
+    const isSelecting =
+      !selection.isSelected(rowKey) || (lastSelected !== undefined && selection.isSelected(lastSelected))
+    const changing = between.filter(key => key !== lastSelected && selection.isSelected(key) !== isSelecting)
+    selection.toggle(...(isRange && from >= 0 ? changing : [rowKey]))
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
