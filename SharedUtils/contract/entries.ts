@@ -155,6 +155,8 @@ export interface UpdatedEntry {
   entry: ListEntry
   /** Others that changed with it; null when there are too many to name and the list is to be loaded anew. */
   entries: ListEntry[] | null
+  /** What somebody else had written in the same field without the person's knowledge, where the two could not be joined. */
+  replacedText?: string
 }
 
 const isDirection = (given?: string | null) => given == null || ['asc', 'desc'].includes(given.toLowerCase())

@@ -7,7 +7,7 @@ import { getZone, readMoment } from '../dates/zones'
 import type { FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
-import { unescapeHtml } from '../text/escape'
+import { asParagraph, toMarkup, unescapeHtml } from '../text/escape'
 import { withoutMarkup } from '../text/without-markup'
 import { type BulkTypeName, bulkKeys } from './bulk-keys'
 import type { EntryData, EntryStep } from './data'
@@ -43,8 +43,6 @@ const texts: Ways<string> = {
   replace: (held, text, replaceWith) => (text ? held.split(text).join(replaceWith) : held || replaceWith),
 }
 
-const entityOf: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' }
-const toMarkup = (words: string) => words.replace(/[&<>\u00a0]/g, character => entityOf[character] ?? character)
 /** The tags stay as they are. */
 const changeWords = (html: string, change: (words: string) => string): string =>
   html.replace(/(^|>)([^<>]+)/g, (whole, end: string, held: string) => {
@@ -52,7 +50,6 @@ const changeWords = (html: string, change: (words: string) => string): string =>
     const changed = change(words)
     return changed === words ? whole : end + toMarkup(changed)
   })
-const asParagraph = (text: string) => text && `<p>${toMarkup(text).replaceAll('\n', '<br>')}</p>`
 /** Of texts with markup. */
 const markups: Ways<string> = {
   add: (held, text) => held + asParagraph(text),

@@ -1,7 +1,9 @@
 /** New values for an entry, and what follows from them for others. */
 import { isEqual, isPlainObject } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
+import { asParagraph } from '../text/escape'
 import { keepBothTexts } from '../text/join-texts'
+import { isMarkup, withoutMarkup } from '../text/without-markup'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
@@ -22,6 +24,13 @@ function joinTexts(versions: Versions, isUndo: boolean): unknown {
   const texts = versions.map(text => text ?? '')
   const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= maxJoinedLength
   return (canBeJoined && keepBothTexts(...(texts as [string, string, string]), { isUndo })) || versions[2]
+}
+
+/** A line that was typed where a colleague has written with markup meanwhile becomes a paragraph of that. */
+function joinWithMarkup([began, stored, written]: Versions, isUndo: boolean): unknown {
+  if (isUndo) return stored
+  const [before, typed] = [began, written].map(text => asParagraph(String(text ?? '')))
+  return joinTexts([before, stored, typed], false)
 }
 
 /** Of people, entries or files. Whoever puts them in another order decides on it. */
@@ -91,11 +100,31 @@ export function keepWorkOfOthers(
     const stored = (entry as unknown as Record<string, unknown>)[name]
     const join = findJoin(elements, name)
     if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
-    if (join) kept[name] = join([began, stored, kept[name]], isUndo)
+    const type = join === joinTexts ? `${name}Type` : ''
+    if (type in kept && kept[type] !== 'html' && stored && (entry as unknown as typeof kept)[type] === 'html') {
+      kept[name] = joinWithMarkup([began, stored, kept[name]], isUndo)
+      delete kept[type]
+    } else if (join) kept[name] = join([began, stored, kept[name]], isUndo)
     // Of a date all parts stay, or its end could come before its start.
     else if (isUndo) for (const part of partsOf(name, kept)) delete kept[part]
   }
   return kept as EntryValues
+}
+
+/** What stood in a text that could not be joined with what somebody wrote there, who had not seen it. */
+export function findReplacedText(
+  { seen = {}, ...written }: EntryValues & SeenTexts,
+  before: ListEntry,
+  after: ListEntry,
+): string | undefined {
+  for (const name of Object.keys(seen) as (keyof EntryValues)[]) {
+    if (!name.endsWith('_text') || written[name] !== after[name]) continue
+    const read = (values: EntryValues | ListEntry) => String(values[name] ?? '')
+    const stored = read(before)
+    if (stored !== read(seen) && stored.split(/\s+/).some(word => !read(after).includes(word)))
+      return isMarkup(stored) ? withoutMarkup(stored) : stored
+  }
+  return undefined
 }
 
 export function updateEntry(

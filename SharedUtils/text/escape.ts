@@ -29,6 +29,11 @@ export const unescapeHtml = (text: string | null | undefined): string =>
 export const escapeHtml = (text: string | null | undefined): string =>
   unescapeHtml(text).replace(/[&<>]/g, character => entities[character] ?? character)
 
+/** For words that somebody typed: what looks escaped among them stays as it was typed. */
+export const toMarkup = (words: string): string =>
+  words.replace(/[&<>\u00a0]/g, character => (character === '\u00a0' ? '&nbsp;' : (entities[character] ?? character)))
+export const asParagraph = (text: string): string => text && `<p>${toMarkup(text).replaceAll('\n', '<br>')}</p>`
+
 /** Also breaks the double braces that templates fill in. */
 export const escapeHtmlAndTemplateMarkup = (text: string | null | undefined): string =>
   escapeHtml(asText(text).replaceAll('{{', '[[').replaceAll('}}', ']]'))

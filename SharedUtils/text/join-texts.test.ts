@@ -20,7 +20,7 @@ test.each([
     '<p>Teas</p>',
     '<p>Two</p><p>Teas</p>',
   ],
-  ['into an empty text', '', 'Tea', 'Milk', 'Tea Milk'],
+  ['into an empty text', '', 'Tea', 'Milk', 'Tea / Milk'],
   [
     'at two places of a sentence without spaces',
     '明天联系供应商',
@@ -34,6 +34,7 @@ test.each([
   ['digits of one number', 'At 1.5', 'At 2.5', 'At 1.6', undefined],
   ['halves of one emoji', 'Fine 👍', 'Fine 👎', 'Fine 👌', undefined],
   ['the same word', 'Ask Inkwell', 'Ask Fold', 'Ask nobody', undefined],
+  ['words that stand side by side', '0160 111', '0171 111', '0160 112', undefined],
   ['inside what the other took away', 'One two three', 'One', 'One two and three', undefined],
 ])('two people write %s', (_where, began, theirs, ours, joined) => {
   expect(joinTexts(began, theirs, ours)).toBe(joined)
@@ -50,12 +51,31 @@ test.each([
   ['the first words', '', '<p>Tea</p>', '<p>Milk</p>', '<p>Tea</p><p>Milk</p>'],
   ['the same', 'Ask', 'Ask Fold', 'Ask Fold', 'Ask Fold'],
   ['a word that the other took away', 'Ask Fold now', 'Ask now', 'Ask Folke now', 'Ask Folke now'],
-  ['the letters that one word got', 'Order M1', 'Order A16', 'Order M12', 'Order A16 M12'],
+  ['the letters that one word got', 'Order M1', 'Order A16', 'Order M12', 'Order A16 / M12'],
+  [
+    'what was joined before',
+    'Teaser page',
+    'Landing page / Teaser of May',
+    'Teaser of May',
+    'Landing page / Teaser of May',
+  ],
+  ['a number that begins alike', 'Order 10 now', 'Order 150 now', 'Order 15 now', 'Order 150 / 15 now'],
+  ['words that stand side by side', 'Teaser page', 'Landing page', 'Teaser of May', 'Landing page / Teaser of May'],
+  ['a line of its own', 'Draft it', 'Ask Inkwell first', 'Wait for May', 'Ask Inkwell first / Wait for May'],
 ])('where nobody can be asked, both keep %s', (_what, began, theirs, ours, kept) => {
   expect(keepBothTexts(began, theirs, ours)).toBe(kept)
 })
 
-test('a text of one word is one value: the later stays, unless it only takes something back', () => {
+test('a text of one word is one value: the later stays', () => {
   expect(keepBothTexts('M1', 'A16', 'M12')).toBe('M12')
-  expect(keepBothTexts('A16', 'M12', 'M1', { isUndo: true })).toBe('M12')
+})
+
+test.each([
+  ['one word', 'A16', 'M12', 'M1', 'M12'],
+  ['the number that they corrected', '0171 555', '0171 556', '0160 777', '0171 556'],
+  ['the number to which they added something', '0171 555', '+49 0171 555', '0160 777', '+49 0171 555'],
+  ['a sentence, and takes its own out', 'Tea. Milk.', 'Tea. Milk. Cake.', 'Tea.', 'Tea. Cake.'],
+  ['what they wrote where all had been emptied', '', 'Cake', 'Tea and milk', 'Cake / Tea and milk'],
+])('an undo leaves %s', (_what, began, theirs, former, left) => {
+  expect(keepBothTexts(began, theirs, former, { isUndo: true })).toBe(left)
 })

@@ -67,12 +67,18 @@ function changeOf(began: string, written: string): Change {
 function joinChanges(began: string, theirs: Change, ours: Change): string | undefined {
   const [first, second] = [theirs, ours].sort((a, b) => a.start - b.start || a.end - b.end) as [Change, Change]
   if (first.end > second.start) return undefined
+  // "Landing page" and "Teaser of May" for "Teaser page" are no "Landing of May": what stands side by side belongs together.
+  const isSideBySide = /^ *$/.test(began.slice(first.end, second.start))
+  if (isSideBySide && [first, second].every(({ start, end, words }) => start < end && words.trim())) return undefined
   const before = began.slice(0, first.start) + first.words
   const after = second.words + began.slice(second.end)
   // Two words that were written into an empty text must not become one.
   const touch = first.end === second.start && [before.at(-1), after[0]].every(each => each && isPartOfWord(each))
-  return before + (touch ? ' ' : began.slice(first.end, second.start)) + after
+  return before + (touch ? gapBetween(began, before, after) : began.slice(first.end, second.start)) + after
 }
+
+/** In a line such as a title, the words of two people would read like one sentence, and two phone numbers like one. */
+const gapBetween = (...texts: string[]) => (texts.some(text => /[\n<]/.test(text)) ? ' ' : ' / ')
 
 /** What two people have made of one text at the same time. Nothing where they changed the same words. */
 export const joinTexts = (began: string, theirs: string, ours: string): string | undefined =>
@@ -94,19 +100,37 @@ const isOneWord = (text: string) => /^[^\s<>]{1,20}$/.test(text)
 
 /**
  * Where nobody can be asked: of words that both have changed, theirs stand before ours. Nothing written is lost. But a text
- * of one word is one value, of which the later stays. `isUndo`: ours is only what was there before.
+ * of one word is one value, of which the later stays. `isUndo`: ours is only what was there before. It comes back where it
+ * was taken away, but never beside what they have made of the words that had replaced it.
  */
 export function keepBothTexts(began: string, theirs: string, ours: string, { isUndo = false } = {}): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
   const their = changeOf(began, theirs)
   const our = changeOf(began, ours)
-  const joined = joinChanges(began, their, our)
+  // They have ours already: a change is laid over its own outcome until the answer to it is here.
+  if (our.words.trim() && their.start <= our.start && our.end <= their.end && holds(their.words, our.words))
+    return theirs
+  const replaced = isUndo ? began.slice(our.start, our.end).trim() : ''
+  const joined = replaced && replaced === began.trim() && our.words.trim() ? undefined : joinChanges(began, their, our)
   if (joined !== undefined) return joined
-  if ([began, theirs, ours].every(isOneWord)) return isUndo ? theirs : ours
+  if (replaced) return theirs
+  if ([began, theirs, ours].every(isOneWord)) return ours
   if (!our.words.trim()) return theirs
   if (!their.words.trim()) return ours
   const [start, end] = toWholeTags(began, Math.min(their.start, our.start), Math.max(their.end, our.end))
   const partOf = (text: string) => text.slice(start, text.length - (began.length - end))
-  return `${began.slice(0, start)}${partOf(theirs)} ${partOf(ours)}${began.slice(end)}`
+  const gap = gapBetween(began, theirs, ours)
+  return `${began.slice(0, start)}${partOf(theirs)}${gap}${partOf(ours)}${began.slice(end)}`
 }
+
+/** Whole words: "15" does not stand in "150". */
+function holds(text: string, words: string): boolean {
+  const wanted = words.trim()
+  const start = text.indexOf(wanted)
+  return start >= 0 && ![text[start - 1], text[start + wanted.length]].some(each => each && isPartOfWord(each))
+}
+
+/** Whether what somebody wrote instead of what they began with stands in the text that came of it. */
+export const hasChange = (began: string, written: string, text: string): boolean =>
+  holds(text, changeOf(began, written).words)

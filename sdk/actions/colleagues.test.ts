@@ -128,7 +128,7 @@ async function run(seed: number): Promise<string[]> {
   let count = 0
 
   const thingsOf = (entry: ListEntry | undefined) => [
-    ...(entry?.[keys.notes]?.split(/\s+|<[^>]+>/).filter(word => word && word !== 'says') ?? []),
+    ...(entry?.[keys.notes]?.split(/\s+|<[^>]+>/).filter(word => word && !['says', '/'].includes(word)) ?? []),
     ...(entry?.[keys.people] ?? []).map(id => `#${id}`),
   ]
   async function dispatch(person: Person, action: AnyAction, how: object = {}): Promise<string> {
@@ -430,6 +430,67 @@ test('a paste of 1,500 rows arrives in parts, without the one that a colleague h
   await store.revertAction({ uuid: last })
   await mara.catchUp()
   expect(await readTitles()).toEqual({ 'Row ': 1499 })
+  mara.end()
+})
+
+test('what somebody writes without a connection leaves a colleague’s words in place, whichever editor saves it', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, share } = opened
+  const jonas = await share('jonas', 'listAdmin')
+  const [title, notes] = [`${field('title').uuid}_text`, `${field('notes').uuid}_text`] as const
+  const people = `${field('assignments').uuid}_persons` as const
+  const uuid = createUUID()
+  const address = { ...list, entryAllId: uuid }
+  await ask('POST lists/:listAllId/entries', { uuid, ...toValue(title, 'Call the printer') }, list)
+  const mara = await openPerson(opened, opened.signInSample())
+  const byJonas = (values: EntryValues) => jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, address)
+  const update = async (payload: EntryValues) => {
+    const change: AnyAction = { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload }
+    const known = { ...change, uuid: createUUID() }
+    await mara.optimisticState.dispatch(known as never)
+    return known
+  }
+  const read = () => ask('GET lists/:listAllId/entries/:entryAllId', address)
+  const told = () => mara.events.filter(({ name }) => name === 'workerError')
+
+  mara.setOnline(false)
+  await update({ ...toValue(title, 'Call the printer on Monday'), ...toValue(people, [mara.userId]) })
+  // Made from one's own words, which no colleague has seen yet.
+  await update(toValue(title, 'Call the printer on Tuesday'))
+  // In a cell of the table, where the other one wrote in the details.
+  await update({ ...toValue(notes, 'Ask for < 5 days'), ...toValue(`${field('notes').uuid}_textType`, 'plain') })
+  await byJonas({ ...toValue(title, 'Call Inkwell, the printer'), ...toValue(people, [jonas.userId]) })
+  await byJonas({ ...toValue(notes, '<p>Green</p>'), ...toValue(`${field('notes').uuid}_textType`, 'html') })
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(await read()).toMatchObject({
+    [title]: 'Call Inkwell, the printer on Tuesday',
+    [people]: [jonas.userId, mara.userId],
+    [notes]: '<p>Green</p><p>Ask for &lt; 5 days</p>',
+    [`${field('notes').uuid}_textType`]: 'html',
+  })
+  expect(told()).toEqual([])
+
+  // Of one word the later stays, and its writer hears of the other.
+  await update(toValue(title, 'Printer'))
+  await mara.catchUp()
+  mara.setOnline(false)
+  await update(toValue(title, 'Inkwell'))
+  await byJonas(toValue(title, 'Fold'))
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(await read()).toMatchObject({ [title]: 'Inkwell' })
+  expect(told()).toMatchObject([{ workerErrorType: 'TEXT_REPLACED', data: { entry: 'Inkwell', value: 'Fold' } }])
+
+  // An undo leaves what a colleague has corrected, and says so.
+  const change = await update(toValue(title, '0171 5550101'))
+  await mara.catchUp()
+  await byJonas(toValue(title, '0171 5550102'))
+  await mara.optimisticState.revertAction(change)
+  await mara.catchUp()
+  expect(await read()).toMatchObject({ [title]: '0171 5550102' })
+  expect(told().slice(1)).toMatchObject([{ workerErrorType: 'CHANGED_SINCE' }])
   mara.end()
 })
 

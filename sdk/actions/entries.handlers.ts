@@ -2,8 +2,10 @@
  * Changes of single entries. What they make of the data is written once, for store and server, in
  * `SharedUtils/entries`.
  */
-import type { ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
+import type { LostValue } from '#contract/store'
+import { textTypes } from '#shared/constants/data-model/fields'
 import {
   archiveEntries,
   deleteEntries,
@@ -17,7 +19,7 @@ import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reord
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
-import { updateEntry } from '#shared/entries/update'
+import { canKeepOthers, updateEntry } from '#shared/entries/update'
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
@@ -35,6 +37,28 @@ const areReferredListsHeld = (
     return !childList || isListKept(data, { listId: childList.id })
   })
 
+/**
+ * Whatever editor saves: where a value has room for several people, what they write there until it arrives stays. What
+ * stood here when somebody saved, they have seen.
+ */
+function withSeen(data: Data, { identifiers, payload }: AppliedAction<'UPDATE_LIST_ENTRY'>): typeof payload {
+  const entry = data.get('LIST_ENTRY', identifiers)
+  const elements = Object.values(data.get('LIST_ELEMENTS', { listId: identifiers.listId }) ?? {})
+  if (!entry) return payload
+  /** Words can't be joined with what they were before somebody gave them another format. */
+  const isConverted = (name: string) => {
+    const typeName = `${name}Type` as `${string}_textType`
+    const preset = elements.find(({ uuid }) => name.startsWith(uuid))?.businessData?.textType ?? textTypes.PLAIN
+    return payload[typeName] && entry[name as keyof EntryValues] && payload[typeName] !== (entry[typeName] ?? preset)
+  }
+  const names = Object.keys(payload).filter(
+    name => canKeepOthers(elements, name) && !isConverted(name),
+  ) as (keyof EntryValues)[]
+  if (!names.length) return payload
+  const seen = Object.fromEntries(names.map(name => [name, entry[name] ?? null]))
+  return { ...payload, seen: { ...seen, ...payload.seen } }
+}
+
 export default defineHandlers(collaborators => {
   const tellOfLostValues = lostValues(collaborators)
   const updating = updatingOne(collaborators)
@@ -42,6 +66,7 @@ export default defineHandlers(collaborators => {
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
+      narrow: withSeen,
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
@@ -50,6 +75,10 @@ export default defineHandlers(collaborators => {
       async save({ ask, identifiers, payload, about }) {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
         await tellOfLostValues(ask, { about, payload }, answer.entry)
+        if (answer.replacedText) {
+          const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText }
+          collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
+        }
         return answer
       },
       getErrorMessage: texts.updating,

@@ -9,6 +9,7 @@ import type { ChangedSince, QueuedAction } from '#contract/store'
 import { keyOfBulk } from '#shared/entries/bulk'
 import { isDecided } from '#shared/entries/update'
 import { textEllipsis } from '#shared/formats/entries'
+import { hasChange } from '#shared/text/join-texts'
 import type { Data } from '../interfaces'
 
 const maxNamed = 5
@@ -23,6 +24,8 @@ interface WantedValues {
   listId: number
   uuid: string
   values: readonly (readonly [name: string, ...values: unknown[]])[]
+  /** What the undone change had made of them. */
+  seen?: EntryValues
 }
 
 function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAction): WantedValues[] {
@@ -30,7 +33,9 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   const payload: unknown = sent
   if (action === 'UPDATE_LIST_ENTRY') {
     const { seen, isUndo, ...values } = payload as PayloadOf<'UPDATE_LIST_ENTRY'>
-    return isUndo && seen ? [{ listId, uuid, values: Object.entries(values).filter(([name]) => name in seen) }] : []
+    return isUndo && seen
+      ? [{ listId, uuid, values: Object.entries(values).filter(([name]) => name in seen), seen }]
+      : []
   }
   if (action === 'REORDER_LIST_ENTRY') {
     const { seen, valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
@@ -46,15 +51,21 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
 /** `data`: with the server's answer. */
 export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): ChangedSince | undefined {
   const leftAlone = new Map<string, ListEntry>()
-  for (const { listId, uuid, values } of actions.flatMap(action => findWanted(data, action))) {
+  for (const { listId, uuid, values, seen } of actions.flatMap(action => findWanted(data, action))) {
     const entry = data.get('LIST_ENTRY', { listId, uuid })
     const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
     const isThere = ([name, ...wanted]: readonly [string, ...unknown[]]) => {
       const stored = entry?.[name as keyof EntryValues]
       return wanted.some(value => isSame(value, stored) || (isEmpty(value) && isEmpty(stored)))
     }
-    // Texts, and what has room for several people, were joined.
-    if (entry && values.some(each => isDecided(elements, each[0]) && !isThere(each))) leftAlone.set(uuid, entry)
+    /** A text was joined with it, unless a colleague had changed the same words. */
+    const isInText = ([name, wanted]: readonly [string, ...unknown[]]) => {
+      const [began, former, stored] = [seen?.[name as keyof EntryValues], wanted, entry?.[name as keyof EntryValues]]
+      return hasChange(String(began ?? ''), String(former ?? ''), String(stored ?? ''))
+    }
+    const isLeft = (each: readonly [string, ...unknown[]]) =>
+      isDecided(elements, each[0]) ? !isThere(each) : seen && each[0].endsWith('_text') && !isInText(each)
+    if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)
   }
   if (!leftAlone.size) return undefined
   const titles = [...leftAlone.values()].slice(0, maxNamed).map(({ displayString }) => displayString || textEllipsis)

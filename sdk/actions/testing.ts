@@ -148,6 +148,7 @@ export function openServer(entries: Iterable<ListEntry> = []) {
       const changed = carryOut((asked[0] as { actions: SentAction[] }).actions)
       return () => ({ entriesPerList: { 1: changed.map(find) } })
     }
+    if (name === 'GET lists/:listAllId/elements') return () => fields
     const [action, read] = routes[name] ?? []
     if (!action || !read) {
       carriedOut.push(uuid)

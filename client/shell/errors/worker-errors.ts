@@ -69,6 +69,8 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     }),
   ENTRY_ARCHIVED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
+  TEXT_REPLACED: (told, surroundings) =>
+    offerValue(told, surroundings, { message: text('ACTION_FAILED.TEXT_REPLACED', nameLost(told)) }),
   CHANGED_SINCE: told => ({
     type: 'warning',
     message:

@@ -1,6 +1,6 @@
 import { omit, pick } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { updateEntry } from '#shared/entries/update'
+import { findReplacedText, updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 import { seenBeforeColleagues } from '../left-by-undo'
 
@@ -18,5 +18,9 @@ export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const entry = updateEntry(work.step, { listId, uuid, values: changes })
   // With `seen`, what came from outside was joined with what was there, so it is looked at now.
   if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))
-  return work.updated(uuid)
+  const updated = work.updated(uuid)
+  const isOfOther = before.updated_by !== call.caller.user?.id
+  // Not of a field that they may not read.
+  const replacedText = isOfOther && !isUndo ? findReplacedText(changes, before, updated.entry) : undefined
+  return { ...updated, ...(replacedText && { replacedText }) }
 })
