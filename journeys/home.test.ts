@@ -391,6 +391,10 @@ test('offline names change and the rest waits; the archive restores and deletes'
   app.faults.cut(false)
   await page.evaluate(() => tavrik.checkConnection())
   await soon(stored).toEqual(['Clients: Bakery, Museum, Copy of Bakery', 'Studio: Bills'])
+  await command('Studio', 'Duplicate')
+  await answer('Duplicate')
+  await page.waitForURL(/\/w\//)
+  await soon(stored).toContain('Copy of Studio: Bills')
   expect(errors).toEqual([])
 })
 
