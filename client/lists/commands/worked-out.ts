@@ -11,20 +11,19 @@ import { viewTypes } from '#shared/views/view-types'
 /** Of more lists nobody reads the names. */
 const maxLists = 20
 
+/** Whoever does not see that list has nothing of it to lose. */
+function noneWhereHidden(error: unknown): [] {
+  if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) return []
+  throw error
+}
+
 /** The fields of a list, and of those that are linked with it from both sides, be it by way of others. */
 async function loadLinkedElements(injector: Injector, listId: number): Promise<ListElement[]> {
   const store = injector.get('TavrikStore')
   const listIds = new Set([listId])
   const found: ListElement[] = []
   for (const id of listIds) {
-    const elements = await store
-      .elements({ listId: id })
-      .load()
-      .catch(error => {
-        // Whoever does not see that list has nothing of its fields to lose.
-        if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) return []
-        throw error
-      })
+    const elements = await store.elements({ listId: id }).load().catch(noneWhereHidden)
     found.push(...elements)
     for (const element of elements) {
       const other = getReferencedListIdFromElement(element)
@@ -43,7 +42,7 @@ export async function findFormsOffering(injector: Injector, listId: number): Pro
   const lists = peek(injector.get('WorkspacesAndListsLiveCache').allListsById$)
   const found = await Promise.all(
     uniq(asked.map(element => element.listId)).map(async other => {
-      const views = await injector.get('TavrikStore').listViews({ listId: other }).load()
+      const views = await injector.get('TavrikStore').listViews({ listId: other }).load().catch(noneWhereHidden)
       const asks = ({ type, settings }: ListView) =>
         type === viewTypes.FORM &&
         controlsOf(readStoredPages(settings.pages)).some(({ elementId }) => asked.some(({ id }) => id === elementId))
