@@ -31,7 +31,8 @@ test('two people work in one list, whichever thread keeps the store', { timeout:
   await Promise.all(['shared', 'dedicated', 'page'].map(inPlace))
 })
 
-async function workTogether(place: string): Promise<void> {
+/** Both have the same table open. */
+async function openTeam(place: string) {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-two-people-'))
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })
@@ -45,8 +46,24 @@ async function workTogether(place: string): Promise<void> {
   }
   const mara = await enter('mara')
   const jonas = await enter('jonas')
-  const here = tableOf(mara)
-  const there = tableOf(jonas)
+  const copies = () =>
+    mara.evaluate(async () =>
+      Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce),
+    )
+  return {
+    app,
+    mara,
+    here: tableOf(mara),
+    there: tableOf(jonas),
+    /** Then Mara can go on without a connection. */
+    hasCopies: () => expect.poll(async () => [...new Set(await copies())]).toEqual([true]),
+    /** What Jonas has written is on the server. */
+    isSent: () => expect.poll(() => jonas.evaluate(() => tavrik.isQueueEmpty())).toBe(true),
+  }
+}
+
+async function workTogether(place: string): Promise<void> {
+  const { app, mara, here, there, hasCopies } = await openTeam(place)
 
   // Each sees what the other does, as it comes.
   await here.write('Shelf audit', '€ 900.00', 'Budget', '950')
@@ -57,11 +74,7 @@ async function workTogether(place: string): Promise<void> {
   await here.row('Teaser page').getByRole('checkbox', { name: 'Approved', checked: true }).waitFor()
 
   // Without a connection everything goes on, also after the page was loaded anew.
-  const copies = () =>
-    mara.evaluate(async () =>
-      Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce),
-    )
-  await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
+  await hasCopies()
   await mara.evaluate(async () => void (await navigator.serviceWorker.ready))
   app.faults.cut(true)
   await here.write('Shelf audit', '€ 950.00', 'Budget', '975')
@@ -113,3 +126,37 @@ async function workTogether(place: string): Promise<void> {
   await here.cell('Interviews with regulars', '30').waitFor()
   await expect.poll(() => drop.count()).toBe(0)
 }
+
+test('what two people write in one cell stays, although one of them has no connection', async () => {
+  // Playwright cuts off pages, and no shared workers.
+  const { mara, here, there, hasCopies, isSent } = await openTeam('page')
+  await hasCopies()
+  const audit = 'Shelf audit in six shops'
+  await mara.context().setOffline(true)
+  await here.write(audit, audit, 'Title', `${audit} on Monday`)
+  await here.write('Teaser page', 'Teaser page', 'Title', 'Teaser of May')
+  await there.write(audit, audit, 'Title', 'Shelf audit with Folke in six shops')
+  await there.write('Teaser page', 'Teaser page', 'Title', 'Landing page')
+  await here.row('Teaser of May').waitFor()
+  await there.row('Landing page').waitFor()
+  await isSent()
+  await mara.context().setOffline(false)
+  for (const table of [there, here]) {
+    await table.row('Shelf audit with Folke in six shops on Monday').waitFor()
+    await table.row('Landing page / Teaser of May').waitFor()
+  }
+
+  // One word is one value: the later stays, and whoever wrote that can copy the other.
+  const both = 'Landing page / Teaser of May'
+  await there.write(both, both, 'Title', 'Teaser')
+  await here.row('Teaser').getByText('Teaser', { exact: true }).waitFor()
+  await mara.context().setOffline(true)
+  await here.write('Teaser', 'Teaser', 'Title', 'Film')
+  await there.write('Teaser', 'Teaser', 'Title', 'Poster')
+  await here.row('Film').waitFor()
+  await there.row('Poster').waitFor()
+  await isSent()
+  await mara.context().setOffline(false)
+  await there.row('Film').waitFor()
+  await mara.getByText('replaced what somebody else wrote there meanwhile: Poster').waitFor()
+})
