@@ -1,5 +1,6 @@
 /** The entries of a list as cards, in columns by the categories or people that they hold. */
 import './kanban-view.css'
+import { sumBy } from 'es-toolkit'
 import { carryOut, component, ObservableValue, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { holdEditedCards } from '#client/lists/card'
@@ -16,6 +17,9 @@ import { type Kanban, makeKanban } from './kanban-controller'
 import { BoardLayout } from './layout/board-layout'
 import { trackDragging } from './layout/track-dragging'
 import { findByShortId, type KanbanSettings, placingFieldsOf, repairSettings, shortIdOf } from './settings'
+
+/** Nobody prints more cards, and all of them would have to be loaded. */
+const maxPrinted = 2000
 
 export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ context$ }, scope) => {
   const context = peek(context$)
@@ -145,7 +149,8 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
 
   // Printing waits for nothing, but whoever goes to the browser's menu for it leaves the page with the pointer before.
   scope.listen(document.documentElement, 'mouseleave', () => {
-    for (const cell of board.openCells()) cell.loadForPrint()
+    const cells = [...board.openCells()]
+    if (sumBy(cells, ({ total$ }) => peek(total$)) <= maxPrinted) for (const cell of cells) cell.loadForPrint()
   })
 
   const directives = [trackDragging(scope, layout, kanban.arranging), holdEditedCards(scope, board)]

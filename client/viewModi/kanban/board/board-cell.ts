@@ -29,8 +29,6 @@ interface CellInputs {
 /** So many are loaded at a time, some of them above the first that is missing: people scroll both ways. */
 const pageLength = 50
 const above = 10
-/** Cards that a browser still renders for paper. */
-const maxPrinted = 1000
 
 export type BoardCell = ReturnType<typeof makeBoardCell>
 
@@ -66,11 +64,10 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     let first = Math.max(0, Math.min(inSight.first, last))
     while (!isOutdated && first <= last && held.at(first)) first++
     if (first <= last) return { skip: Math.max(0, first - above), limit: pageLength }
-    const end = isForPrint ? Math.min(held.total, maxPrinted) : 0
     let skip = 0
-    while (skip < end && held.at(skip)) skip++
-    isForPrint = skip < end
-    return isForPrint ? { skip, limit: maxPrinted - skip } : undefined
+    while (isForPrint && skip < held.total && held.at(skip)) skip++
+    isForPrint &&= skip < held.total
+    return isForPrint ? { skip, limit: Math.max(pageLength, held.total - skip) } : undefined
   }
 
   async function run(): Promise<void> {
