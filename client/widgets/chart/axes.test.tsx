@@ -32,6 +32,7 @@ const elements = [
 const currentUser = { id: 7, timezone: 'America/New_York', settings: {} }
 const names = {
   listsById: () => ({}),
+  nameOfList: ({ name }: { name: string }) => name,
   organizationOf: () => null,
   organizationName: () => undefined,
   findPerson: (id: number) => ({ name: `Person ${id}` }),

@@ -12,6 +12,7 @@ import { elementcategoriesById, elementcategoriesByName } from '#shared/elements
 import { isElementDueDate } from '#shared/elements/elements'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import { categoryColors } from '#shared/formats/colors'
+import { nameWithFolder } from '#shared/places/names'
 import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
 import { getLighterColor, getTransparentColor } from '#shared/utils/colors'
 
@@ -55,6 +56,7 @@ const colorFor = ({ isDark }: Names, color: string) =>
 
 interface Names {
   listsById: () => Readonly<Record<number, List | undefined>>
+  nameOfList: (list: List) => string
   organizationOf: (list: List) => number | null
   organizationName: (id: number) => string | undefined
   findPerson: (id: number) => Face | undefined
@@ -67,6 +69,7 @@ export function namesFor(scope: Scope, findUser: (id: number) => User | undefine
   const backgrounds = scope.service('BackgroundsService')
   return {
     listsById: () => cache.listsById$.getValue(),
+    nameOfList: list => nameWithFolder(list, cache.allWorkspaces$.getValue()),
     organizationOf: ({ workspaceId }) => cache.allWorkspacesById$.getValue()[workspaceId]?.organizationId ?? null,
     organizationName: id => organizations.organizationsById$.getValue()[id]?.name,
     findPerson(id) {
@@ -83,7 +86,10 @@ const byList = (names: Names): ChartAxis => ({
   icon: iconOf('ti ti-collection-two'),
   ask: ({ id }) => ({ all: id ?? null }),
   read: key => key,
-  label: value => names.listsById()[value as number]?.name ?? text('ERRORS.NOT_FOUND.NAME'),
+  label(value) {
+    const list = names.listsById()[value as number]
+    return list ? names.nameOfList(list) : text('ERRORS.NOT_FOUND.NAME')
+  },
   color: (_, index) => colorFor(names, paletteColor(index)),
   sign(value) {
     const list = names.listsById()[value as number]

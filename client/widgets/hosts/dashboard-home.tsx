@@ -131,12 +131,22 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const offersClassic = homeScreens.shouldOfferClassicHomeScreen()
   const showFolders = () => void homeScreens.setUseClassHomeScreen(true)
   const addWidget = () => void host.addWidget()
+  /** A folder at the top has no other one whose menu leads to it. */
+  const items = (): MenuItems => [
+    ...host.items(),
+    'line',
+    {
+      title: text('PLACES.OPEN_ARCHIVE'),
+      icon: 'history',
+      onPress: () => void dialogs.show('WorkspaceArchiveDialog'),
+    },
+  ]
   /** Beside four buttons a phone has no room for the day. */
   const itemsOfPhone = (): MenuItems => [
     offersClassic && { title: text('WIDGETS.HOME.CLASSIC'), icon: 'folders', onPress: showFolders },
     { title: text('ADD_WIDGET'), icon: 'layout-grid-add', onPress: addWidget },
     'line',
-    ...host.items(),
+    ...items(),
   ]
 
   return () => (
@@ -152,8 +162,8 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
             <span class="ui-word">{text('ADD_WIDGET')}</span>
           </Button>
         )}
-        <MenuToggle items={tavrikIsOnMobilePhone ? itemsOfPhone : host.items} heading={text('WIDGETS.ARRANGE')}>
-          <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
+        <MenuToggle items={tavrikIsOnMobilePhone ? itemsOfPhone : items} heading={text('NAVIGATION.MORE')}>
+          <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
         </MenuToggle>
         <Button kind="primary" icon="plus" onPress={() => void dialogs.show('CreateResourceDialog')}>
           <span class="ui-word">{text('BUTTONS.CREATE')}</span>
