@@ -92,6 +92,21 @@ test.each([
   expect(data.all().get('a')?.who_persons).toEqual(expected)
 })
 
+test.each<[string, boolean, number[], number[], number[], number[]]>([
+  ['each adds and removes some, all of it counts', true, [1, 2], [1, 2, 3], [1, 4], [1, 3, 4]],
+  ['both fill an empty field, both are heard', true, [], [1], [2], [1, 2]],
+  ['both put another one in the place of the only one, the later choice stays', true, [1], [2], [3], [3]],
+  ['there is room for one, the later choice stays', false, [], [1], [2], [2]],
+])('when two change labels at once and %s', (_, multiple, start, theirs, ours, expected) => {
+  const labels = aField('Categories', 'labels', { elementData: { multiple, predefinedCategories: [] } })
+  const fields = [aField('Textfield', 'title', { isPrimary: true }), labels]
+  const data = openData({ lists: [aList()], elements: fields })
+  createEntry(data, { listId, uuid: 'a', values: { labels_categories: start } })
+  for (const labels_categories of [theirs, ours])
+    updateEntry(data, { listId, uuid: 'a', values: { labels_categories, seen: { labels_categories: start } } })
+  expect(data.all().get('a')?.labels_categories).toEqual(expected)
+})
+
 test.each([
   ['beside the one from before', true, [2, 3], [3, 1]],
   ['alone, where there is room for one', false, [3], [3]],

@@ -23,7 +23,7 @@ export function undosOfUpdateEntry(
   const entry = getEntry(data, listId, uuid)
   // Whether an undo changes what somebody has decided is known when it arrives: until then it can be brought back whole.
   const joined = values.seen && {
-    seen: pickBy(values.seen, (_, name) => canKeepOthers(rules.elements, name)) as EntryValues,
+    seen: pickBy(values.seen, (_, name) => canKeepOthers(rules.elements, name, values.isUndo === true)) as EntryValues,
   }
   const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, { ...values, ...joined }))
   const [key, ...others] = Object.keys(given)

@@ -51,6 +51,10 @@ function joinIds(versions: Versions): unknown {
   return [...new Set(all)].filter(isKept)
 }
 
+/** Whoever puts one in the place of another chooses, as a priority: the later choice stays. */
+const joinCategories = (versions: Versions): unknown =>
+  versions.every(ids => Array.isArray(ids) && ids.length === 1) ? versions[2] : joinIds(versions)
+
 /** Of dependencies, by the entry that is waited for. */
 function joinTags([began, stored, written]: Versions): unknown {
   if (!isPlainObject(stored) || !isPlainObject(written)) return written
@@ -70,9 +74,12 @@ const joins: Readonly<Record<string, (versions: Versions, isUndo: boolean) => un
 }
 
 type Elements = Pick<ListRules, 'elements'>['elements']
-const findJoin = (elements: Elements, name: string) => {
+const findJoin = (elements: Elements, name: string, isUndo: boolean) => {
   const kind = name.slice(name.lastIndexOf('_') + 1)
-  return Object.hasOwn(joins, kind) && !isForOne(elements, name) ? joins[kind] : undefined
+  if (isForOne(elements, name)) return undefined
+  // An undo leaves them alone as a whole, and says so.
+  if (kind === 'categories') return isUndo ? undefined : joinCategories
+  return Object.hasOwn(joins, kind) ? joins[kind] : undefined
 }
 /** Such a field has no room for both: the later one stays. */
 const isForOne = (elements: Elements, name: string): boolean =>
@@ -81,8 +88,9 @@ const isForOne = (elements: Elements, name: string): boolean =>
 const partsOf = (name: string, values: object) =>
   Object.keys(values).filter(other => other.startsWith(name.slice(0, name.indexOf('_') + 1)))
 
-/** Whether the work of several people has room in such a value. */
-export const canKeepOthers = (elements: Elements, name: string): boolean => findJoin(elements, name) !== undefined
+/** Whether the work of several people has room in such a value, also when some of it is taken back. */
+export const canKeepOthers = (elements: Elements, name: string, isUndo = true): boolean =>
+  findJoin(elements, name, isUndo) !== undefined
 
 const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number', 'checked', 'link', 'connected']
 /** Whether somebody decides on such a value as a whole: an undo leaves it alone where a colleague has done so since. */
@@ -98,7 +106,7 @@ export function keepWorkOfOthers(
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
-    const join = findJoin(elements, name)
+    const join = findJoin(elements, name, isUndo)
     if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
     const type = join === joinTexts ? `${name}Type` : ''
     if (type in kept && kept[type] !== 'html' && stored && (entry as unknown as typeof kept)[type] === 'html') {

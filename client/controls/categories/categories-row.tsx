@@ -1,6 +1,6 @@
 import { component, ObservableValue, peek } from '#client/core'
 import { DialogToggle } from '#client/ui'
-import type { RowProps } from '../field-view'
+import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { drawCategory } from './category-chip'
@@ -12,8 +12,10 @@ export const CategoriesElementControlRows = component<RowProps>(
     const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
     const dialogs = scope.service('TavrikUiDialogService')
     const isOpen$ = ObservableValue(beginsWithPicking(true))
+    let seen: number[] = []
     const pick = () => {
       const { entry, element } = peek(cell$)
+      seen = readValue(entry, element, 'categories') ?? []
       return dialogs.createDialog(
         'SelectCategoriesDialog',
         { list$: props.list$, listElement$: props.element$, initial: getCategories({ entry, element }) },
@@ -36,7 +38,11 @@ export const CategoriesElementControlRows = component<RowProps>(
       )
       if (isReadOnly) return value
       return (
-        <DialogToggle opens={pick} isOpen$={isOpen$} onResult={chosen => void save({ categories: chosen })}>
+        <DialogToggle
+          opens={pick}
+          isOpen$={isOpen$}
+          onResult={chosen => void save({ categories: chosen }, { categories: seen })}
+        >
           {value}
         </DialogToggle>
       )

@@ -46,7 +46,8 @@ export async function openCellDialog(
       leadsOn: Boolean(onTab),
     }
     const categories = await dialogs.show('SelectCategoriesDialog', input, over)
-    return categories ? context.save(entry, valuesFor(element, { categories })) : null
+    const seen = valuesFor(element, { categories: readValue(entry, element, 'categories') ?? [] })
+    return categories ? context.save(entry, { ...valuesFor(element, { categories }), seen }) : null
   }
   if (dialog === 'persons') return dialogs.show('PersonsElementControlDialog', { list, element, entry, onTab }, over)
   if (dialog === 'text') {
