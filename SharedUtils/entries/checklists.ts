@@ -1,4 +1,5 @@
 /** The checklists of an entry, which can become entries themselves. */
+import { difference } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { Checklist, ChecklistsChange, ListEntry } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
@@ -22,6 +23,13 @@ export const updateChecklists = (
 }
 const applyChange = ({ checklists = [] }: ListEntry, change: Checklist[] | ChecklistsChange) =>
   Array.isArray(change) ? change : mergeChecklists(checklists ?? [], change)
+
+/** The items that such a change writes. */
+export function writtenItems(change: Checklist[] | ChecklistsChange): string[] {
+  const { checklists, seen } = Array.isArray(change) ? { checklists: change, seen: [] } : change
+  const textsOf = (all: readonly Checklist[]) => all.flatMap(({ items }) => items.map(({ text }) => text))
+  return difference(textsOf(checklists), textsOf(seen))
+}
 
 export const undoOfUpdateChecklists = (
   data: EntryData,

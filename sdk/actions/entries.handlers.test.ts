@@ -359,12 +359,18 @@ test('what is written for an entry that somebody has archived meanwhile says whe
   const { ask, list, dispatch, listId, title, tree, events, whenIdle } = await openKitchen()
   const identifiers = { listId, uuid: milk }
   const named = (name: string) => toValue(`${title.uuid}_text`, name)
+  const items = [{ text: 'Buy oats', checked: false }]
   await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...named('Milk') } })
   await whenIdle()
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: milk })
   const subentry = { uuid: bread, ...named('Compare prices') }
   const changes: AnyAction[] = [
     { action: 'CREATE_SUBENTRY', identifiers, payload: { subentry, listElementUuid: tree.uuid } },
+    {
+      action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+      identifiers,
+      payload: { checklists: [{ uuid: checklist, name: 'Steps', items }], seen: [] },
+    },
     { action: 'UPDATE_LIST_ENTRY', identifiers, payload: named('Oat milk') },
   ]
   for (const change of changes) await dispatch(change)
@@ -373,7 +379,39 @@ test('what is written for an entry that somebody has archived meanwhile says whe
   expect(told).toEqual(
     [
       { field: '', entry: 'Milk', value: 'Compare prices' },
+      { field: '', entry: 'Milk', value: 'Buy oats' },
       { field: '', entry: 'Oat milk', value: 'Oat milk' },
     ].map(data => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })),
+  )
+})
+
+test.each<[string, object, object, object]>([
+  [
+    'one moves its start, the other its end',
+    { endDate: '2031-03-05' },
+    { date: '2031-03-08' },
+    { date: '2031-03-08', endDate: '2031-03-10' },
+  ],
+  [
+    'one moves it, the other gives it a time',
+    { date: '2031-03-03T09:00:00.000Z', hasTime: true },
+    { date: '2031-03-08' },
+    { date: '2031-03-08', endDate: '2031-03-10', hasTime: false },
+  ],
+])('a date is what the later of two has chosen when %s', async (_case, theirs, ours, expected) => {
+  const { ask, list, addField, dispatch, listId, inMemoryDb, whenIdle } = await openKitchen()
+  const { uuid } = await addField('Date')
+  const fields = await ask('GET lists/:listAllId/elements', list)
+  await inMemoryDb.update(step => takeElements(step, listId, fields))
+  const inField = (values: object) => mapKeys(values, (_, key) => `${uuid}_${key}`)
+  const identifiers = { listId, uuid: milk }
+  const start = { date: '2031-03-03', endDate: '2031-03-10', hasTime: false }
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...inField(start) } })
+  await whenIdle()
+  await ask('PUT lists/:listAllId/entries/:entryAllId', inField(theirs), { ...list, entryAllId: milk })
+  await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: inField(ours) })
+  await whenIdle()
+  expect(await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: milk })).toMatchObject(
+    inField(expected),
   )
 })

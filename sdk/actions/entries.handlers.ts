@@ -13,7 +13,12 @@ import {
   undoOfArchiveEntries,
   undoOfRestoreEntries,
 } from '#shared/entries/archive'
-import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
+import {
+  convertChecklistToSubentries,
+  undoOfUpdateChecklists,
+  updateChecklists,
+  writtenItems,
+} from '#shared/entries/checklists'
 import { moveInTree, undoOfMoveInTree, withPlaceOfAnchor } from '#shared/entries/move-in-tree'
 import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reorder'
 import { findEntries } from '#shared/entries/rules'
@@ -24,7 +29,8 @@ import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues } from './lost-values'
+import { lostValues, tellOfArchived } from './lost-values'
+import { withWholeDates } from './whole-dates'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
 const areReferredListsHeld = (
@@ -66,7 +72,7 @@ export default defineHandlers(collaborators => {
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
-      narrow: withSeen,
+      narrow: (data, action) => withSeen(data, { ...action, payload: withWholeDates(data, action) }),
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
@@ -89,8 +95,11 @@ export default defineHandlers(collaborators => {
         void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, change: payload }),
       getUndoAction: (data, { identifiers, payload }) =>
         undoOfUpdateChecklists(entryData(data), { ...identifiers, change: payload }),
-      save: ({ ask, identifiers, payload }) =>
-        ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
+      async save({ ask, identifiers, payload, about }) {
+        const entry = await ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers))
+        tellOfArchived(collaborators, about, entry, writtenItems(payload))
+        return entry
+      },
       getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
     },
     CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
