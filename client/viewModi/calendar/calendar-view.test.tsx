@@ -106,6 +106,29 @@ test('whoever turns the pages and comes back finds today as the day, not the fir
   await expect.poll(title).toBe(named)
 })
 
+test('paper shows the weeks of the month, and afterwards the screen shows what it did, also when somebody prints twice', async () => {
+  const { place, press } = await open([], 'month')
+  const title = () => place.querySelector('.tavrik-calendar__title')?.textContent
+  const weeks = () =>
+    [...place.querySelectorAll('.tavrik-calendar-week')].filter(week =>
+      week.checkVisibility({ visibilityProperty: true }),
+    ).length
+  const firstInSight = () => Math.round(place.querySelector('.ui-virtual-scroller')?.scrollTop ?? 0)
+  await expect.poll(weeks).toBeGreaterThan(0)
+  const next = today.with({ day: 1 }).add({ months: 1 })
+  press('Forward')
+  await expect.poll(title).toBe(next.toLocaleString('en', { month: 'long', year: 'numeric' }))
+  const before = { title: title(), top: firstInSight() }
+  const weeksOfMonth = Math.ceil(((next.dayOfWeek % 7) + next.daysInMonth) / 7)
+  for (const _print of [1, 2]) {
+    window.dispatchEvent(new Event('beforeprint'))
+    await expect.poll(weeks).toBe(weeksOfMonth)
+    window.dispatchEvent(new Event('afterprint'))
+  }
+  await expect.poll(firstInSight).toBe(before.top)
+  expect(title()).toBe(before.title)
+})
+
 test.each([
   ['everybody', undefined, false],
   ['a link with it', true, true],

@@ -2,7 +2,16 @@
  * Weeks below each other, three years back and three years on from the day that was chosen last; a day beyond begins
  * anew around itself. Only the weeks in sight are in the page, and only their months are loaded.
  */
-import { component, directive, type Observable, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Stop,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { Button, classes, makeVirtualScroller, movesAmong, rowsOf, VirtualScroller } from '#client/ui'
 import { writeDay } from '#shared/dates/zones'
 import { formatDay, startOfMonth, startOfNextMonth, startOfWeek } from '../engine/days'
@@ -24,14 +33,19 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
   const { host, drags, startOfTheWeek$ } = context
   const { selectedDay$, data } = host
   const weekOf = (day: number) => startOfWeek(day, peek(startOfTheWeek$))
-  const weeksAround = (day: number) =>
+  const weeksFrom = (start: number, count: number) =>
     rowsOf(
-      Array.from({ length: weekCount }, (_, index): Week => {
-        const firstDay = weekOf(day) + 7 * (index - weeksBefore)
+      Array.from({ length: count }, (_, index): Week => {
+        const firstDay = start + 7 * index
         return { key: writeDay(firstDay), firstDay }
       }),
       'key',
     )
+  const weeksAround = (day: number) => weeksFrom(weekOf(day) - 7 * weeksBefore, weekCount)
+  const weeksOfMonth = (day: number) => {
+    const start = weekOf(startOfMonth(day))
+    return weeksFrom(start, Math.ceil((startOfNextMonth(day) - start) / 7))
+  }
   const rows$ = ObservableValue(weeksAround(peek(selectedDay$)))
   const scroller = makeVirtualScroller<Week>(scope, { rows$, rowHeight: minHeightPx, preRenderRows: 4 })
   const { logic } = scroller
@@ -41,6 +55,8 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
   let target: string | undefined
   /** What scrolling has selected. */
   let reached: number | undefined
+  /** While paper shows the weeks of the selected month alone. */
+  let weeksOnScreen: { rows: ReturnType<typeof weeksAround>; top: number } | undefined
   const placeOf = (week: string) => peek(rows$).placeOf(week)
 
   function show(day: number): void {
@@ -50,7 +66,7 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
     void scroller.scrollTo({ rowIndex: placeOf(week) })
   }
   function followScrolling(top: number, height: number): void {
-    if (!height) return
+    if (!height || weeksOnScreen) return
     if (target !== undefined && Math.abs(logic.getOffsetY(placeOf(target)) - top) < 2) return
     target = undefined
     const week = peek(rows$).at(logic.getRowIndex(top + height / 2) ?? 0)
@@ -68,6 +84,23 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
       show(peek(selectedDay$))
     }),
   )
+
+  // Before the scroller hears of it, which prints all that it has: six years.
+  let stopReturning: Stop = () => {}
+  scope.listen(window, 'beforeprint', () => {
+    stopReturning()
+    weeksOnScreen ??= { rows: peek(rows$), top: peek(logic.scrollTop$) }
+    rows$.setValue(weeksOfMonth(peek(selectedDay$)))
+  })
+  scope.listen(window, 'afterprint', () => {
+    if (!weeksOnScreen) return
+    const { rows, top } = weeksOnScreen
+    rows$.setValue(rows)
+    stopReturning = scope.after(0, () => {
+      logic.scrollTop$.setValue(top)
+      weeksOnScreen = undefined
+    })
+  })
 
   scope.createEffect(() => {
     const first = logic.firstRenderedRowIndex$.getValue()
