@@ -659,14 +659,28 @@ test('an entry that is named while its dialog is still empty is linked, and Tab 
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
 
-test('a range that is selected with Shift keeps what was selected in it before', async () => {
+test('a range that is selected with Shift keeps what was selected in it before, and the boxes say so', async () => {
   const names = ['Logo', 'Label', 'Box', 'Bag', 'Cup', 'Site']
-  const { place, cell } = await open(names)
-  const boxes = () => names.map(name => cell(name).closest('[role=row]')?.querySelector('[data-action=select]'))
-  const press = (index: number, shiftKey = false) =>
+  const { cell } = await open(names)
+  const rows = () => names.map(name => cell(name).closest('[role=row]') as HTMLElement)
+  const boxes = () => rows().map(row => row.querySelector('[data-action=select]') as HTMLInputElement)
+  async function press(index: number, shiftKey: boolean, selected: string) {
     boxes()[index]?.dispatchEvent(new MouseEvent('click', { bubbles: true, shiftKey }))
-  press(2)
-  press(0)
-  press(4, true)
-  await expect.poll(() => place.querySelectorAll('[role=row][aria-selected=true]').length).toBe(5)
+    const marks = () => rows().map(row => (row.ariaSelected === 'true' ? 'x' : '-'))
+    await expect.poll(() => marks().join('')).toBe(selected)
+    expect(
+      boxes()
+        .map(box => (box.checked ? 'x' : '-'))
+        .join(''),
+    ).toBe(selected)
+  }
+  await press(2, false, '--x---')
+  await press(0, false, 'x-x---')
+  await press(4, true, 'xxxxx-')
+  // Nothing is missing between the two: the press takes out.
+  await press(3, true, 'xxx-x-')
+  await press(0, false, '-xx-x-')
+  await press(4, false, '-xx---')
+  await press(4, false, '-xx-x-')
+  await press(1, true, '-xxxx-')
 })

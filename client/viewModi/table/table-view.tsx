@@ -68,9 +68,12 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row =>
       row?.type === 'entryRow' ? row.key : [],
     )
-    // All of a range become the same: what is selected between its ends already must not leave.
+    // All of a range become the same: what is selected between its ends already leaves only where nothing is missing.
     const isSelecting =
-      !selection.isSelected(rowKey) || (lastSelected !== undefined && selection.isSelected(lastSelected))
+      !selection.isSelected(rowKey) ||
+      (lastSelected !== undefined &&
+        selection.isSelected(lastSelected) &&
+        !between.every(key => selection.isSelected(key)))
     const changing = between.filter(key => key !== lastSelected && selection.isSelected(key) !== isSelecting)
     selection.toggle(...(isRange && from >= 0 ? changing : [rowKey]))
     lastSelected = rowKey
@@ -134,7 +137,12 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
     if (!rowKey || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
     const action = target.closest<HTMLElement>('[data-action]')?.dataset.action
-    if (action === 'select') return select(rowKey, event.shiftKey)
+    if (action === 'select') {
+      select(rowKey, event.shiftKey)
+      // The browser has ticked or emptied the box by itself, also where its row stays as it was.
+      ;(target as HTMLInputElement).checked = selection.isSelected(rowKey)
+      return
+    }
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
     if (action === 'fold') return table.toggleGroup(rowKey)
     if (action === 'add' && !canCreate$.getValue()) return
