@@ -11,7 +11,7 @@ import {
   TextSelection,
   type Transaction,
 } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import {
   defaultDeleteFilter,
   defaultProtectedNodes,
@@ -305,6 +305,17 @@ export function insertPictures(editor: Editor, at: number, pictures: JSONContent
   chain.run()
 }
 
+/** Above or below the line that something is dropped on, whichever is nearer: within the line it would part a word. */
+export function findDropPlace(view: EditorView, { clientX, clientY }: MouseEvent): number | undefined {
+  const under = view.posAtCoords({ left: clientX, top: clientY })
+  if (!under) return undefined
+  const place = view.state.doc.resolve(under.pos)
+  const line = place.parent.isTextblock ? view.nodeDOM(place.before()) : null
+  if (!(line instanceof Element)) return under.pos
+  const { top, bottom } = line.getBoundingClientRect()
+  return place.depth === 1 && clientY < (top + bottom) / 2 ? place.start() : place.end()
+}
+
 interface FileHandlerOptions {
   allowedMimeTypes: readonly string[]
   shouldBeIgnored(data: DataTransfer): boolean
@@ -336,10 +347,10 @@ export const EditorFileHandlerExtension = Extension.create<FileHandlerOptions>({
           },
           handleDrop(view, event, _, isMove) {
             const files = isMove ? [] : picturesIn(event.dataTransfer)
-            const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
-            if (!files.length || !place) return false
+            const place = files.length ? findDropPlace(view, event) : undefined
+            if (place === undefined) return false
             event.preventDefault()
-            options.onFiles(editor, files, place.pos)
+            options.onFiles(editor, files, place)
             return true
           },
         },

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { documentMarks, documentNodes } from '#shared/documents/schema-names'
 import { openTestPage } from '../../testing'
-import { followPlace, goOnBelow, insertPictures } from './behaviour'
+import { findDropPlace, followPlace, goOnBelow, insertPictures } from './behaviour'
 import { EditorCommonExtensions } from './common-extensions'
 
 async function openEditor(content: object[] = []) {
@@ -98,6 +98,20 @@ test.each([
     return type === 'imageBlock' ? 'picture' : words && 'text' in words ? words.text : ''
   })
   expect(lines?.join('|')).toBe(expected)
+})
+
+test.each([
+  ['top', ['imageBlock', 'paragraph']],
+  ['bottom', ['paragraph', 'imageBlock']],
+] as const)('a picture that is dropped on the %s of a line parts no word', async (edge, expected) => {
+  const { editor } = await openEditor([{ type: 'paragraph', content: [{ type: 'text', text: 'Pewter' }] }])
+  const words = document.createRange()
+  words.selectNodeContents(editor.view.dom.firstElementChild as Element)
+  const { left, width, [edge]: y } = words.getBoundingClientRect()
+  const drop = new MouseEvent('drop', { clientX: left + width / 2, clientY: y + (edge === 'top' ? 2 : -2) })
+  insertPictures(editor, findDropPlace(editor.view, drop) as number, [picture])
+  expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(expected)
+  expect(editor.getText()).toContain('Pewter')
 })
 
 test('a picture that arrives late stands above what was typed meanwhile, where it was pasted', async () => {
