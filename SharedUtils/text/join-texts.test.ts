@@ -21,6 +21,7 @@ test.each([
     '<p>Two</p><p>Teas</p>',
   ],
   ['into an empty text', '', 'Tea', 'Milk', 'Tea / Milk'],
+  ['a sentence each', '', 'Ask the archive.', 'Too long.', 'Ask the archive. / Too long.'],
   [
     'at two places of a sentence without spaces',
     '明天联系供应商',

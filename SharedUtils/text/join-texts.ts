@@ -18,6 +18,9 @@ const endsWord = (character: string) =>
 
 const isPartOfWord = (character: string) => isLetter(character) && !endsWord(character)
 
+/** A letter, or what stands at the end of a sentence. */
+const closesWords = (character: string) => isPartOfWord(character) || /[.,;:!?…)"”»]/.test(character)
+
 /** In characters. What is longer is no word, and would take its time. */
 const maxWordLength = 1000
 
@@ -72,8 +75,8 @@ function joinChanges(began: string, theirs: Change, ours: Change): string | unde
   if (isSideBySide && [first, second].every(({ start, end, words }) => start < end && words.trim())) return undefined
   const before = began.slice(0, first.start) + first.words
   const after = second.words + began.slice(second.end)
-  // Two words that were written into an empty text must not become one.
-  const touch = first.end === second.start && [before.at(-1), after[0]].every(each => each && isPartOfWord(each))
+  // Two words or sentences that were written into an empty text must not become one.
+  const touch = first.end === second.start && closesWords(before.at(-1) ?? ' ') && isPartOfWord(after[0] ?? ' ')
   return before + (touch ? gapBetween(began, before, after) : began.slice(first.end, second.start)) + after
 }
 
