@@ -134,6 +134,11 @@ function holds(text: string, words: string): boolean {
   return start >= 0 && ![text[start - 1], text[start + wanted.length]].some(each => each && isPartOfWord(each))
 }
 
-/** Whether what somebody wrote instead of what they began with stands in the text that came of it. */
-export const hasChange = (began: string, written: string, text: string): boolean =>
-  holds(text, changeOf(began, written).words)
+/**
+ * Whether what somebody wrote instead of what they began with stands in the text that came of it. Where they only took
+ * words out: whether those are gone.
+ */
+export function hasChange(began: string, written: string, text: string): boolean {
+  const { start, end, words } = changeOf(began, written)
+  return text === written || (words.trim() ? holds(text, words) : !holds(text, began.slice(start, end)))
+}

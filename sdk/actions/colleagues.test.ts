@@ -483,6 +483,21 @@ test('what somebody writes without a connection leaves a colleague’s words in 
   expect(await read()).toMatchObject({ [title]: 'Inkwell' })
   expect(told()).toMatchObject([{ workerErrorType: 'TEXT_REPLACED', data: { entry: 'Inkwell', value: 'Fold' } }])
 
+  // Whoever takes back their own words reads of nobody else, also where a colleague wrote beside them.
+  for (const [theirs, left] of [
+    [undefined, 'Write the letter'],
+    ['Write the long letter to Ana', 'Write the long letter'],
+  ] as const) {
+    await update(toValue(title, 'Write the letter'))
+    const addition = await update(toValue(title, 'Write the letter to Ana'))
+    await mara.catchUp()
+    if (theirs) await byJonas(toValue(title, theirs))
+    await mara.optimisticState.revertAction(addition)
+    await mara.catchUp()
+    expect(await read()).toMatchObject({ [title]: left })
+  }
+  expect(told().slice(1)).toEqual([])
+
   // An undo leaves what a colleague has corrected, and says so.
   const change = await update(toValue(title, '0171 5550101'))
   await mara.catchUp()
