@@ -1,4 +1,5 @@
 /** What the date dialog answers with, and what becomes of it in an entry. */
+import { isEqual } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '#shared/dates/days'
@@ -56,7 +57,10 @@ export const dateValueOf = (entry: ListEntry, element: Pick<ListElement, 'uuid'>
   duration: readValue(entry, element, 'duration') ?? null,
 })
 
-/** Only what differs from the stored value: choosing the same date again saves nothing. */
+/**
+ * Choosing the same date again saves nothing. Another one is saved whole, as its user saw it: what a colleague has chosen
+ * meanwhile could end before it begins.
+ */
 export function findDateChanges(
   entry: ListEntry,
   element: Pick<ListElement, 'uuid'>,
@@ -71,6 +75,5 @@ export function findDateChanges(
     endDate,
     duration: endDate === null ? result.duration : null,
   }
-  const keys = Object.keys(after) as (keyof FieldValue)[]
-  return Object.fromEntries(keys.filter(key => after[key] !== before[key]).map(key => [key, after[key]]))
+  return isEqual(after, before) ? {} : after
 }
