@@ -388,6 +388,8 @@ test('offline names change and the rest waits; the archive restores and deletes'
   await link('Bills').waitFor()
   await main.getByRole('button', { name: 'More about Bills' }).click()
   await soon(() => page.getByRole('menuitem', { name: 'Archive', exact: true }).isDisabled()).toBe(true)
+  // A menu that still leaves while the next one opens would take its press.
+  await page.keyboard.press('Escape').then(allClosed)
   app.faults.cut(false)
   await page.evaluate(() => tavrik.checkConnection())
   await soon(stored).toEqual(['Clients: Bakery, Museum, Copy of Bakery', 'Studio: Bills'])
