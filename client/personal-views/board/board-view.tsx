@@ -29,6 +29,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
 import type { SortCriterion } from '#shared/sorting/sorting-handler'
 import { openGroupedEntries } from '../entries/grouped-entries'
+import { makeSourceLine } from '../entries/source-line'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame, type ViewTool } from '../frame/view-frame'
 import type { VirtualElement } from '../virtual/virtual-elements'
@@ -479,6 +480,7 @@ const CardOfList = component<{ entry$: Observable<ListEntry>; board: Board }>(
   'tavrikUserBoardCard',
   ({ entry$, board$ }, scope) => {
     const { listsById$, isOnCard } = peek(board$)
+    const sourceOf = makeSourceLine(scope)
     let last: List | undefined
     const list$ = scope.ComputedObservableValue(() => {
       last = listsById$.getValue()[entry$.getValue().listId] ?? last
@@ -491,7 +493,7 @@ const CardOfList = component<{ entry$: Observable<ListEntry>; board: Board }>(
           maxListElements={5}
           splitElementsFilter={isOnCard}
           imagePosition="none"
-          customSplitElements={({ list: { name, iconColor } }) => [{ text: name, color: iconColor || null }]}
+          customSplitElements={sourceOf}
         />
       )
   },

@@ -9,6 +9,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { listenForEntryKeys } from './entry-keys'
 import type { GroupedEntries, ShownGroup } from './grouped-entries'
+import { makeSourceLine } from './source-line'
 
 interface EntryRowsProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'maxListElements'> {
   entries: GroupedEntries
@@ -195,7 +196,7 @@ const EntryOfList = component<EntryOfListProps>('tavrikEntryOfList', (props, sco
     last = listsById$.getValue()[entry$.getValue().listId] ?? last
     return last as List
   })
-  const sourceOf = ({ list: { name, iconColor } }: { list: List }) => [{ text: name, color: iconColor || null }]
+  const sourceOf = makeSourceLine(scope)
   return () =>
     list$.getValue() && (
       <EntryCard
