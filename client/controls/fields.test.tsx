@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ObservableValue, setTexts } from '#client/core'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import coreTexts from '#localization/en/core.json'
 import modelTexts from '#localization/en/model.json'
 import uiTexts from '#localization/en/ui.json'
@@ -11,6 +11,7 @@ import { show } from '../core/testing'
 import { EntryCellContent } from './entry-cell-content'
 import type { CellContext } from './field-view'
 import { fieldViewOf } from './field-views'
+import { EntryLine } from './rows/entry-line'
 
 const context: CellContext = {
   settings: getUserSettingsWithDefaults({ dateFormat: 'DD.MM.YYYY', decimalFormat: 0 }),
@@ -114,6 +115,26 @@ test.each([
       />,
     ).querySelector('.ui-date')?.classList
   expect([classesOf(true)?.contains(expected), classesOf(false)?.contains(expected)]).toEqual([true, false])
+})
+
+test('of tasks in another list, only those that are not done are late', () => {
+  const stage: ListElement = {
+    ...element('Categories', {
+      predefinedCategories: [
+        { id: 1, uuid: 'a', name: 'To do', colorHex: '#439ba1', resourceRole: 'todo' },
+        { id: 2, uuid: 'b', name: 'Done', colorHex: '#34b107', resourceRole: 'done' },
+      ],
+    }),
+    resourceRole: 'stage',
+  }
+  const due: ListElement = { ...element('Date', { highlightOverdue: true }), uuid: 'due', resourceRole: 'dueDate' }
+  const isLate = (stageId: number) => {
+    const task: ListEntry = Object.assign(entry({ categories: [stageId] }), { due_date: '2031-03-11' })
+    const list = { id: 1, resourceType: 'project' } as List
+    const line = show(<EntryLine entry={task} list={list} elements={[stage, due]} context={context} />)
+    return line.querySelector('.ui-date')?.classList.contains('tavrik-date--overdue')
+  }
+  expect([isLate(1), isLate(2)]).toEqual([true, false])
 })
 
 test('a kept reference to an archived entry is told from the others', () => {

@@ -5,6 +5,7 @@ import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isElementAssignments, isElementDueDate, isElementStage } from '#shared/elements/elements'
+import { getTaskData } from '#shared/tasks/tasks'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
 
@@ -51,6 +52,8 @@ export const UnreadableLine = ({ tools }: Pick<EntryLineProps, 'tools'>) => (
 /** An entry as one line without a box: title and tools at the start, its stage and date at the end. */
 export function EntryLine(props: EntryLineProps) {
   const { entry, list, elements, context, icon, left, tools, right, level, isDone, onPress } = props
+  // The context is that of the list that refers to the entry, whose own list says whether it is done.
+  const taskData = (list && getTaskData({ list, listElements: elements })) ?? context.taskData
   return (
     <article
       class={classes(
@@ -73,7 +76,7 @@ export function EntryLine(props: EntryLineProps) {
         const view = fieldViewOf(element)
         return (
           <span key={element.uuid} class="tavrik-entry-line__field">
-            {(view.Card ?? view.Cell)({ entry, element, context })}
+            {(view.Card ?? view.Cell)({ entry, element, context: { ...context, taskData } })}
           </span>
         )
       })}
