@@ -340,6 +340,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     /** Selects the cell and opens its editor, or the dialog of its type; changes at once what is only on or off. */
     edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
     hold,
+    isDialogOpen: () => isDialogOpen,
     leaveDialog,
     focus,
     /** For the field. */

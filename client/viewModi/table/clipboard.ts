@@ -11,7 +11,7 @@ import {
   getValueText,
   loadPeopleFinder,
 } from '#client/controls'
-import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
+import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type CellAddress, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
@@ -117,6 +117,8 @@ export const withClipboard =
       const row = range && cells.findRow(range.rowKey)
       const { clipboardData } = event
       if (!range || !clipboardData) return
+      // A press beside a dialog that has only just opened leaves that open, and its cell selected, but takes the focus.
+      if (cells.typing.isDialogOpen() && !isTextField(event.target)) return
       const pasted = splitPastedCells(clipboardData.getData('text/plain'))
       const isOneCell = pasted.length === 1 && pasted[0]?.length === 1
       if (row?.type === 'addEntryRow') {

@@ -533,6 +533,23 @@ test('a column of dates fills the rows below the date that was pressed, whose di
   expect((await stored('Logo')).due_date).toBe('2031-12-30')
 })
 
+test('whoever corrects a press at once pastes nothing into the column that they left', async () => {
+  const { cell, edit, stored } = await open()
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
+  const dates = async () => [(await stored('Logo')).due_date, (await stored('Label')).due_date]
+  const before = await dates()
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  await userEvent.click(cell('Label', 'hours'))
+  paste('12/30/2031\n01/02/2032\n')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(field).toBeNull()
+  await edit('Box', 'hours')
+  await userEvent.keyboard('9{Enter}')
+  await expect.poll(async () => (await stored('Box')).hours_number).toBe(9)
+  expect(await dates()).toEqual(before)
+})
+
 test('pasted names link the entries that are called so, and those of nobody or of several are named', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { store, edit, stored, where } = await open(
