@@ -1,9 +1,10 @@
 import { isEqual } from 'es-toolkit'
 import { getEntryDisplayString, type Observable, peek, type Scope } from '#client/core'
-import { followLeaving, isArchivingPlace, tellGone } from '#client/shell'
+import { followLeaving, followOwn, isArchivingPlace, tellGone } from '#client/shell'
 import type { DialogHandle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import type { QueuedAction } from '#contract/store'
 
 interface OpenEntry {
   listEntry$: Observable<ListEntry>
@@ -11,8 +12,11 @@ interface OpenEntry {
   $dialog: DialogHandle<null>
 }
 
-/** In milliseconds. So long after somebody handed an entry over the server may take to say that it left their sight. */
-const timeToLeave = 10_000
+/**
+ * In milliseconds. So long after the answer to a hand-over the entry may take to leave this device: of a list where much
+ * happens it hears every ten seconds.
+ */
+const timeToLeave = 20_000
 /** What is chosen decides who sees an entry. Whoever only writes in it doesn't give it away. */
 const isChosen = (key: string) => /_(persons|categories|date|checked|references)$/.test(key)
 
@@ -25,6 +29,13 @@ export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: Open
   const ToastService = scope.service('ToastService')
   const { getCurrentUserId, isAuthenticated } = scope.service('AuthenticationService')
   const hasLeft = followLeaving(scope, { TavrikStore: store })
+  const { listId, uuid } = peek(listEntry$)
+  const isOwnChoice = ({ action, identifiers, payload, error }: QueuedAction) =>
+    action === 'UPDATE_LIST_ENTRY' &&
+    !error &&
+    isEqual(identifiers, { listId, uuid }) &&
+    Object.keys(payload ?? {}).some(isChosen)
+  const hasChosen = followOwn(scope, { TavrikStore: store }, isOwnChoice, timeToLeave)
   let handedOverAt = Number.NEGATIVE_INFINITY
   scope.own(
     listEntry$.onChange((entry, before) => {
@@ -38,7 +49,7 @@ export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: Open
     void $dialog.cancel('entry gone')
     const entry = peek(listEntry$)
     const isHandedOver = performance.now() - handedOverAt < timeToLeave
-    const isOwnDoing = isHandedOver || hasLeft() || isArchivingPlace({ TavrikStore: store })
+    const isOwnDoing = isHandedOver || hasChosen() || hasLeft() || isArchivingPlace({ TavrikStore: store })
     // An archived one said so in its details, and one without a number never reached anybody.
     if (isOwnDoing || entry.deprecated_at || !entry.id || !isAuthenticated()) return
     tellGone({ ToastService }, { name: getEntryDisplayString(entry, peek(list$)) })

@@ -25,7 +25,14 @@ export {
 } from './platform/constants'
 export type { Globals } from './platform/globals'
 export { closeOnEscape, leaveClosedEntry } from './routes/closed-entry'
-export { findParamsOf, followLeaving, isArchivingPlace, leaveWhenGone, selectOrganizationOf } from './routes/opening'
+export {
+  findParamsOf,
+  followLeaving,
+  followOwn,
+  isArchivingPlace,
+  leaveWhenGone,
+  selectOrganizationOf,
+} from './routes/opening'
 export { resolvePartials } from './routes/resolve-partials'
 export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'

@@ -2,6 +2,7 @@
 import { type Needs, type Observable, ObservableValue, Scope, type Stop } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
+import type { QueuedAction } from '#contract/store'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { StateContext } from './states'
 import { tellGone } from './tell-gone'
@@ -47,18 +48,34 @@ export const isArchivingPlace = ({ TavrikStore }: Needs<'TavrikStore'>): boolean
   TavrikStore.getQueue().some(({ action }) => archivesPlace.test(action))
 const leavesPlace = /^DELETE_(LIST|WORKSPACE)_ACCESS$/
 
-/** Answers whether this user has just left a place by themselves: it goes from here shortly after the server's answer. */
-export function followLeaving(scope: Scope, { TavrikStore }: Needs<'TavrikStore'>): () => boolean {
-  let leftAt = Number.NEGATIVE_INFINITY
+/**
+ * Answers whether such a change of this user waits for the server, or has had its answer for less than this many
+ * milliseconds. What follows from it can arrive before the answer, and on a slow device long after it was made.
+ */
+export function followOwn(
+  scope: Scope,
+  { TavrikStore }: Needs<'TavrikStore'>,
+  isMeant: (action: QueuedAction) => boolean,
+  timeMs: number,
+): () => boolean {
+  let isQueued = false
+  let lastQueuedAt = Number.NEGATIVE_INFINITY
   const note = () => {
-    if (TavrikStore.getQueue().some(({ action }) => leavesPlace.test(action))) leftAt = performance.now()
+    const wasQueued = isQueued
+    isQueued = TavrikStore.getQueue().some(isMeant)
+    if (wasQueued || isQueued) lastQueuedAt = performance.now()
   }
+  note()
   scope.own(TavrikStore.onQueueChange(note))
   return () => {
     note()
-    return performance.now() - leftAt < timeToLeave
+    return performance.now() - lastQueuedAt < timeMs
   }
 }
+
+/** Answers whether this user has just left a place by themselves: it goes from here shortly after the server's answer. */
+export const followLeaving = (scope: Scope, needs: Needs<'TavrikStore'>): (() => boolean) =>
+  followOwn(scope, needs, ({ action }) => leavesPlace.test(action), timeToLeave)
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
