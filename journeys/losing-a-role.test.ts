@@ -37,8 +37,10 @@ test('a role that is given to a group, and then taken away, opens and closes the
     { listId, userId: user.id, uuids: [createUUID(), createUUID()] as const },
   )
   await expect.poll(() => told).toEqual([false, true])
-  const found = await mara.evaluate(listId => tavrik.listUsers({ listId }).search({ query: 'WEB' }), listId)
-  expect(found).toMatchObject({ total: 1, users: [{ username: 'jonas', access: { groupId: group.id } }] })
+  // Her device may just have made its first copy of the list, with the people of a moment before: it looks again by itself.
+  await expect
+    .poll(() => mara.evaluate(listId => tavrik.listUsers({ listId }).search({ query: 'WEB' }), listId))
+    .toMatchObject({ total: 1, users: [{ username: 'jonas', access: { groupId: group.id } }] })
 
   await mara.evaluate(group => tavrik.dispatch(tavrik.organizationGroup(group).delete()), group)
   await expect.poll(() => told).toEqual([false, true, false])
