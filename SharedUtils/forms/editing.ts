@@ -1,5 +1,5 @@
 /** How a form changes while it is designed. Each change gives new pages, and none leaves a rule that points nowhere. */
-import { getAllFilterTerms } from '../filters/filter-tree'
+import { type FilterTerm, getAllFilterTerms, mapFilterTerms } from '../filters/filter-tree'
 import { placeBehind } from './changes'
 import type { FormControl } from './controls'
 import { controlsOf, type FormPage, type FormRule } from './pages'
@@ -56,6 +56,23 @@ export const removeControl = (pages: readonly FormPage[], control: Pick<FormCont
         }
       : page,
   )
+
+/** Whoever rewords an answer means the same one: rules that ask for it ask for its new words. */
+export function followAnswers(
+  pages: readonly FormPage[],
+  { elementId, options = [] }: FormControl,
+  { options: present = [] }: FormControl,
+): readonly FormPage[] {
+  const words = new Map(options.map(({ key, value }) => [value, present.find(other => other.key === key)?.value]))
+  const follow = (term: FilterTerm): FilterTerm => {
+    const text = term.elementId === elementId && words.get(term.text ?? '')
+    return text ? { ...term, text } : term
+  }
+  const followIn = (rule: FormRule): FormRule => ({ ...rule, filter: mapFilterTerms(rule.filter, follow) })
+  return pages.map(page =>
+    page.conditionalLogic ? { ...page, conditionalLogic: page.conditionalLogic.map(followIn) } : page,
+  )
+}
 
 /** Whether a rule of any page asks for the answer to this question, and to no other. */
 export function isTested(pages: readonly FormPage[], { key, elementId }: FormControl): boolean {

@@ -7,7 +7,7 @@ import { findNextStep, findVisibleControls, openRules } from './answers'
 import { findChosenOptions } from './choices'
 import { fillMailText, fillMailTitle } from './confirmation-mail'
 import { checkAnswers } from './demands'
-import { changePage, isTested, moveControl, removeControl } from './editing'
+import { changePage, followAnswers, isTested, moveControl, removeControl } from './editing'
 import { type FormPage, type FormRule, makeControl, makePage, type RuleAction } from './pages'
 import { cleanRules, makeFilter, makeTerm, readCondition } from './rules'
 import { findTextProblem, measureText } from './texts'
@@ -141,6 +141,30 @@ test('a rule keeps what it compares with however it compares, and drops what is 
   }
   const [cleaned] = cleanRules([showsCount], removeControl(pages, boxes))
   expect(cleaned?.filter).toEqual(makeFilter('AND', []))
+})
+
+test('a rule that asks for an answer keeps asking for it when that is reworded, also where two change places', () => {
+  const way = (fetched: string, brought: string) => ({
+    ...ask('way', 'multipleChoiceTextInput', fields.name),
+    options: Object.entries({ fetched, brought }).map(([key, title]) => ({ key, title, value: title })),
+  })
+  const asking = (element: ListElement, value: string) => rule({ type: 'submitForm' }, element, 'contains', value)
+  const textsOf = (all: readonly FormPage[]) =>
+    all[0]?.conditionalLogic?.map(({ filter }) => filter.AND?.TERMS?.[0]?.text)
+  const before = way('Fetched', 'Brought')
+  const conditionalLogic = [
+    asking(fields.name, 'Fetched'),
+    asking(fields.name, 'Else'),
+    asking(fields.boxes, 'Fetched'),
+  ]
+  const form = [page('a', { controls: [before], conditionalLogic })]
+  expect(textsOf(followAnswers(form, before, way('In the shop', 'Brought')))).toEqual([
+    'In the shop',
+    'Else',
+    undefined,
+  ])
+  expect(textsOf(followAnswers(form, before, way('Brought', 'Fetched')))).toEqual(['Brought', 'Else', undefined])
+  expect(followAnswers(form, before, before)).toEqual(form)
 })
 
 test('a text is as long as people count, and one of any size is counted while its sender waits', () => {

@@ -3,7 +3,7 @@ import { ControlFrame, findControlView } from '#client/forms'
 import { DragHandle, Icon, Notice } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import { type FormControl, findProblem } from '#shared/forms/controls'
-import { changePage } from '#shared/forms/editing'
+import { changePage, followAnswers } from '#shared/forms/editing'
 import type { FormPage } from '#shared/forms/pages'
 import type { DesignedForm } from './designed-form'
 
@@ -35,7 +35,7 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
     else if (edited)
       await form.change(
         seen =>
-          changePage(seen, page, ({ controls }) => ({
+          changePage(followAnswers(seen, control, edited), page, ({ controls }) => ({
             controls: controls.map(each => (each.key === edited.key ? edited : each)),
           })),
         pages,
