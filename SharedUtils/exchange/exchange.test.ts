@@ -36,6 +36,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
   ['Swiss francs', ['CHF 1’240.80', '', '600.00 CHF'], german, 'Number', { number: 1240.8 }],
+  ['euros without cents', ['EUR 850', 'EUR 1.300'], german, 'Number', { number: 850 }],
+  ['Swiss thousands', ["1'300", '850'], german, 'Number', { number: 1300 }],
   ['points of an agenda', ['TOP 1', 'TOP 2'], german, 'Textfield'],
   ['concentrations that would read 0.00', ['3.2E-09', '0.00035', '0', '1.5'], american, 'Textfield'],
   ['weights, one of them tiny', ['12.5', '0.0004', '-0.3'], american, 'Number', { number: 12.5 }],

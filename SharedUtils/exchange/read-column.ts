@@ -55,10 +55,11 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 }
 
 /** Phone numbers have spaces, too, but usual ones and no decimals. */
-const spacedNumber = /[\u00a0\u2009\u202f]|[.,]\d+$/
+const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,]\d+$/
 
 /** Of letters alone, "TOP 3" is no amount. */
 const hasCents = /[.,]\d\d(?!\d)/
+const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
 
 /** "Member since": nobody adds them up, nor reads 2,014. */
 const areYears = (cells: readonly string[]) =>
@@ -73,8 +74,10 @@ const areTiny = (values: ReadColumn['values']) => {
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   if (areYears(cells)) return undefined
   const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
+  const areAmounts = () =>
+    cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
   const currency = Object.values(currencies).find(
-    ({ symbol, code }) => symbol === sign || (code === sign && cells.every(cell => !cell || hasCents.test(cell))),
+    ({ symbol, code }) => symbol === sign || (code === sign && areAmounts()),
   )
   const mark = sign === '$' ? '[$]' : sign
   const amountOf = (cell: string) => {

@@ -131,13 +131,15 @@ const holdsKeys = ({ type, cells }: NamedColumn): boolean =>
 
 /** Some languages write no blanks between them. */
 const severalWords = /\p{L}{2}\s+\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{4}/u
+/** "Vase" says more than 000042. */
+const oneWord = /^\p{L}{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u
 
 /** A line in each row, few of them alike, and most with words: samples are not called by their barcodes or measures. */
-const isSubject = ({ type, cells }: NamedColumn): boolean =>
+const isSubject = ({ type, cells }: NamedColumn, words: RegExp): boolean =>
   type === 'Textfield' &&
   new Set(cells).size > cells.length * 0.8 &&
   cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
-  cells.filter(cell => severalWords.test(cell)).length > cells.length / 2
+  cells.filter(cell => words.test(cell)).length > cells.length / 2
 
 /**
  * The first column of texts, else of any words, else the first. Times and measures tell nobody what an entry is about,
@@ -148,7 +150,10 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const first = (type: ReadColumn['type']) =>
     named.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
-  const subject = leftmost && holdsKeys(leftmost) && columns.slice(1).find(isSubject)
+  const others = leftmost && holdsKeys(leftmost) ? columns.slice(1) : []
+  const subject =
+    others.find(column => isSubject(column, severalWords)) ??
+    (leftmost?.cells.every(cell => /^\d+$/.test(cell.trim())) && others.find(column => isSubject(column, oneWord)))
   const words =
     subject ||
     (named[0] === leftmost && leftmost?.type === 'Textfield' && leftmost) ||
