@@ -24,7 +24,7 @@ test('addresses that were copied from a mail get a field each', async () => {
   }
   paste(0, 'Mia Otter <mia@x.org<mailto:mia@x.org>>; "Leo" <leo@x>\n(ida@x.org).')
   await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x', 'ida@x.org', 'ben@x.org'])
-  paste(1, 'Leo Fox <leo@x.org>')
+  paste(1, "'leo@x.org' <Leo@x.org>")
   await expect.poll(findTyped).toEqual(['mia@x.org', 'leo@x.org', 'ida@x.org', 'ben@x.org'])
 
   // As in the line "To" of a mail.
