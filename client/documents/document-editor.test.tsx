@@ -250,11 +250,45 @@ test('whoever takes back a row or a list leaves what others have written there',
   writeElsewhere('tableRow', 'Cups')
   editor.commands.undo()
   expect([rows(), editor.getText()]).toEqual([2, expect.stringContaining('Cups')])
+  const cups = editor.view.dom.querySelector('tr:last-child td:last-child p') as Element
+  const below = editor.state.doc.resolve(editor.view.posAtDOM(cups, 0)).after()
+  step(() => editor.commands.insertContentAt(below, { type: 'imageBlock', attrs: { src: '/one.png' } }))
+  expect(JSON.stringify(editor.getJSON())).toContain('imageBlock')
+  editor.commands.undo()
+  expect(JSON.stringify(editor.getJSON())).not.toContain('imageBlock')
 
   step(() => editor.chain().focus('end').toggleBulletList().run())
   writeElsewhere('listItem', 'Plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Plates')
+})
+
+test.each<[string, (editor: Editor) => unknown]>([
+  ['a column', editor => editor.commands.addColumnAfter()],
+  [
+    'a picture',
+    ({ commands, state }) =>
+      commands.insertContentAt(state.selection.$from.after(), { type: 'imageBlock', attrs: { src: '/one.png' } }),
+  ],
+])('in a table that others have written, whoever adds %s takes it back', async (_case, add) => {
+  const docs = [new Y.Doc(), new Y.Doc()] as const
+  const openEditor = async (doc: Y.Doc) => {
+    const { appear, editor$ } = await open(doc)
+    appear()
+    await expect.poll(() => peek(editor$)).not.toBeNull()
+    return peek(editor$) as Editor
+  }
+  const theirs = await openEditor(docs[0])
+  theirs.commands.setContent('<table><tr><td><p>Cups</p></td><td><p>Plates</p></td></tr></table><p>Below</p>')
+  Y.applyUpdate(docs[1], Y.encodeStateAsUpdate(docs[0]))
+  const editor = await openEditor(docs[1])
+  const before = editor.getJSON()
+  // Behind "Cups".
+  editor.commands.setTextSelection(4 + 'Cups'.length)
+  add(editor)
+  expect(editor.getJSON()).not.toEqual(before)
+  editor.commands.undo()
+  expect(editor.getJSON()).toEqual(before)
 })
 
 test.each([

@@ -61,12 +61,17 @@ export const EditorTrailingNodeExtension = Extension.create({
 /** What they hold stays or goes together: a row without one of its cells would be no row. */
 const wholes = new Set(['tableRow', 'listItem', 'taskItem'])
 
-/** Who takes back a row or a list would take along what others have written there since. */
-function holdsWordsOfOthers({ content }: Y.Item, ownId: number): boolean {
+/**
+ * Who takes back a row or a list would take along what others have written there since. A picture or a badge in it has no
+ * words, and goes: without its attributes it would stay as an empty frame.
+ */
+function holdsWordsOfOthers({ content }: Y.Item, ownId: number, { nodes }: Schema): boolean {
   if (!(content instanceof Y.ContentType && content.type instanceof Y.XmlElement)) return false
+  if (nodes[content.type.nodeName]?.isLeaf) return false
   let whole: Y.XmlElement = content.type
   while (!wholes.has(whole.nodeName) && whole.parent instanceof Y.XmlElement) whole = whole.parent
-  if (!wholes.has(whole.nodeName)) whole = content.type
+  // A row that was there before stays anyway. What somebody adds to it goes alone.
+  if (!wholes.has(whole.nodeName) || whole._item?.id.client !== ownId) whole = content.type
   const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
     for (let item = type._first; item; item = item.next) {
       if (item.deleted) continue
@@ -150,7 +155,7 @@ export const WritingAmongOthers = Extension.create({
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
           const { doc } = undoManager
           undoManager.deleteFilter = item =>
-            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, doc.clientID)
+            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, doc.clientID, state.schema)
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
