@@ -12,7 +12,7 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { isNotifiedBy } from '#shared/settings/settings'
 import type { ResourceChange } from '../action'
-import { findActivity } from '../activities/records'
+import { findActivities, findActivity } from '../activities/records'
 import type { Consequence } from '../consequences'
 import type { Database } from '../runtime'
 import { timeToRead } from './mails'
@@ -21,7 +21,7 @@ import { changeNotification, findNotifications, leadNotification, removeNotifica
 /** In milliseconds. Whoever has the entry open reads of each file while the others still come. */
 const maxUploadPauseMs = 30_000
 
-const { DEPRECATED_AT, RESTORED_AT, UPDATED_AT } = activityTypes.TYPE
+const { BULK_COUNT, DEPRECATED_AT, RESTORED_AT, UPDATED_AT } = activityTypes.TYPE
 
 /** Whether the later change leaves the entry as it was before the earlier one. */
 function isTakenBack(earlier: Activity, later: Activity): boolean {
@@ -57,6 +57,35 @@ export function dropTakenBack(
   if (!isOpen || !told.activityId || Date.parse(told.created_at ?? '') < Date.parse(now) - timeToRead) return undefined
   const earlier = findActivity(database, told.activityId)
   return earlier && isTakenBack(earlier, activity) ? removeNotifications(database, 'id = ?', told.id) : undefined
+}
+
+/**
+ * Of a change of many entries one notice tells. Who has not read it yet hears nothing of each that is set back: an undo
+ * does so one by one.
+ */
+export function leaveSetBack(
+  { database, now }: Consequence,
+  receiver: User,
+  activity: Activity,
+): ResourceChange[] | undefined {
+  const { id, type, listId, listEntryId, elementId, userId } = activity
+  if (!id || type !== UPDATED_AT || !listId || !listEntryId || !elementId || !userId) return undefined
+  const [ofMany] = findNotifications(
+    database,
+    'receiverId = ? AND listId = ? AND senderId = ? AND activityType = ? AND isRead = 0 AND created_at >= ? LIMIT 1',
+    ...[receiver.id as number, listId, userId, BULK_COUNT],
+    new Date(Date.parse(now) - timeToRead).toISOString(),
+  )
+  if (!ofMany) return undefined
+  const [earlier] = findActivities(
+    database,
+    'listEntryId = ? AND elementId = ? AND type = ? AND id < ? ORDER BY id DESC LIMIT 1',
+    ...[listEntryId, elementId, UPDATED_AT, id],
+  )
+  if (earlier?.userId !== userId || !isTakenBack(earlier, activity)) return undefined
+  return findNotifications(database, 'activityId = ? AND receiverId = ?', earlier.id, receiver.id).length
+    ? undefined
+    : []
 }
 
 /**

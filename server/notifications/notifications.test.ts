@@ -391,6 +391,18 @@ describe('what Jonas is told', () => {
       ['Tea', 'Milk'].map(valueTo => ({ activityChangedData: { text: { valueTo } } })),
     ],
     [
+      'once of many that were changed by mistake and set back one by one, and of what else becomes of them',
+      async ({ followList, act, listId, entry, addEntry, field, stages, staged }) => {
+        const jam = await addEntry('Jam')
+        await followList()
+        const many = { listEntryUuids: [entry.uuid, jam.uuid], listElementId: field('stage').id }
+        await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'set', value: [stages[1]] })
+        for (const { uuid } of [entry, jam]) await act('UPDATE_LIST_ENTRY', { listId, uuid }, staged(0))
+        await act('UPDATE_LIST_ENTRY', { listId, uuid: jam.uuid }, staged(2))
+      },
+      [{ activityBulk_rowcount: 2 }, { listEntryDisplayString: 'Jam' }],
+    ],
+    [
       'that an entry is his which was archived by mistake as soon as it was added, once it is back',
       async ({ addEntry, act, listId, assigned }) => {
         const { uuid } = await addEntry('Jam', assigned)

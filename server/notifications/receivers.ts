@@ -28,7 +28,7 @@ import { findRecord } from '../lists/records'
 import { findUserIds, findUserIdsAround } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, findUnfollowed, followWhenAssigned } from '../subscriptions/subscriptions'
-import { continueNotice, continueValue, dropTakenBack, joinAssignment } from './continued'
+import { continueNotice, continueValue, dropTakenBack, joinAssignment, leaveSetBack } from './continued'
 import { seesNotification } from './inbox'
 import { timeToRead } from './mails'
 import {
@@ -367,6 +367,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
           ? (continueNotice(consequence, receiver.user, activity) ??
             continueValue(consequence, receiver.user, activity) ??
             dropTakenBack(consequence, receiver.user, activity) ??
+            leaveSetBack(consequence, receiver.user, activity) ??
             joinAssignment(consequence, receiver.user, activity))
           : undefined
       if (continued) changes.push(...continued)
