@@ -159,7 +159,7 @@ test('while others write, the caret stays where it was put last, and one step ba
   expect(editor.getText()).toContain('Cups plates')
 })
 
-test('the caret stays in its empty line when others begin one above, or write into the same', async () => {
+test('the caret stays at the end of its line when others begin one above, or write into the same', async () => {
   const doc = new Y.Doc()
   const { appear, editor$ } = await open(doc)
   appear()
@@ -186,9 +186,26 @@ test('the caret stays in its empty line when others begin one above, or write in
   editor.commands.insertContent('you')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me', 'Or you'])
 
+  // Behind a line in which somebody is writing, a new one leaves their words together.
+  const write = (index: number, words: string) =>
+    elsewhere(text => {
+      const line = (text.get(index) as Y.XmlElement).get(0) as Y.XmlText
+      line.insert(line.length, words)
+    })
+  editor.commands.focus(editor.state.doc.content.size - 'Or you'.length - 3)
+  write(3, ' t')
+  write(3, 'oo')
+  editor.commands.splitBlock()
+  editor.commands.insertContent('Ha')
+  // Behind one's own words the caret stays with them.
+  write(4, '!')
+  editor.commands.insertContent('mlet')
+  expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me too', 'Hamlet!', 'Or you'])
+  editor.commands.focus('end')
+
   // Whose line is taken away goes on beside it.
   editor.commands.splitBlock()
-  elsewhere(text => text.delete(5))
+  elsewhere(text => text.delete(6))
   expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
 })
 

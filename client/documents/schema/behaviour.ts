@@ -85,11 +85,11 @@ function holdsWordsOfOthers({ content }: Y.Item, ownId: number, { nodes }: Schem
 
 type Caret = ReturnType<typeof getRelativeSelection>
 
-/** The empty line in which the caret stands. */
-function emptyLineOf({ selection }: EditorState, binding: ProsemirrorBinding): Y.Item | null {
+/** The line at whose end the caret stands. */
+function lineEndingAtCaret({ selection }: EditorState, binding: ProsemirrorBinding): Y.Item | null {
   const { empty, $head } = selection
   const caret = binding.beforeTransactionSelection?.head
-  if (!empty || !$head.parent.isTextblock || $head.parent.content.size || !caret) return null
+  if (!empty || !$head.parent.isTextblock || $head.parentOffset < $head.parent.content.size || !caret) return null
   const line = Y.createAbsolutePositionFromRelativePosition(caret, binding.doc)?.type
   return (line instanceof Y.XmlText ? line.parent : line)?._item ?? null
 }
@@ -129,7 +129,8 @@ function giveTextToNewLines({ nodes }: Schema, { doc, beforeState, changed }: Y.
  *
  * After a change of theirs the library looks for the caret's line by its words. One empty line is like another: the caret
  * would go to theirs as soon as they begin one above. Where they write into the same, it stays behind their words until its
- * user does something: in a new document all carets stand in the first line, and whoever wrote next tore a word apart.
+ * user does something: in a new document all carets stand in the first line, and whoever wrote next tore a word apart. So
+ * does a caret that was put behind a line: Enter would take along what they have written there since.
  *
  * The library would also take every move of a caret for the end of a step. And where something follows a change by itself, such
  * as the line at the end, it would note the caret in between, and come back to another place.
@@ -138,6 +139,8 @@ export const WritingAmongOthers = Extension.create({
   name: 'writingAmongOthers',
   addProseMirrorPlugins() {
     let line: Y.Item | null = null
+    /** Behind words of one's own the caret stays with them: two who write at once would mix their letters. */
+    let hasJustWritten = false
     /** Where the caret stood before the last change of its user. */
     const caretBefore = new PluginKey<Caret | null>('caretBefore')
     return [
@@ -174,12 +177,17 @@ export const WritingAmongOthers = Extension.create({
           }
         },
         appendTransaction(transactions, before, { tr }) {
-          if (transactions.some(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))) line = null
+          const own = transactions.filter(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))
+          if (own.length) {
+            line = null
+            hasJustWritten = own.some(each => each.docChanged)
+          }
           const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
           // What follows a step back must not count as writing: nothing could be restored then.
           if (!change || change.isUndoRedoOperation) return null
           const binding = ySyncPluginKey.getState(before)?.binding
-          if (binding) line = emptyLineOf(before, binding) ?? line
+          const isInEmptyLine = !before.selection.$head.parent.content.size
+          if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
           const caret = binding && line && endOfLine(line, tr, binding)
           if (caret) tr.setSelection(caret)
           return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
