@@ -204,6 +204,13 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     [{ title_text: 'Rivière' }],
     [{ title_text: 'Riviere' }],
   ],
+  [
+    'any field, typed in the small letters of Turkish',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'içel sınavı', ignoresAccents: true },
+    [{ title_text: 'İÇEL SINAVI' }],
+    [{ title_text: 'İçel Sinema' }],
+  ],
   // Such a filter may say what somebody is allowed to see.
   [
     'any field, in a stored filter',

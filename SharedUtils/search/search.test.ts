@@ -36,6 +36,10 @@ test.each<[query: string, entry: object, score: number]>([
   ['hauptstrasse 8', { displayString: 'Hauptstraße 8' }, 5000],
   ['hauptstraße 8', { displayString: 'HAUPTSTRASSE 8' }, 5000],
   ['königstrasse', { displayString: 'Königstraße' }, 5000],
+  ['istanbul', { displayString: 'İstanbul' }, 5000],
+  ['İstanbul', { displayString: 'istanbul' }, 5000],
+  ['ışık', { displayString: 'Işık' }, 5000],
+  ['içel sınavı', { displayString: 'İÇEL SINAVI' }, 5000],
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['90012307', { notes_text: '07700 900123\n07700 900124' }, 0],
@@ -65,6 +69,8 @@ test.each([
   ["l'é", 'Rue de l’École', 'l’É'],
   ['Strasse', 'Hauptstraße', 'straße'],
   ['straße', 'HAUPTSTRASSE', 'STRASSE'],
+  ['ışık', 'Merve Işık', 'Işık'],
+  ['İstanbul'.toLowerCase(), 'Neu in İstanbul', 'İstanbul'],
 ])('"%s" is marked in "%s"', (typed, text, marked) => {
   expect(new RegExp(toSearchPattern(typed), 'i').exec(text)?.[0]).toBe(marked)
 })

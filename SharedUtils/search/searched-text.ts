@@ -13,6 +13,14 @@ const withoutAccents = (text: string): string =>
 
 const apostrophe = /['‘’ʼ]/
 const everyApostrophe = new RegExp(apostrophe, 'g')
+
+/** "İ" in lower case is an "i" with a dot of its own. */
+const turkishI = /i\u0307|[ıİ]/
+const everyI = /i\u0307|[iıİI]/g
+/** In Turkish, "I" is the capital of "ı" and "İ" that of "i": without regard to case, each can stand for all. */
+const anyI = '(?:i\u0307?|[ıİI])'
+const withAnyI = (pattern: string) => pattern.replace(everyI, anyI)
+
 /**
  * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many
  * keyboards do without the former.
@@ -20,7 +28,11 @@ const everyApostrophe = new RegExp(apostrophe, 'g')
 function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
   const [others, sharpS] = /[ßẞ]/.test(typed) ? [/ss/gi, 'ß'] : [/[ßẞ]/g, 'ss']
-  return text => (given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)
+  return text => {
+    const spelled = (given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)
+    if (!turkishI.test(typed) && !turkishI.test(spelled)) return spelled
+    return spelled.replace(new RegExp(withAnyI(escapeRegExp(typed)), 'gi'), () => typed)
+  }
 }
 
 /** Long enough for a phone number: those are written in groups, and everybody makes others. */
@@ -61,11 +73,11 @@ export function toSearchPattern(typed: string): string {
   const isDecorated = decorated.test(typed)
   const toPattern = (part: string) =>
     isDecorated
-      ? escapeRegExp(part)
+      ? withAnyI(escapeRegExp(part))
       : Array.from(part, letter => {
           const others = findDecoratedLetters()[letter.toLowerCase()]
           return others ? `[${letter}${others.join('')}]` : escapeRegExp(letter)
         }).join('')
-  const parts = typed.split(/ss|ß/i).map(toPattern)
+  const parts = typed.replaceAll('i\u0307', 'i').split(/ss|ß/i).map(toPattern)
   return parts.join(`(?:ß|${toPattern('ss')})`).replace(everyApostrophe, apostrophe.source)
 }
