@@ -192,6 +192,8 @@ export async function openTestStore(contents: StoreContents = {}) {
     ...memory,
     store,
     onAnswer,
+    /** As the store does of its own accord. */
+    tell: channel.tell,
     /** Until the returned function is called. */
     failLoads: (resource: ResourceName, error: ErrorKey = 'UNKNOWN_ERROR') =>
       onAnswer(request => {

@@ -127,6 +127,25 @@ const feedOf = (entry: ListEntry) => (
   />
 )
 
+test('what was done while the connection was lost shows once it is back', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const { show, server, tell } = await openTestPage({
+    entries: [entry],
+    workspaces: [ofOrganization],
+    more(step) {
+      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+    },
+  })
+  show(feedOf(entry))
+  await expect.element(screen.getByText('Nothing was said or done here yet')).toBeVisible()
+  await server.change(step => {
+    step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(activity => [activity.uuid, activity])))
+  })
+  tell({ name: 'reconnectSucceeded' })
+  await expect.element(screen.getByText('Mara set “Title”')).toBeVisible()
+})
+
 test('the line stays in sight when it gets the focus, and a phone shows the bar above its keyboard', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const { show } = await openTestPage({ entries: [entry] })
