@@ -4,6 +4,7 @@
  */
 import { isEqual } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
+import type { ActionObject } from '#contract/define'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { continuesFiles, filesChangeOf } from '#shared/activities/added-files'
@@ -64,7 +65,7 @@ export function dropTakenBack(
  * does so one by one.
  */
 export function leaveSetBack(
-  { database, now }: Consequence,
+  { database, now, changes, causeOf }: Consequence,
   receiver: User,
   activity: Activity,
 ): ResourceChange[] | undefined {
@@ -82,8 +83,17 @@ export function leaveSetBack(
     'listEntryId = ? AND elementId = ? AND type = ? AND id < ? ORDER BY id DESC LIMIT 1',
     ...[listEntryId, elementId, UPDATED_AT, id],
   )
-  if (earlier?.userId !== userId || !isTakenBack(earlier, activity)) return undefined
-  return findNotifications(database, 'activityId = ? AND receiverId = ?', earlier.id, receiver.id).length
+  const isKnown = earlier?.userId === userId && isTakenBack(earlier, activity)
+  // Of very many at once the history of each says nothing. Only an undo leaves the subtasks as they are.
+  const isUndone = () => {
+    const change = changes.find(({ resource, after }) => resource === 'LIST_ENTRY' && after?.id === listEntryId)
+    const cause = change && causeOf(change)
+    const isAfterMany = ofMany.elementId === elementId && (earlier?.created_at ?? '') < (ofMany.created_at ?? '')
+    if (!isAfterMany || cause?.action !== 'UPDATE_LIST_ENTRY') return false
+    return (cause as ActionObject<'UPDATE_LIST_ENTRY'>).payload.keepsSubtasks === true
+  }
+  if (!isKnown && !isUndone()) return undefined
+  return earlier && findNotifications(database, 'activityId = ? AND receiverId = ?', earlier.id, receiver.id).length
     ? undefined
     : []
 }

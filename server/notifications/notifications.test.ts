@@ -403,6 +403,20 @@ describe('what Jonas is told', () => {
       [{ activityBulk_rowcount: 2 }, { listEntryDisplayString: 'Jam' }],
     ],
     [
+      'once of very many, of which no history tells, that an undo sets back',
+      async ({ followList, act, listId, field, stages, staged }) => {
+        const uuids = Array.from({ length: 201 }, createUUID)
+        await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: uuids.map(uuid => ({ uuid, ...staged(0) })) })
+        await followList()
+        const many = { listEntryUuids: uuids, listElementId: field('stage').id }
+        await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'set', value: [stages[1]] })
+        const [undone, changed] = uuids as [string, string]
+        await act('UPDATE_LIST_ENTRY', { listId, uuid: undone }, { ...staged(0), keepsSubtasks: true })
+        await act('UPDATE_LIST_ENTRY', { listId, uuid: changed }, staged(2))
+      },
+      [{ activityBulk_rowcount: 201 }, { activityChangedData: { categories: { valueToAsStrings: ['Done'] } } }],
+    ],
+    [
       'that an entry is his which was archived by mistake as soon as it was added, once it is back',
       async ({ addEntry, act, listId, assigned }) => {
         const { uuid } = await addEntry('Jam', assigned)
