@@ -1,6 +1,7 @@
 /** Lays out documents in a thread of its own: thousands of rows take a while, and can be given up. */
 import pdfMake from 'pdfmake/build/pdfmake'
 import fonts from 'pdfmake/build/vfs_fonts'
+import { drawMissingLetters } from './device-letters'
 import type { PdfDefinition } from './draw-pdf'
 import { tableLayouts } from './layouts'
 import { describeTable, type PdfTable } from './pdf-table'
@@ -13,7 +14,7 @@ self.addEventListener('message', async ({ data }: MessageEvent<PdfDefinition | P
     pdfMake.addVirtualFileSystem(fonts)
     pdfMake.addTableLayouts(tableLayouts)
     const document = pdfMake.createPdf({
-      ...('rows' in data ? describeTable(data) : data),
+      ...(await drawMissingLetters('rows' in data ? describeTable(data) : data)),
       // A heading never stands alone at the foot of a page.
       pageBreakBefore: ({ headlineLevel }, nodes) =>
         headlineLevel === 1 && nodes.getFollowingNodesOnPage().length === 0,

@@ -16,6 +16,22 @@ test.each([
   expect(await pdf.slice(0, 5).text()).toBe('%PDF-')
 })
 
+test.each([
+  ['Ángel, “Δέλτα”, Пётр – 5 €', false],
+  ['聯絡供應商', true],
+  ['Done 🎉', true],
+  ['اتصل بالمورد', true],
+])('letters that the font lacks are drawn: %s', async (text, isDrawn) => {
+  const papers = [
+    { title: '', columns: [{ name: '', widthMm: 60 }], rows: [[text]] },
+    { content: [{ columns: [{ width: 15, text: '' }, { stack: [{ text: ['', { text, bold: true }] }] }] }] },
+  ]
+  for (const paper of papers) {
+    const pdf = await drawPdf(paper)
+    expect((await pdf.text()).includes('/Subtype /Image')).toBe(isDrawn)
+  }
+})
+
 test('a document that nobody wants any more is given up', async () => {
   const wish = new AbortController()
   const drawn = drawPdf({ content: 'Plan' }, wish.signal)
