@@ -50,12 +50,12 @@ test('what is typed while a new document is on its way begins its text', async (
   await expect.poll(stored).toMatch(/>Agenda<.*>Printers</)
 })
 
-test('restoring once too often takes nothing back', async () => {
+test('what is taken back comes back as it was, and restoring once too often takes nothing back', async () => {
   const { appear } = await open()
   appear()
   const written = page.getByRole('textbox', { name: 'Minutes' })
   await written.click()
-  await userEvent.keyboard('Agenda')
+  await userEvent.keyboard('Agenda{Enter}Cups')
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.element(written).not.toHaveTextContent('Agenda')
   // With the small letter, as browsers on a Mac tell of it.
@@ -68,7 +68,7 @@ test('restoring once too often takes nothing back', async () => {
   restore()
   await expect.element(written).toHaveTextContent('Agenda')
   restore()
-  expect(written.element().textContent).toContain('Agenda')
+  expect([...written.element().children].map(({ textContent }) => textContent)).toEqual(['Agenda', 'Cups'])
 })
 
 test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {
@@ -201,6 +201,16 @@ test('the caret stays at the end of its line when others begin one above, or wri
   write(4, '!')
   editor.commands.insertContent('mlet')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me too', 'Hamlet!', 'Or you'])
+  // A step back leads to another line, and there it stays.
+  editor.commands.setTextSelection(1 + 'Act'.length)
+  yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
+  editor.commands.insertContent(' number')
+  editor.commands.focus('end')
+  write(5, ' ')
+  editor.commands.undo()
+  write(5, 'all')
+  editor.commands.insertContent('s')
+  expect(lines()).toEqual(['Acts one', '', 'Who is there?', 'Me too', 'Hamlet!', 'Or you all'])
   editor.commands.focus('end')
 
   // Whose line is taken away goes on beside it.
@@ -282,6 +292,7 @@ test('whoever takes back a row or a list leaves what others have written there',
 
 test.each<[string, (editor: Editor) => unknown]>([
   ['a column', editor => editor.commands.addColumnAfter()],
+  ['a line', editor => editor.commands.splitBlock()],
   [
     'a picture',
     ({ commands, state }) =>

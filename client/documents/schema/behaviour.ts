@@ -83,6 +83,26 @@ function holdsWordsOfOthers({ content }: Y.Item, ownId: number, { nodes }: Schem
   return isTheirs(whole)
 }
 
+/** The library keeps each line that holds a text, and an empty one has an empty text. The only line of a cell stays. */
+function isSpareLine({ content }: Y.Item): boolean {
+  if (!(content instanceof Y.ContentType && content.type instanceof Y.XmlElement)) return false
+  const { parent } = content.type
+  const isEmpty = content.type.toArray().every(words => words instanceof Y.XmlText && !words.length)
+  return isEmpty && parent instanceof Y.XmlFragment && parent.length > 1
+}
+
+/**
+ * The only line of a document stays, with its text: the editor would begin a new one at once, which would stand above what
+ * is restored.
+ */
+function isOnlyLine({ content }: Y.Item): boolean {
+  const type = content instanceof Y.ContentType ? content.type : null
+  const line = type instanceof Y.XmlText ? type.parent : type
+  if (!(line instanceof Y.XmlElement && line.nodeName === 'paragraph')) return false
+  const { parent } = line
+  return parent instanceof Y.XmlFragment && !parent._item && parent.length === 1
+}
+
 type Caret = ReturnType<typeof getRelativeSelection>
 
 /** The line at whose end the caret stands. */
@@ -158,7 +178,9 @@ export const WritingAmongOthers = Extension.create({
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
           const { doc } = undoManager
           undoManager.deleteFilter = item =>
-            defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, doc.clientID, state.schema)
+            !isOnlyLine(item) &&
+            (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item)) &&
+            !holdsWordsOfOthers(item, doc.clientID, state.schema)
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
@@ -183,8 +205,13 @@ export const WritingAmongOthers = Extension.create({
             hasJustWritten = own.some(each => each.docChanged)
           }
           const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
-          // What follows a step back must not count as writing: nothing could be restored then.
-          if (!change || change.isUndoRedoOperation) return null
+          if (!change) return null
+          if (change.isUndoRedoOperation) {
+            // A step back brings the caret to a place of its own. What follows it must not count as writing: nothing could
+            // be restored then.
+            line = null
+            return null
+          }
           const binding = ySyncPluginKey.getState(before)?.binding
           const isInEmptyLine = !before.selection.$head.parent.content.size
           if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
