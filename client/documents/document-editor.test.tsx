@@ -219,6 +219,25 @@ test('the caret stays at the end of its line when others begin one above, or wri
   expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
 })
 
+test.each([
+  ['left of a line', 'Agenda', 'left', '!Agenda'],
+  ['right of a line', 'Agenda', 'right', 'Agenda!'],
+  ['below the last line', null, 'left', 'Cups!'],
+] as const)('a press in the margin %s puts the caret there', async (_case, words, side, expected) => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Agenda</p><p>Cups</p>')
+  const paper = editor.view.dom.parentElement as Element
+  const line = [...editor.view.dom.children].find(({ textContent }) => textContent === words)
+  const { top, height } = line?.getBoundingClientRect() ?? { top: paper.getBoundingClientRect().bottom - 4, height: 0 }
+  const clientX = paper.getBoundingClientRect()[side] + (side === 'left' ? 3 : -3)
+  paper.dispatchEvent(new MouseEvent('mousedown', { clientX, clientY: top + height / 2, bubbles: true }))
+  await userEvent.keyboard('!')
+  expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toContain(expected)
+})
+
 test('two who begin in the same empty line at once both keep their words, once', async () => {
   const docs = [new Y.Doc(), new Y.Doc()] as const
   const writers: Editor[] = []

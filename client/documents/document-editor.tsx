@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
+import { Selection } from '@tiptap/pm/state'
 import { carryOut, component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -130,13 +131,25 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
   })
   scope.own(() => peek(props.synced$).destroy())
 
-  /** Below the last line there is nothing, and a press there means its end. */
+  /** Beside a line a press means its nearer end. Below the last one there is nothing, and it means the end of that. */
   function press(event: MouseEvent): void {
     const editor = peek(editor$)
-    if (event.target !== event.currentTarget || !editor?.isEditable) return
+    if (event.target !== event.currentTarget || event.button !== 0 || !editor?.isEditable) return
     event.preventDefault()
-    editor.view.focus()
-    editor.commands.setTextSelection(editor.state.doc.content.size)
+    const { view, state } = editor
+    const { left, right, top } = view.dom.getBoundingClientRect()
+    const bottom = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? top
+    const beside = {
+      left: Math.min(Math.max(event.clientX, left + 1), right - 1),
+      top: Math.max(event.clientY, top + 1),
+    }
+    const place = state.doc.resolve(
+      (event.clientY < bottom ? view.posAtCoords(beside)?.pos : undefined) ?? state.doc.content.size,
+    )
+    view.focus()
+    // Never a picture: the next letter would replace it.
+    const caret = Selection.findFrom(place, 1, true) ?? Selection.findFrom(place, -1, true)
+    if (caret) view.dispatch(view.state.tr.setSelection(caret))
   }
   return () => (
     // biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the text inside it
