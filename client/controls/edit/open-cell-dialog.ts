@@ -4,6 +4,7 @@ import { getCategories } from '../categories/find-categories'
 import { makeDateEditing } from '../date/date-editing'
 import { type CellProps, readValue, valuesFor } from '../field-view'
 import { fieldViewOf } from '../field-views'
+import { loadElementControlRows } from '../rows/element-control-rows'
 import { uploadIntoText } from '../text/upload-into-text'
 
 export interface CellDialogParameters {
@@ -65,5 +66,7 @@ export async function openCellDialog(
     const seen = !changes.textType && { seen: valuesFor(element, { text }) }
     return Object.keys(changes).length ? context.save(entry, { ...valuesFor(element, changes), ...seen }) : null
   }
+  // A dialog gives the focus to the field that it begins with.
+  await loadElementControlRows([element])
   return dialogs.show('ElementControlDialog', { list, element, entry, isTyped, onTab }, over)
 }
