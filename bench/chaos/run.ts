@@ -221,7 +221,10 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
       const key = `${entry.uuid} ${name}`
       const value = entry[name] ?? null
       const written = last.get(key) ?? null
-      if (!last.has(key) || (isEqual(value, written) && isOwn(entry.uuid, name, value))) return []
+      // What two people write at the same moment stands side by side.
+      const parts = typeof value === 'string' ? value.split(' / ') : [value]
+      const isThere = parts.some(part => isEqual(part, written))
+      if (!last.has(key) || (isThere && parts.every(part => isOwn(entry.uuid, name, part)))) return []
       return [`${key}: ${JSON.stringify(value)}, but ${JSON.stringify(written)} was written`]
     }),
   )
