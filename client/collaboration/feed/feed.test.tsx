@@ -5,6 +5,7 @@ import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { aList, anEntry, taskFields } from '#shared/entries/testing'
+import type { StoreContents } from '../../store/testing'
 import { openTestPage } from '../../testing'
 import { EntryFeed } from './entry-feed'
 
@@ -57,6 +58,15 @@ const activities: Activity[] = [
   },
 ]
 
+/** The device has all that was said and done in the list. */
+const holding =
+  (all: readonly Activity[]): NonNullable<StoreContents['more']> =>
+  step => {
+    step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(all.map(activity => [activity.uuid, activity])))
+    const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+    step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+  }
+
 /** Who belongs to no organization reads comments alone. */
 const ofOrganization = {
   id: 1,
@@ -73,11 +83,7 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   const { show, store, server } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],
-    more(step) {
-      step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(activity => [activity.uuid, activity])))
-      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
-      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
-    },
+    more: holding(activities),
   })
   show(
     <EntryFeed
@@ -132,16 +138,11 @@ test('what was done while the connection was lost shows once it is back', async 
   const { show, server, tell } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],
-    more(step) {
-      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
-      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
-    },
+    more: holding([]),
   })
   show(feedOf(entry))
   await expect.element(screen.getByText('Nothing was said or done here yet')).toBeVisible()
-  await server.change(step => {
-    step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(activity => [activity.uuid, activity])))
-  })
+  await server.change(holding(activities))
   tell({ name: 'reconnectSucceeded' })
   await expect.element(screen.getByText('Mara set “Title”')).toBeVisible()
 })
@@ -187,11 +188,7 @@ test('who reads above hears of a new comment below, one press leads there, and w
   const { show, scope } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],
-    more(step) {
-      step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(comments.map(comment => [comment.uuid, comment])))
-      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
-      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
-    },
+    more: holding(comments),
   })
   show(<div style={{ display: 'flex', height: '400px' }}>{feedOf(entry)}</div>)
   await expect.element(screen.getByText('Round 19')).toBeVisible()
