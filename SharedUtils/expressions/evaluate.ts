@@ -59,7 +59,7 @@ function findField(node: unknown, scope: Scope) {
   return element && { entry, element }
 }
 
-/** Archived entries don't count. */
+/** Archived entries count as long as a field holds them: a finished job stays on its invoice. */
 function findReferences({ references, filter }: ExpressionNode, { data, ...scope }: Scope): ListEntry[] {
   const field = findField(references, { data, ...scope })
   const listId = field && referencedListIdOf(field.element)
@@ -71,7 +71,7 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
   spend(uuids.length)
   return uuids.flatMap(uuid => {
     const entry = entries.get(uuid)
-    return entry && !entry.deprecated_at && matches(entry) ? entry : []
+    return entry && matches(entry) ? entry : []
   })
 }
 /** To write one takes as long as many other nodes: a date asks the clock of its time zone first. */

@@ -243,6 +243,46 @@ test.each(['has left', 'had when they deleted their account'])('what somebody %s
   expect(await number()).toBe(1)
 })
 
+test('what is archived counts as long as a field holds it: a finished job stays on its invoice', async () => {
+  const { ask, list, addField, addFormula, create, read, subentries, workspaceId } = await openFormulas()
+  const invoices = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Invoices', resourceType: 'database' },
+    { workspaceAllId: workspaceId },
+  )
+  const hours = await addField('Number')
+  const links = { elementData: { childListUUID: (await ask('GET lists/:listAllId', list)).uuid } }
+  const elementcategory = elementcategoriesByName.References.id
+  const uuid = createUUID()
+  const fields = await ask('POST lists/:listAllId/elements', [{ uuid, name: 'Jobs', elementcategory, ...links }], {
+    listAllId: invoices.id,
+  })
+  const jobs = fields.find(element => element.uuid === uuid) as ListElement
+  const below = await addFormula('Number', numberOf(aggregate('number', 'sum', subentries, hours)))
+  const billed = await addFormula(
+    'Number',
+    numberOf(aggregate('number', 'sum', jobs, below)),
+    createUUID(),
+    invoices.id,
+  )
+  const work = (number: number) => create(toValue(`${hours.uuid}_number`, number))
+  const steps = [await work(2), await work(5)]
+  const job = await create(toValue(`${subentries.uuid}_references`, steps))
+  const invoice = await create(toValue(`${jobs.uuid}_references`, [job]), invoices.id)
+
+  const archive = (entryAllId = '') =>
+    ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId })
+  const changes = [
+    ['nothing yet', () => {}, 7],
+    ['a step that was thrown away', () => archive(steps[0]), 5],
+    ['the whole job', () => archive(job), 5],
+  ] as const
+  for (const [name, change, number] of changes) {
+    await change()
+    expect((await read(invoice, invoices.id))[`${billed.uuid}_number`], name).toBe(number)
+  }
+})
+
 test('a formula finds nothing by titles of a third list that its author does not see', async () => {
   const { ask, addField, addFormula, list, share, subentries, workspaceId, create, read } = await openFormulas()
   const jonas = await share('jonas', 'listAdmin')
