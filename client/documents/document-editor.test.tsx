@@ -219,23 +219,44 @@ test('the caret stays at the end of its line when others begin one above, or wri
   expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
 })
 
-test.each([
-  ['left of a line', 'Agenda', 'left', '!Agenda'],
-  ['right of a line', 'Agenda', 'right', 'Agenda!'],
-  ['below the last line', null, 'left', 'Cups!'],
-] as const)('a press in the margin %s puts the caret there', async (_case, words, side, expected) => {
+test.each<[string, presses: [on: string | null, side: 'left' | 'right', how?: MouseEventInit][], expected: string[]]>([
+  ['left of a line', [['Agenda', 'left']], ['!Agenda', 'Cups']],
+  ['right of a line', [['Agenda', 'right']], ['Agenda!', 'Cups']],
+  ['below the last line', [[null, 'left']], ['Agenda', 'Cups!']],
+  [
+    'with Shift',
+    [
+      ['Agenda', 'right'],
+      ['Cups', 'right', { shiftKey: true }],
+    ],
+    ['Agenda!'],
+  ],
+  [
+    'on the way',
+    [
+      ['Agenda', 'left'],
+      ['Agenda', 'right', { buttons: 1 }],
+    ],
+    ['!', 'Cups'],
+  ],
+])('a press in the margin puts the caret there, or selects: %s', async (_case, presses, expected) => {
   const { appear, editor$ } = await open()
   appear()
   await expect.poll(() => peek(editor$)).not.toBeNull()
   const editor = peek(editor$) as Editor
   editor.commands.setContent('<p>Agenda</p><p>Cups</p>')
   const paper = editor.view.dom.parentElement as Element
-  const line = [...editor.view.dom.children].find(({ textContent }) => textContent === words)
-  const { top, height } = line?.getBoundingClientRect() ?? { top: paper.getBoundingClientRect().bottom - 4, height: 0 }
-  const clientX = paper.getBoundingClientRect()[side] + (side === 'left' ? 3 : -3)
-  paper.dispatchEvent(new MouseEvent('mousedown', { clientX, clientY: top + height / 2, bubbles: true }))
+  const around = paper.getBoundingClientRect()
+  for (const [words, side, how] of presses) {
+    const line = [...editor.view.dom.children].find(({ textContent }) => textContent === words)
+    const { top, height } = line?.getBoundingClientRect() ?? { top: around.bottom - 4, height: 0 }
+    const place = { clientX: around[side] + (side === 'left' ? 3 : -3), clientY: top + height / 2 }
+    const type = how?.buttons ? 'mousemove' : 'mousedown'
+    paper.dispatchEvent(new MouseEvent(type, { ...place, ...how, bubbles: true }))
+  }
+  document.dispatchEvent(new MouseEvent('mouseup'))
   await userEvent.keyboard('!')
-  expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toContain(expected)
+  expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toEqual(expected)
 })
 
 test('two who begin in the same empty line at once both keep their words, once', async () => {

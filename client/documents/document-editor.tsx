@@ -1,8 +1,17 @@
 import { Editor } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
-import { Selection } from '@tiptap/pm/state'
-import { carryOut, component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import {
+  carryOut,
+  component,
+  directive,
+  listenDuringPress,
+  type ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, isCopyFrom } from './clipboard'
@@ -131,25 +140,31 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
   })
   scope.own(() => peek(props.synced$).destroy())
 
-  /** Beside a line a press means its nearer end. Below the last one there is nothing, and it means the end of that. */
+  /** Beside a line the pointer means its nearer end. Below the last one there is nothing, and it means the end of that. */
+  function select({ view }: Editor, { clientX, clientY }: MouseEvent, isMore: boolean): void {
+    const { doc, selection, tr } = view.state
+    const { left, right, top } = view.dom.getBoundingClientRect()
+    const bottom = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? top
+    const beside = { left: Math.min(Math.max(clientX, left + 1), right - 1), top: Math.max(clientY, top + 1) }
+    const place = doc.resolve((clientY < bottom ? view.posAtCoords(beside)?.pos : undefined) ?? doc.content.size)
+    // Never a picture: the next letter would replace it.
+    const caret = Selection.findFrom(place, 1, true) ?? Selection.findFrom(place, -1, true)
+    if (caret) view.dispatch(tr.setSelection(isMore ? TextSelection.between(selection.$anchor, caret.$head) : caret))
+  }
+
+  /** The browser selects only from a press on the text itself. */
   function press(event: MouseEvent): void {
     const editor = peek(editor$)
     if (event.target !== event.currentTarget || event.button !== 0 || !editor?.isEditable) return
     event.preventDefault()
-    const { view, state } = editor
-    const { left, right, top } = view.dom.getBoundingClientRect()
-    const bottom = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? top
-    const beside = {
-      left: Math.min(Math.max(event.clientX, left + 1), right - 1),
-      top: Math.max(event.clientY, top + 1),
-    }
-    const place = state.doc.resolve(
-      (event.clientY < bottom ? view.posAtCoords(beside)?.pos : undefined) ?? state.doc.content.size,
-    )
-    view.focus()
-    // Never a picture: the next letter would replace it.
-    const caret = Selection.findFrom(place, 1, true) ?? Selection.findFrom(place, -1, true)
-    if (caret) view.dispatch(view.state.tr.setSelection(caret))
+    editor.view.focus()
+    select(editor, event, event.shiftKey)
+    const drag = scope.child('drag')
+    listenDuringPress<MouseEvent>(drag, document, 'mousemove', moved => {
+      if (moved.buttons && !editor.isDestroyed) select(editor, moved, true)
+      else drag.end()
+    })
+    listenDuringPress(drag, document, 'mouseup', () => drag.end())
   }
   return () => (
     // biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the text inside it
