@@ -4,10 +4,9 @@ import { type Observable, ObservableValue, peek, type Scope, text } from '#clien
 import { type DialogHandle, DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
-import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { MeetingButton } from '../meetings/meeting-button'
-import { getFilterOfChat } from './chat'
+import { getLevelsOfChat, getShownFilterOfChat } from './chat'
 import { ChatView } from './chat-view'
 
 export const chatDialogOptions: DialogOptions = {
@@ -33,11 +32,14 @@ export function drawChatOf(
   const place = load(scope, async () => {
     const found = await find()
     if (!found.list && !found.workspace) throw new TavrikError('NOT_FOUND')
+    const place = { listId: found.list?.id, listEntryUuid: found.listEntry?.uuid, workspaceId: found.workspace?.id }
+    const chat = { ...scope.service('ChatService').findChat(place), ...place, workspace: found.workspace ?? undefined }
     return {
       list$: ObservableValue(found.list),
       listEntry$: ObservableValue(found.listEntry),
       workspace$: ObservableValue(found.workspace),
-      activitiesFilter$: ObservableValue<number>(found.workspace ? getFilterOfChat(found) : activityTypes.FILTER.CHAT),
+      createdIn$: ObservableValue(getLevelsOfChat(chat)),
+      activitiesFilter$: ObservableValue(getShownFilterOfChat(chat)),
     }
   })
   const meetings = scope.service('TavrikMeetingService')

@@ -109,6 +109,15 @@ export function isCommentOf(chat: CommentSource, activity: Activity): boolean {
 export const getFilterOfChat = (chat: Pick<Chat, 'workspace'>) =>
   isPrivateChat(chat) ? FILTER.PRIVATE_CHAT : FILTER.CHAT
 
+type ShownChat = CommentSource & Pick<Chat, 'workspace'> & Pick<Partial<ChatSettings>, 'areEntryActivitiesVisible'>
+/** At which levels the messages were written that a chat shows; null stands for all. */
+export function getLevelsOfChat({ listId, listEntryUuid, areEntryCommentsVisible }: ShownChat): number[] | null {
+  if (listEntryUuid || areEntryCommentsVisible) return null
+  return [listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE]
+}
+export const getShownFilterOfChat = (chat: ShownChat): number =>
+  chat.areEntryActivitiesVisible ? FILTER.NONE : getFilterOfChat(chat)
+
 const timeOf = (time: string | null | undefined) => Date.parse(time ?? '') || 0
 
 /** When it was made, or when something was last said in it. */

@@ -29,18 +29,15 @@ import {
   Loaded,
   load,
 } from '#client/ui'
-import { activityTypes } from '#shared/constants/data-model/activities'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
 import { MeetingButton } from '../meetings/meeting-button'
-import { type Chat, getFilterOfChat } from './chat'
+import { type Chat, getLevelsOfChat, getShownFilterOfChat } from './chat'
 import { ChatList } from './chat-list'
 import type { ChatViewProps } from './chat-view'
 import { boundOffset, layOutWindows } from './dock-layout'
 import { panelKey } from './docked-chats-service'
 import { openChatDialog } from './open-chat-service'
 import { ChatResourceIcon } from './resource-icon'
-
-const { CREATED_IN, FILTER } = activityTypes
 
 /** In milliseconds. Most people see only the bars at first: what is in a window comes when the page has time. */
 const headStart = 3000
@@ -95,17 +92,8 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     workspace$: part('workspace'),
     list$: part('list'),
     listEntry$: part('listEntry'),
-    createdIn$: scope.ComputedObservableValue(
-      () => {
-        const chat = chat$.getValue()
-        if (chat.listEntryUuid || service.areEntryCommentsVisibleInChat(chat)) return null
-        return [chat.listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE]
-      },
-      { distinctUntilChanged: true },
-    ),
-    activitiesFilter$: scope.ComputedObservableValue(() =>
-      service.areEntryActivitiesVisibleInChat(chat$.getValue()) ? FILTER.NONE : getFilterOfChat(chat$.getValue()),
-    ),
+    createdIn$: scope.ComputedObservableValue(() => getLevelsOfChat(chat$.getValue()), { distinctUntilChanged: true }),
+    activitiesFilter$: scope.ComputedObservableValue(() => getShownFilterOfChat(chat$.getValue())),
   }
   const content = { ...source, scrolled$: isScrolled$, markNotificationsAsRead$: isOpen$ }
   const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))

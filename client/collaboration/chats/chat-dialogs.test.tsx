@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+const { TYPE, CREATED_IN, FILTER } = activityTypes
+
+test('the chat of a list shows no comments of its entries where it opens as a dialog, either', async () => {
+  const comment = { type: TYPE.COMMENT, listId: 1, userId: 1, userDisplayname: 'Mara' }
+  const activities = [
+    { ...comment, id: 1, uuid: 'list', created_in: CREATED_IN.LIST, message: 'To all of you' },
+    {
+      ...comment,
+      id: 2,
+      uuid: 'entry',
+      created_in: CREATED_IN.LIST_ENTRY,
+      listEntryUUID: 'Logo',
+      message: 'To a task',
+    },
+  ].map((each, minute) => ({ ...each, created_at: `2031-03-03T10:0${minute}:00.000Z` }))
+  const { application } = await openTestPage({
+    lists: [aList()],
+    more(step) {
+      step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(each => [each.uuid, each])))
+      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+    },
+  })
+  void application.get('TavrikUiDialogService').createDialog('ListChatDialog', { listId: 1 }).open()
+  await expect.element(page.getByText('To all of you')).toBeVisible()
+  expect(page.getByText('To a task').elements()).toEqual([])
+})
