@@ -2,7 +2,7 @@
  * The library's font has Latin, Greek and Cyrillic letters. A text with others, such as Chinese, Arabic or emojis, would
  * show boxes: it is drawn with the fonts of this device, each line as a picture.
  */
-import type { PdfDefinition } from './draw-pdf'
+import type { TDocumentDefinitions } from 'pdfmake/interfaces'
 
 /** All that the font has, and what is only a place to break. */
 const letters =
@@ -37,20 +37,27 @@ interface Look {
   color: string
 }
 
+interface Picture {
+  image: string
+  width: number
+  height: number
+  direction: 'ltr' | 'rtl'
+}
+
 /** Pixels for each point: as sharp as a printer needs it. */
 const scale = 3
 const [lineHeight, baseline] = [1.35, 0.95]
 const a4 = [595, 842] as const
 const listIndent = 20
 
-export async function drawMissingLetters(paper: PdfDefinition): Promise<PdfDefinition> {
+export async function drawMissingLetters(paper: TDocumentDefinitions): Promise<TDocumentDefinitions> {
   const context = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d', { alpha: false })
   if (!context) return paper
   const pageWidth = a4[paper.pageOrientation === 'landscape' ? 1 : 0]
   const { fontSize = 12 } = paper.defaultStyle ?? {}
   const width = pageWidth - sidesOf(paper.pageMargins as Part['margin'], 40)
   const content = await convert(paper.content as Part, { width, fontSize, bold: false, color: '#000000' })
-  return { ...paper, content: content as PdfDefinition['content'] }
+  return { ...paper, content: content as TDocumentDefinitions['content'] }
 
   async function convert(part: string | Part | (string | Part)[], around: Look): Promise<unknown> {
     if (typeof part === 'string') return missing.test(part) ? { stack: await draw(part, around) } : part
@@ -98,34 +105,47 @@ export async function drawMissingLetters(paper: PdfDefinition): Promise<PdfDefin
   }
 
   async function draw(text: string, look: Look): Promise<unknown[]> {
-    const pictures = []
-    for (const line of breakLines(text, look)) pictures.push(await drawLine(line, look))
-    return pictures
+    const pictures: Picture[] = []
+    /** Where lines from right to left begin. */
+    let edge = 0
+    for (const paragraph of text.replaceAll('\u200b', '').split('\n')) {
+      const direction = rightToLeft.test(paragraph) ? 'rtl' : 'ltr'
+      for (const line of breakLines(paragraph, look)) {
+        const picture = await drawLine(line, direction, look)
+        pictures.push(picture)
+        if (direction === 'rtl') edge = Math.max(edge, picture.width)
+      }
+    }
+    return pictures.map(({ direction, ...picture }) => ({
+      ...picture,
+      margin: [direction === 'rtl' ? edge - picture.width : 0, 0, 0, 0],
+    }))
   }
 
-  function breakLines(text: string, { width, fontSize, bold }: Look): string[] {
+  function breakLines(paragraph: string, { width, fontSize, bold }: Look): string[] {
     if (!context) return []
     context.font = fontOf(fontSize, bold)
     const fits = (line: string) => context.measureText(line.trimEnd()).width <= width
     const lines: string[] = []
-    for (const paragraph of text.replaceAll('\u200b', '').split('\n')) {
-      let line = ''
-      for (const word of wordsOf(paragraph)) {
-        for (const piece of fits(word) ? [word] : word) {
-          if (line && !fits(line + piece)) {
-            lines.push(line)
-            line = ''
-          }
-          line += piece
+    let line = ''
+    for (const word of wordsOf(paragraph)) {
+      for (const piece of fits(word) ? [word] : word) {
+        if (line && !fits(line + piece)) {
+          lines.push(line)
+          line = ''
         }
+        line += piece
       }
-      lines.push(line)
     }
-    return lines
+    return [...lines, line]
   }
 }
 
-async function drawLine(line: string, { width, fontSize, bold, color }: Look): Promise<unknown> {
+async function drawLine(
+  line: string,
+  direction: Picture['direction'],
+  { width, fontSize, bold, color }: Look,
+): Promise<Picture> {
   const height = fontSize * lineHeight
   const font = fontOf(fontSize, bold)
   const canvas = new OffscreenCanvas(1, Math.ceil(height * scale))
@@ -142,10 +162,10 @@ async function drawLine(line: string, { width, fontSize, bold, color }: Look): P
   context.font = font
   context.fillStyle = color
   context.textAlign = 'left'
-  context.direction = rightToLeft.test(line) ? 'rtl' : 'ltr'
+  context.direction = direction
   context.fillText(line.trimEnd(), 0, fontSize * baseline)
   const image = new FileReaderSync().readAsDataURL(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }))
-  return { image, width: own, height }
+  return { image, width: own, height, direction }
 }
 
 const fontOf = (size: number, isBold: boolean) => `${isBold ? 'bold ' : ''}${size}px Roboto, Arial, sans-serif`

@@ -1,4 +1,5 @@
 import type { TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { SimpleExport } from '#contract/list-exchange'
 import type { PdfTable } from './pdf-table'
 import type { PdfAnswer } from './pdf-worker'
 
@@ -9,7 +10,8 @@ export type PdfDefinition = Pick<
 >
 
 /** One thread a document. It ends with the answer, or as soon as nobody wants it any more. */
-export async function drawPdf(paper: PdfDefinition | PdfTable, signal?: AbortSignal): Promise<Blob> {
+export async function drawPdf(paper: PdfDefinition | PdfTable | SimpleExport, signal?: AbortSignal): Promise<Blob> {
+  signal?.throwIfAborted()
   const worker = new Worker(new URL('./pdf-worker.ts', import.meta.url), { type: 'module' })
   try {
     const answer = await new Promise<PdfAnswer>((resolve, reject) => {

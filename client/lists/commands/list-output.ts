@@ -1,6 +1,8 @@
-/** A list as a mail and on paper. The server lays out both. */
+/** A list as a mail and on paper. The server gathers both; the page draws the PDF, with all letters of the device. */
 import { type Injector, peek, type TextKey, text } from '#client/core'
+import { drawPdf } from '#client/files'
 import { describeError } from '#client/shell'
+import type { SimpleExport } from '#contract/list-exchange'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type ExportSelection, type ShownView, selectionOfView, simpleExportOf } from './simple-export'
@@ -26,20 +28,16 @@ export function makeListOutput(injector: Injector) {
     return selectionOfView({ ...view, settings: { ...view.settings, filter } }, await withFields(list))
   }
 
+  const gather = async (list: List, selection: ExportSelection | Promise<ExportSelection>, exportFormat: string) =>
+    injector.get('ListModelService').exportListSimple({
+      listAllId: list.id,
+      exportFormat,
+      ...simpleExportOf(await selection, await withFields(list)),
+    })
+
   /** Nothing when it failed, or when people stopped waiting. */
-  async function fetchExport(
-    list: List,
-    selection: ExportSelection | Promise<ExportSelection>,
-    exportFormat: 'plain' | 'pdf',
-    title: TextKey,
-  ): Promise<unknown> {
-    const ask = async () =>
-      injector.get('ListModelService').exportListSimple({
-        listAllId: list.id,
-        exportFormat,
-        ...simpleExportOf(await selection, await withFields(list)),
-      })
-    const outcome = ask().then(
+  async function awaitExport<T>(list: List, title: TextKey, promise: Promise<T>): Promise<T | undefined> {
+    const outcome = promise.then(
       exported => ({ exported, error: undefined }),
       error => ({ exported: undefined, error: TavrikError.from(error) }),
     )
@@ -55,7 +53,7 @@ export function makeListOutput(injector: Injector) {
   }
 
   async function mail(list: List, selection: ExportSelection | Promise<ExportSelection>): Promise<boolean> {
-    const plain = await fetchExport(list, selection, 'plain', 'EMAIL_LIST')
+    const plain = await awaitExport(list, 'EMAIL_LIST', gather(list, selection, 'plain'))
     if (plain === undefined) return false
     const subject = `${injector.get('SharedAppLogic').getCurrentAppName()} - ${list.name}`
     injector.get('TavrikUrlService').openMail({ subject, body: `${list.name}\n\n${plain}` })
@@ -63,9 +61,11 @@ export function makeListOutput(injector: Injector) {
   }
 
   async function print(list: List, selection: ExportSelection | Promise<ExportSelection>): Promise<boolean> {
-    const bytes = await fetchExport(list, selection, 'pdf', 'PRINT_LIST')
-    if (bytes === undefined) return false
-    const blob = new Blob([bytes as ArrayBuffer], { type: 'application/pdf' })
+    const wish = new AbortController()
+    const drawn = gather(list, selection, 'json').then(outline => drawPdf(outline as SimpleExport, wish.signal))
+    const blob = await awaitExport(list, 'PRINT_LIST', drawn)
+    wish.abort()
+    if (!blob) return false
     await injector.get('TavrikFileService').printBlob({ blob, filename: `${list.name}.pdf` })
     return true
   }
