@@ -557,6 +557,16 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'of many entries that are his at once how many there are, behind the first of them',
+      async ({ act, listId, jonas, field }) => {
+        const uuids = Array.from({ length: 22 }, createUUID)
+        await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: uuids.map(uuid => ({ uuid })) })
+        const many = { listEntryUuids: uuids, listElementId: field('assignments').id }
+        await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'add', value: [jonas.userId] })
+      },
+      [...Array(20).fill({ notificationType: 'personAdded' }), { activityBulk_rowcount: 22 }],
+    ],
+    [
       'so much of what an automation does to many entries',
       async ({ addEntry, listId, assigned, runtime, people, signInSample }) => {
         const origin = { provider: 'automation', data: {} }

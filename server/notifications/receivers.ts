@@ -52,7 +52,10 @@ const {
   GROUP_CHAT,
   MEETING_STARTED,
 } = notificationTypes
-/** Of one change of many entries a person hears so often that they were assigned, or what became of those in their sight. */
+/**
+ * Of one change of many entries a person hears so often that they were assigned, or what became of those in their sight.
+ * One more notice then tells of all together: else whoever was given 36 tasks would think that they are these 20.
+ */
 const maxPerChange = 20
 
 export interface NotificationCause {
@@ -359,7 +362,11 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       const isAssigned = own.notificationType === PERSON_ADDED
       if (takenBack.isUnheard(userId, own.listEntryId)) continue
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
-      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxPerChange : 1)) continue
+      const most = isAssigned && activity.isBulk ? maxPerChange : 0
+      if (userId === notification.senderId || count > most) continue
+      const ofAll = { ...reportOf(activity), notificationType: SUBSCRIPTION }
+      const isRest = most > 0 && count === most
+      if (isRest && !seesNotification(receiver.sight, ofAll)) continue
       if (hasHeardEnough(consequence, userId, notification)) continue
       counts.set(userId, count + 1)
       const continued =
@@ -374,7 +381,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       else
         changes.push(
           ...removeFormerShare(database, userId, notification),
-          addNotification(consequence, receiver.user, notification),
+          addNotification(consequence, receiver.user, isRest ? ofAll : notification),
         )
     }
     return changes
