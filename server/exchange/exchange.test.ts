@@ -234,6 +234,19 @@ test('article numbers are no amounts, and no titles either', async () => {
   expect(rows[0]).toEqual(['100114', 'Hinge', 1200, 7])
 })
 
+test.each([
+  ['Wine;Price;Stock\nKabinett;9,80;1.260\nSekt;1.019,90;150', [9.8, 1260]],
+  ['Sack;Price;Weight\nMalt;9.80;1.260\nHops;24,5;0.150', ['9.80', 1.26]],
+  ['Sack;Weight\nMalt;1.260\nHops;0.150', [1.26]],
+])('thousands are told from decimals by the other columns: %j', async (csvString, expected) => {
+  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
+    timezone: 'UTC',
+    settings: { decimalFormat: 1 },
+  } as User)
+  const first = columns.slice(1).map(({ values: [value] }) => value?.number ?? value?.text)
+  expect(first).toEqual(expected)
+})
+
 test('matches are called by who plays, not by when they begin', async () => {
   const { ask } = await open()
   const { columns } = await ask(

@@ -6,6 +6,7 @@ import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm } from '#shared/exchange/cells'
+import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
@@ -181,12 +182,13 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   ) {
     throw unreadable(translate('EXCHANGE.TOO_LARGE', exchangeLimits))
   }
-  const notation = notationOf(user)
+  const own = notationOf(user)
+  const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
+  const notation = { ...own, hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma) }
   const columns: NamedColumn[] = []
-  for (let place = 0; place < width; place++) {
+  for (const [place, cells] of cellsByPlace.entries()) {
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
-    const cells = rows.map(row => row[place] ?? '')
     const given = undoDisarm(names[place] ?? '').trim()
     // Spreadsheets also write what lies beside a table.
     if (!given && cells.every(cell => !cell.trim())) continue

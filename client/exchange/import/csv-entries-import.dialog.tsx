@@ -22,6 +22,7 @@ import type { ListElement } from '#contract/lists'
 import { TavrikElementcategories as elementcategories } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import type { FindPeople } from '#shared/exchange/people'
 import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
@@ -79,16 +80,17 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const matching$ = scope.ComputedObservableValue(() =>
       matchByName(columns$.getValue(), fields$.getValue(), chosen$.getValue()),
     )
+    const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
     const notation$ = scope.ComputedObservableValue(() => {
       const { dateFormat, timeFormat, decimalFormat } = authentication.getUserSettings()
+      const columns = columns$.getValue().map((_, place) => cells$.getValue().map(row => row[place] ?? ''))
       return {
         dateFormat: dateFormat ?? dateFormats.ISO,
         timeFormat: timeFormat ?? timeFormats.CLOCK_24,
         timezone: authentication.getTimezone(),
-        hasDecimalComma: decimalFormat === decimalFormats.DECIMAL_COMMA,
+        hasDecimalComma: findDecimalComma(columns, decimalFormat === decimalFormats.DECIMAL_COMMA),
       }
     })
-    const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
     const nobody: FindPeople = () => undefined
     const cellsOfPeople$ = scope.ComputedObservableValue(
       () => {

@@ -18,6 +18,8 @@ import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { decimalFormats } from '#shared/formats/numbers'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import { orderOfPastedDates } from './pasted-dates'
 import { offerNewLabels } from './pasted-labels'
@@ -218,14 +220,21 @@ export const withClipboard =
     const offerLabelsIn = (pasted: readonly string[][], columnKey: string): Promise<ChangedFields> =>
       offerNewLabels(scope, peek(list$).id, columnsOf(pasted, columnKey))
 
-    /** By the uuids of the fields with dates: which of their numbers is the month. */
+    /** By the uuids of the fields: which number of a date is the month, and what stands before decimals. */
     function contextsFor(pasted: readonly string[][], columnKey: string): ReadonlyMap<string, CellContext> {
       const context = peek(cellContext$)
-      const { settings } = context
-      const ofDates = columnsOf(pasted, columnKey).filter(({ element }) => fieldViewOf(element).dialog === 'date')
+      const columns = columnsOf(pasted, columnKey)
+      const ownComma = context.settings.decimalFormat === decimalFormats.DECIMAL_COMMA
+      const hasComma = findDecimalComma(
+        columns.map(({ texts }) => texts),
+        ownComma,
+      )
+      const decimalFormat = hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
+      const settings = { ...context.settings, decimalFormat }
       return new Map(
-        ofDates.map(({ element, texts }) => {
-          const dateFormat = orderOfPastedDates(texts, settings.dateFormat)
+        columns.map(({ element, texts }) => {
+          const isDate = fieldViewOf(element).dialog === 'date'
+          const dateFormat = isDate ? orderOfPastedDates(texts, settings.dateFormat) : settings.dateFormat
           return [element.uuid, { ...context, settings: { ...settings, dateFormat } }]
         }),
       )
