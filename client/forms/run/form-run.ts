@@ -69,6 +69,8 @@ export interface FormRun {
   readonly opened$: Observable<readonly FormPage[]>
   readonly holds$: Observable<Holds>
   readonly progress$: Observable<FormProgress | null>
+  /** By the keys of their controls: nobody can answer these at the moment, so nobody has to. */
+  readonly closedQuestions$: ObservableValue<ReadonlySet<string>>
   readonly pending$: ObservableValue<readonly PendingEntry[]>
   /** By the key of a control: what stands there and can't be read as an answer. */
   readonly drafts: Map<string, string>
@@ -162,6 +164,13 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const holds$ = scope.ComputedObservableValue(() =>
     openRules(pages, entry$.getValue(), { currentUser: peek(users.currentUser$) }),
   )
+  const closedQuestions$ = ObservableValue<ReadonlySet<string>>(new Set())
+  const progress$ = scope.ComputedObservableValue(() => {
+    if (!options.showProgress) return null
+    const closed = closedQuestions$.getValue()
+    const open = pages.map(page => ({ ...page, controls: page.controls.filter(({ key }) => !closed.has(key)) }))
+    return countProgress(open, entry$.getValue())
+  })
   const filter$ = scope.ComputedObservableValue(
     [scope.DebouncedObservableValue(entry$, comparePauseMs)],
     entry => (options.findDuplicates ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck) : null),
@@ -298,9 +307,8 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     isClosed$: scope.ComputedObservableValue(() => isPermitted$.getValue() === false && store.isOnline$.getValue()),
     prefixes: numberControls(pages, options.showNumberingForControls),
     asksForCaptcha: isAskedForCaptcha && !openProvider,
-    progress$: scope.ComputedObservableValue(() =>
-      options.showProgress ? countProgress(pages, entry$.getValue()) : null,
-    ),
+    progress$,
+    closedQuestions$,
     onBeforeSubmit(hook, { isFirst = false } = {}) {
       hooks.set(hook, isFirst)
       return () => void hooks.delete(hook)

@@ -35,9 +35,11 @@ test('whoever fills in a form is not held up by a list that was archived, and it
   const { show } = await openTestPage({ lists: [aList()], elements: [element] })
   const question = show(<ReferencesControl control$={ObservableValue(control)} entry$={ObservableValue({})} />)
   let isSent = false
-  const form = show(<FormFilling options={{ list: aList(), pages }} onSent={() => (isSent = true)} />)
+  const options = { list: aList(), pages, showProgress: true }
+  const form = show(<FormFilling options={options} onSent={() => (isSent = true)} />)
   await expect.poll(() => question.textContent).toContain(text('FORM.SETTINGS.LIST_CLOSED'))
   await expect.poll(() => form.textContent).toContain(text('FORM.REFERENCES_CLOSED'))
+  expect(form.textContent).not.toMatch(/\*|1 required/)
   await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
   await expect.poll(() => isSent).toBe(true)
 })

@@ -55,6 +55,18 @@ export const ReferencesControl = component<ControlProps>(
     const { element } = peek(control$)
     const found = element && findChildList(scope, element)
     const isClosed$ = followClosed(scope, control$, found)
+    if (run)
+      scope.own(
+        isClosed$.onChange(isClosed => {
+          const { key } = peek(control$)
+          const others = [...peek(run.closedQuestions$)].filter(each => each !== key)
+          run.closedQuestions$.setValue(new Set(isClosed ? [...others, key] : others))
+        }),
+      )
+    const asked$ = scope.ComputedObservableValue(() => {
+      const control = control$.getValue()
+      return run && isClosed$.getValue() ? { ...control, required: false } : control
+    })
     async function open() {
       const { filterUUID, formViewUUID } = peek(control$)
       const childList = found && (await silently(found))
@@ -217,7 +229,7 @@ export const ReferencesControl = component<ControlProps>(
       const shown = shown$.getValue()
       const isClosed = run && isClosed$.getValue()
       return (
-        <Question control$={control$} error$={error$}>
+        <Question control$={asked$} error$={error$}>
           {shown.map(drawEntry)}
           {isClosed && !shown.length && <p class="ui-muted">{text('FORM.REFERENCES_CLOSED')}</p>}
           {!isClosed && (control$.getValue().multiple || !shown.length) && drawAdd()}
