@@ -104,6 +104,18 @@ test('what ceases to pass the filter, is left out by another view or is gone, is
   await expect.poll(selected).toEqual([])
 })
 
+test('with others the open entry is selected only where the filter shows it', async () => {
+  const { collection, selection } = await openSelection()
+  const [hidden, shown, other] = entries as [ListEntry, ListEntry, ListEntry]
+  const selectBeside = (open: ListEntry) => {
+    collection.setOpenEntry(open)
+    selection.replaceSelection({ ...list, selectedUuids: [open.uuid] })
+    selection.toggleListEntriesSelected({ ...list, listEntryUuids: [other.uuid] })
+    return selection.getSelectedListEntryUuids(list)
+  }
+  expect([selectBeside(hidden), selectBeside(shown)]).toEqual([[other.uuid], [shown.uuid, other.uuid]])
+})
+
 test('among all but one, that one is not counted twice while the filter hides it', async () => {
   const { collection, bus, selection } = await openSelection()
   const left = entries[1] as ListEntry

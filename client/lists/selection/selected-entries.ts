@@ -102,8 +102,20 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     return holds(entry)
   }
 
+  /**
+   * The entry that is open is selected, also one that was just added and that the filter hides. Whoever then selects
+   * others means only those that they see.
+   */
+  function forgetHiddenOpenEntry(list: OfList): void {
+    const open = peek(CollectionService.openEntry$)
+    const { selectAll, entries } = find(list)
+    if (selectAll || list.deprecatedEntries || !open || entries.size !== 1 || !entries.has(open.uuid)) return
+    const isShown = CollectionService.indexOfEntry(open) >= 0 || findMatching(list, [open]).length > 0
+    if (!isShown) entries.delete(open.uuid)
+  }
   function setSelectionOfListEntryByUuid({ isSelected, ...entry }: OfEntry & { isSelected: boolean }): void {
     const { selectAll, entries } = find(ofEntry(entry))
+    if (isSelected) forgetHiddenOpenEntry(ofEntry(entry))
     const isMoved = entries.delete(entry.listEntryUuid)
     const isNoted = isSelected !== selectAll
     if (isNoted) entries.add(entry.listEntryUuid)
@@ -294,6 +306,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     /** Each of them, and tells once. */
     toggleListEntriesSelected({ listEntryUuids, ...list }: OfList & { listEntryUuids: readonly string[] }): void {
       const { entries } = find(list)
+      forgetHiddenOpenEntry(list)
       for (const uuid of listEntryUuids) if (!entries.delete(uuid)) entries.add(uuid)
       tell()
     },
