@@ -1,7 +1,7 @@
 /** An outline on paper. The font has no boxes: those are drawn. */
 import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
 import type { SimpleExport } from '#contract/list-exchange'
-import { drawBox, printable } from '../text/paper'
+import { drawBox, printable, staysTogether } from '../text/paper'
 
 const muted = '#5f6672'
 const indent = 16
@@ -11,6 +11,7 @@ const withBox = (checked: boolean, text: Content, top: number): Content => ({
 })
 
 function drawEntry({ title, checked, fields, checklists }: SimpleExport['entries'][number]): Content {
+  const items = checklists.flatMap(({ items }) => items)
   const heading = { text: printable(title), bold: true, fontSize: 11 }
   const row = (name: string, stack: Content[]): Content => ({
     columns: [{ width: 90, text: printable(name), color: muted }, { stack }],
@@ -19,6 +20,7 @@ function drawEntry({ title, checked, fields, checklists }: SimpleExport['entries
   })
   return {
     margin: [0, 10, 0, 0],
+    unbreakable: staysTogether([title, ...fields.map(({ text }) => text), ...items.map(({ text }) => text)]),
     stack: [
       checked === undefined ? heading : withBox(checked, heading, 2),
       ...fields.map(({ name, text }) => row(name, [printable(text)])),

@@ -1,5 +1,5 @@
 /** What every PDF needs, whoever draws it: the page or the server. */
-import { memoize } from 'es-toolkit'
+import { memoize, sumBy } from 'es-toolkit'
 
 const wordsBeyond = memoize((letters: number) => new RegExp(`\\S{${letters}}(?=\\S)`, 'gu'))
 
@@ -9,6 +9,12 @@ const wordsBeyond = memoize((letters: number) => new RegExp(`\\S{${letters}}(?=\
  */
 export const printable = (text: string, longestWord = 60): string =>
   text.normalize().replace(wordsBeyond(longestWord), '$&\u200b')
+
+const [lettersPerLine, maxLinesTogether] = [80, 20]
+
+/** Short ones stay whole on one page. Longer ones would leave too much of a page empty. */
+export const staysTogether = (texts: readonly string[]): boolean =>
+  sumBy(texts.join('\n').split('\n'), line => Math.ceil(line.length / lettersPerLine) || 1) <= maxLinesTogether
 
 const boxWidth = 9
 const frameColor = '#5f6672'

@@ -6,7 +6,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { getTaskData, isDoneFirst } from '#shared/tasks/tasks'
-import { drawBox, printable } from '#shared/text/paper'
+import { drawBox, printable, staysTogether } from '#shared/text/paper'
 import type { FieldsByListId } from '../entries/fields-of-lists'
 import type { FieldsOfList, ShownGroup } from '../entries/grouped-entries'
 
@@ -35,10 +35,17 @@ function drawEntry(entry: ListEntry, { lists, fields, filterListElements, templa
   const lines = listElements.flatMap(element => {
     if (element.isPrimary || elementcategoriesById[element.elementcategory]?.isStatic) return []
     const value = writeElement(templates, element, entry)
-    return value ? [{ text: printable(`${element.name}: ${value}`), fontSize: 14 }] : []
+    return value ? [printable(`${element.name}: ${value}`)] : []
   })
-  const stack: Content[] = [{ text: printable(entry.displayString ?? ''), bold: true, fontSize: 14 }, ...lines]
-  return { margin: [0, 0, 0, 5], ...(taskData ? withBox(isDoneFirst(entry, taskData), stack) : { stack }) } as Content
+  const stack: Content[] = [
+    { text: printable(entry.displayString ?? ''), bold: true, fontSize: 14 },
+    ...lines.map(text => ({ text, fontSize: 14 })),
+  ]
+  return {
+    margin: [0, 0, 0, 5],
+    unbreakable: staysTogether([entry.displayString ?? '', ...lines]),
+    stack: taskData ? [withBox(isDoneFirst(entry, taskData), stack)] : stack,
+  }
 }
 
 export function writePdf(report: Report): Promise<Blob> {
