@@ -54,6 +54,7 @@ export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition
       layout: 'quiet',
       table: {
         headerRows: 1,
+        dontBreakRows: true,
         widths: shown.map(place => (columns[place]?.widthMm ?? 0) * pointsPerMm - 2 * cellPadding),
         body: [
           shown.map(place => ({ ...write(place, columns[place]?.name ?? ''), bold: true })),
