@@ -86,7 +86,7 @@ test('a mention is counted, answered from the inbox, and told by mail', async ()
   notificationMails(app.runtime).set()
   await expect.poll(() => mails.length).toBe(1)
   expect(mails[0]).toMatch(/^To: jonas@example\.org$/m)
-  expect(mails[0]).toMatch(/^Subject: Mara Lindqvist mentioned you in Teaser page$/m)
+  expect(mails[0]).toMatch(/^Subject: Mara Lindqvist mentioned you on Teaser page in Rebrand$/m)
   expect(mails[0]).toContain('@jonas and the third')
   expect(mails[0]).not.toContain('the second one')
 

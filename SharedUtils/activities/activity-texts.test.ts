@@ -184,7 +184,7 @@ test.each<[string, Partial<Notification>, string]>([
   [
     'a mention',
     { notificationType: 'mention', listEntryId: 1, activityMessage: 'Hi @you' },
-    'Ann mentioned you in Totem',
+    'Ann mentioned you on Totem in Signs',
   ],
   [
     'a mention in the chat of a document',
@@ -245,6 +245,6 @@ test.each<[string, Partial<Notification>, string]>([
   }
   const settings = userSettings as unknown as SentenceOptions['userSettings']
   const told = say(getTranslationParamsForNotification({ notification, userSettings: settings }))
-  if (given.notificationType === 'reminder') expect(told).toMatch(/^Reminder of “Call” \(\d+ years ago\)$/)
+  if (given.notificationType === 'reminder') expect(told).toMatch(/^Reminder of “Call” in Signs \(\d+ years ago\)$/)
   else expect(told).toBe(sentence)
 })

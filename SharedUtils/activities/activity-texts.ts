@@ -510,7 +510,7 @@ export function getTranslationParamsForNotification({
     mention: notification.listEntryId
       ? ['MENTION_ENTRY']
       : names.group && notification.workspaceType !== workspaceResourceTypes.PRIVATE_CHAT
-        ? ['MENTION_ENTRY', { entry: names.group }]
+        ? ['MENTION_CHAT', { entry: names.group }]
         : ['MENTION'],
     privateChat: ['PRIVATE_CHAT'],
     groupChat: ['GROUP_CHAT'],

@@ -54,21 +54,27 @@ test('it speaks the language of its reader, leads to the place, and shows markup
     listEntryShortId: 'b',
     listEntryId: 7,
     listEntryDisplayString: 'Plakat "A"',
+    listName: 'Sommerfest',
     activityMessage: 'Schau <img src=x>',
   } as Notification
   const { subject, text, html } = writeNotificationLetter(user, [notification], 'https://tavrik.example.org')
-  expect(subject).toBe('<b>Ann</b> hat dich in Plakat "A" erwähnt')
+  expect(subject).toBe('<b>Ann</b> hat dich bei Plakat "A" in Sommerfest erwähnt')
   expect(text).toContain('Schau <img src=x>\nhttps://tavrik.example.org/e/a/b')
-  expect(html).toContain('<strong>&lt;b&gt;Ann&lt;/b&gt;</strong> hat dich in')
+  expect(html).toContain('<strong>&lt;b&gt;Ann&lt;/b&gt;</strong> hat dich bei')
   expect(html).not.toMatch(/<img|<b>/)
-  const reminder = { notificationType: 'reminder', reminderTitle: 'Druck', reminderDate: '2031-03-03T23:30:00Z' }
+  const reminder = {
+    notificationType: 'reminder',
+    reminderTitle: 'Druck',
+    reminderDate: '2031-03-03T23:30:00Z',
+    listName: 'Sommerfest',
+  }
   const both = writeNotificationLetter(user, [notification, reminder as Notification], 'https://tavrik.example.org')
   expect(both.subject).toBe('2 neue Benachrichtigungen')
-  expect(both.text).toContain('Erinnerung an „Druck“ (04.03.2031 00:30)')
+  expect(both.text).toContain('Erinnerung an „Druck“ in Sommerfest (04.03.2031 00:30)')
   // The date of a task without a time begins with its day.
   const ofDay = { ...reminder, elementId: 3, reminderDate: '2031-03-03T23:00:00Z' } as Notification
   const day = writeNotificationLetter(user, [ofDay], 'https://tavrik.example.org')
-  expect(day.subject).toBe('Erinnerung an „Druck“ (04.03.2031)')
+  expect(day.subject).toBe('Erinnerung an „Druck“ in Sommerfest (04.03.2031)')
 })
 
 test('a mention reaches a mail server, also after a restart, and not when it is read or switched off', async () => {
@@ -92,7 +98,7 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   passTime(talk.runtime)
   notificationMails(talk.runtime).set()
   const first = await post.next()
-  expect(first).toMatchObject({ to: 'jonas@example.org', subject: 'Mara Lindqvist mentioned you in Milk' })
+  expect(first).toMatchObject({ to: 'jonas@example.org', subject: 'Mara Lindqvist mentioned you on Milk in Tasks' })
   expect(first.text).toContain('@jonas and this')
   expect(first.text).not.toContain('read this')
   expect(first.link.pathname).toMatch(/^\/e\/\w+\/\w+$/)
@@ -102,7 +108,7 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   await act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId: entry.id as number, alarmDate })
   expect(await post.next()).toMatchObject({
     to: 'mara@example.org',
-    subject: expect.stringMatching(/^Reminder of “Milk” \(01/),
+    subject: expect.stringMatching(/^Reminder of “Milk” in /),
   })
 
   const notificationSettings = { mentions: { email: false } }
@@ -117,6 +123,6 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   passTime(talk.runtime)
   await talk.stop()
   await startServer({ data })
-  expect(await post.next()).toMatchObject({ subject: 'Mara Lindqvist assigned you to Milk' })
+  expect(await post.next()).toMatchObject({ subject: 'Mara Lindqvist assigned you to Milk in Tasks' })
   expect(post.mails).toEqual([])
 })

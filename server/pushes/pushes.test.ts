@@ -40,7 +40,7 @@ test('a mention reaches each phone of its reader, with what opens it; a phone wi
   const push = await service.next()
   expect(push).toMatchObject({
     token: 'a',
-    notification: { title: 'Mara Lindqvist mentioned you in Milk', body: '@jonas is it “fresh”?' },
+    notification: { title: 'Mara Lindqvist mentioned you on Milk in Tasks', body: '@jonas is it “fresh”?' },
   })
   expect(JSON.parse(push.data.tavrikNotification ?? '')).toMatchObject({
     receiverId: jonas.userId,
