@@ -16,12 +16,17 @@ interface Toasts {
   create(toast: { type: 'success' | 'error'; message: string; timeout?: number; showOkayButton?: boolean }): unknown
 }
 
-/** Tells people how it went, and never fails. */
-export const copyToClipboardWithToast = (text: string, ToastService: Toasts): Promise<void> =>
-  copyToClipboard(text).then(
-    () => void ToastService.create({ type: 'success', message: write('COPY_TO_CLIPBOARD_SUCCESS'), timeout: 2500 }),
-    () => void ToastService.create({ type: 'error', message: write('COPY_TO_CLIPBOARD_FAILED'), showOkayButton: true }),
-  )
+/** Tells people how it went, and never fails: the answer says whether the text is in the clipboard. */
+export async function copyToClipboardWithToast(text: string, ToastService: Toasts): Promise<boolean> {
+  try {
+    await copyToClipboard(text)
+  } catch {
+    ToastService.create({ type: 'error', message: write('COPY_TO_CLIPBOARD_FAILED'), showOkayButton: true })
+    return false
+  }
+  ToastService.create({ type: 'success', message: write('COPY_TO_CLIPBOARD_SUCCESS'), timeout: 2500 })
+  return true
+}
 
 function copyBySelection(text: string): boolean {
   const focused = document.activeElement

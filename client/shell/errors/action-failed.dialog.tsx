@@ -120,8 +120,12 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
         ),
       )
     const findWords = (change: QueuedAction) => (change === action && typed$.getValue()) || findAllTyped(change)
-    const copy = (changes: readonly QueuedAction[]) =>
-      void copyToClipboardWithToast(changes.map(findWords).filter(Boolean).join('\n'), scope.service('ToastService'))
+    const isCopied$ = ObservableValue(false)
+    /** The button tells of it, too: on phones this dialog lies over the toast. */
+    const copy = async (changes: readonly QueuedAction[]) => {
+      const words = changes.map(findWords).filter(Boolean).join('\n')
+      isCopied$.setValue(await copyToClipboardWithToast(words, scope.service('ToastService')))
+    }
 
     function explain(): string {
       if (isEntryGone) return text('ACTION_FAILED.ENTRY_GONE', { name: action.about?.title || textEllipsis })
@@ -168,7 +172,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
               )}
               {(isEntryGone || isListGone || typed$.getValue()) && [action, ...others].some(findWords) && (
                 <Button size="l" kind={canRetry ? undefined : 'primary'} onPress={() => copy([action, ...others])}>
-                  {text('CONTROLS.COPY_TEXT')}
+                  {text(isCopied$.getValue() ? 'COPY_TO_CLIPBOARD_SUCCESS' : 'CONTROLS.COPY_TEXT')}
                 </Button>
               )}
               <Button size="l" kind="quiet-danger" onPress={() => void $dialog.submit('drop')}>

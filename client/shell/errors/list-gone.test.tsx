@@ -91,7 +91,7 @@ test('changes of an entry that was deleted meanwhile are asked about once, by it
   await expect.poll(() => store.getQueue()).toEqual([])
 })
 
-test('a comment on an entry that was deleted meanwhile is asked about: nobody can open its chat', async () => {
+test('a comment on an entry that was deleted meanwhile is asked about, and its button says that it is copied', async () => {
   const { store, server } = await openTestPage({ entries: [anEntry('logo', { displayString: 'Logo' })] })
   server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
     throw new TavrikError('NOT_FOUND')
@@ -103,6 +103,11 @@ test('a comment on an entry that was deleted meanwhile is asked about: nobody ca
   const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')?.textContent
   await expect.poll(question).toContain('“Logo” was deleted')
   expect(question()).toContain('Ask Ben')
+  const copy = [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].find(
+    button => button.textContent === text('CONTROLS.COPY_TEXT'),
+  )
+  await userEvent.click(copy as HTMLElement)
+  await expect.poll(() => copy?.textContent).toBe(text('COPY_TO_CLIPBOARD_SUCCESS'))
 })
 
 test('what needs the server can wait for a connection', async () => {
