@@ -79,5 +79,7 @@ declare module '#client/core' {
     'tavrik-activities-changed': [readonly Activity[]]
     'tavrik-activities-removed': [readonly Activity[]]
     'tavrik-activities-might-be-outdated': [{ listId: number } | { workspaceId: number }]
+    /** The connection was lost, however short a time: nobody told of what was done meanwhile. */
+    'tavrik-activities-might-be-missing': []
   }
 }

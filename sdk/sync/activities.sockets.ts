@@ -6,16 +6,26 @@ import { areActivitiesAvailableOffline } from '../activities/take'
 import { defineSocketHandlers } from '../interfaces'
 import { findRecord, isList, type Subject } from './subjects'
 
-export default defineSocketHandlers(({ inMemoryDb, synchronization, emitEvent }) => ({
-  'socket::sync::activities'(message) {
-    const subject: Subject =
-      'listIdentifier' in message ? { listId: message.listIdentifier } : { workspaceId: message.workspaceIdentifier }
-    const data = inMemoryDb.getData()
-    if (findRecord(data, subject)?.wasSynchronizedAtLeastOnce) {
-      if (isList(subject)) synchronization.eventuallySynchronizeListActivities(subject)
-      else synchronization.eventuallyTriggerWorkspaceSynchronization(subject)
-    }
-    if (!areActivitiesAvailableOffline(data, subject))
-      emitEvent({ name: 'legacyEvent', args: ['tavrik-activities-might-be-outdated', subject] })
-  },
-}))
+export default defineSocketHandlers(({ inMemoryDb, synchronization, emitEvent }) => {
+  let wasLost = false
+  return {
+    'socket::sync::activities'(message) {
+      const subject: Subject =
+        'listIdentifier' in message ? { listId: message.listIdentifier } : { workspaceId: message.workspaceIdentifier }
+      const data = inMemoryDb.getData()
+      if (findRecord(data, subject)?.wasSynchronizedAtLeastOnce) {
+        if (isList(subject)) synchronization.eventuallySynchronizeListActivities(subject)
+        else synchronization.eventuallyTriggerWorkspaceSynchronization(subject)
+      }
+      if (!areActivitiesAvailableOffline(data, subject))
+        emitEvent({ name: 'legacyEvent', args: ['tavrik-activities-might-be-outdated', subject] })
+    },
+    offline() {
+      wasLost = true
+    },
+    joined() {
+      if (wasLost) emitEvent({ name: 'legacyEvent', args: ['tavrik-activities-might-be-missing'] })
+      wasLost = false
+    },
+  }
+})

@@ -132,7 +132,7 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
       if ('listId' in changed ? changed.listId === listId : !listId && changed.workspaceId === workspaceId) refresh()
     }),
   )
-  scope.own(store.onReconnectSucceeded(refresh))
+  scope.own(bus.on('tavrik-activities-might-be-missing', refresh))
   const reload = () => carryOut(list.reload())
   let levels = peek(createdIn$) ?? []
   scope.own(

@@ -143,7 +143,7 @@ test('what was done while the connection was lost shows once it is back', async 
   show(feedOf(entry))
   await expect.element(screen.getByText('Nothing was said or done here yet')).toBeVisible()
   await server.change(holding(activities))
-  tell({ name: 'reconnectSucceeded' })
+  tell({ name: 'legacyEvent', args: ['tavrik-activities-might-be-missing'] })
   await expect.element(screen.getByText('Mara set “Title”')).toBeVisible()
 })
 

@@ -91,7 +91,6 @@ export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter)
   scope.own(bus.on('tavrik-activities-changed', changed => feed.change(changed.filter(isWanted))))
   scope.own(bus.on('tavrik-activities-removed', removed => feed.remove(removed.map(({ uuid }) => uuid))))
   scope.own(bus.on('tavrik-activities-might-be-outdated', place => isConcerned(place) && reload()))
-  // Nobody told of what was done during a lost connection.
-  scope.own(store.onReconnectSucceeded(reload))
+  scope.own(bus.on('tavrik-activities-might-be-missing', reload))
   return feed
 }
