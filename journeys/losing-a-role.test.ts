@@ -99,22 +99,30 @@ async function shareOwnTasks(app: Awaited<ReturnType<typeof openApp>>) {
     return uuid
   }
   const { id: maraId } = await ask('GET auth/currentuser')
-  return { ask, list, shortId, access, key, addTask, maraId }
+  return { ask, list, shortId, access, key, addTask, maraId, userId: user.id }
 }
 
-test('somebody who sees only their own tasks hands one over: first themselves off, then the other one on', async () => {
+test('somebody who sees only their own tasks hands one over, is told that it goes, and can take that back', async () => {
   const app = await openApp()
-  const { ask, list, shortId, key, addTask, maraId } = await shareOwnTasks(app)
+  const { ask, list, shortId, key, addTask, maraId, userId } = await shareOwnTasks(app)
   const uuid = await addTask('Logo')
 
   const jonas = await app.visitAs('jonas', `/c/${shortId}`)
-  await jonas.getByRole('gridcell', { name: 'Jonas Weber' }).click()
+  const cell = jonas.getByRole('gridcell', { name: 'Jonas Weber' })
+  await cell.click()
   const option = (name: string) => jonas.getByRole('option', { name })
+  // First themselves off, then the other one on.
   await option('Jonas Weber').click()
   await option('Mara Lindqvist').click()
   await jonas.keyboard.press('Escape')
   const read = () => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
   await expect.poll(async () => (await read())[key]).toEqual([maraId])
+  const notice = jonas.locator('.ui-toast')
+  await notice.getByText('“Logo” is no longer visible to you').waitFor()
+  await cell.waitFor({ state: 'detached' })
+  await notice.getByRole('button', { name: 'Undo' }).click()
+  await cell.waitFor()
+  expect((await read())[key]).toEqual([userId])
 })
 
 test('what is open closes with one notice when it is taken from somebody, and gives back what they were writing', async () => {
@@ -138,13 +146,15 @@ test('what is open closes with one notice when it is taken from somebody, and gi
     .poll(() => notices.allTextContents())
     .toEqual([expect.stringMatching(/“Logo”.*no longer shared.*“About Logo”/)])
 
-  // Whoever hands a task over knows why it goes.
+  // Whoever hands a task over hears nothing of others.
   const flyer = await writeIn('Flyer')
   await flyer.line.fill('')
   await flyer.details.getByRole('button', { name: 'Remove Jonas Weber' }).click()
   await flyer.details.waitFor({ state: 'detached' })
   await jonas.getByText('No tasks yet').waitFor()
-  expect(await notices.allTextContents()).toEqual([])
+  await expect
+    .poll(() => notices.allTextContents())
+    .toEqual([expect.stringContaining('“Flyer” is no longer visible to you')])
 
   // With the list goes its open task.
   const poster = await writeIn('Poster')

@@ -3,7 +3,7 @@
 import type { DatabaseSync } from '@photostructure/sqlite'
 import type { Access } from '#contract/accesses'
 import type { ActionName, IdentifiersFor, IdentifiersOf, PayloadOf, ResourceName, ResultOf } from '#contract/define'
-import type { ToClient } from '#contract/socket'
+import type { answerHeaders, ToClient } from '#contract/socket'
 import type { User } from '#contract/users'
 import type { ResourceChange } from './action'
 
@@ -84,6 +84,8 @@ export type Write = <T>(
 
 /** Speaks over the sockets. Who may hear is decided when a message goes out, by what holds then. */
 export interface Tell {
+  /** Whoever asked, beside the answer. Nobody, where the server acts by itself. */
+  asker(header: keyof typeof answerHeaders, value: string): void
   /** Every connection of one person. */
   user(id: number, message: Message): void
   /** Every connection of those who may see this record. */

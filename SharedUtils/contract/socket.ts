@@ -23,6 +23,14 @@ export const requestHeaders = {
   captchaKey: 'tavrik-captcha-key',
   captchaSolution: 'tavrik-captcha-solution',
 } as const
+/** What an answer tells beside its body. */
+export const answerHeaders = {
+  /**
+   * The change has taken entries out of the sight of whoever made it: `count` and the `title` of the first, written as in
+   * an address. A change in several steps tells of each, with a comma between them.
+   */
+  outOfSight: 'tavrik-out-of-sight',
+} as const
 
 /**
  * Every message is one MessagePack map in a binary frame. The app's type stands in the address:

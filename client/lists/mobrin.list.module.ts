@@ -11,6 +11,7 @@ import { makeFilterDialogService } from './filters/filter-dialog-service'
 import { makeListFilterService } from './filters/list-filter-service'
 import { makeStringifyFilterTree } from './filters/stringify-filter-tree'
 import { makeCollectionService } from './open-list/collection-service'
+import { makeTellOutOfSight } from './out-of-sight'
 import { followOpenEntries } from './selection/follow-open-entries'
 import { makeSelectedEntries, selectedEntriesNeeds } from './selection/selected-entries'
 import { catalogueNeeds, makeListViewCatalogue, makeUserViewCatalogue } from './views/catalogue'
@@ -27,6 +28,9 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .factory('getTranslatedListViewModes', catalogueNeeds, makeListViewCatalogue)
   .factory('getTranslatedUserViewModes', catalogueNeeds, makeUserViewCatalogue)
   .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
+  .run(['ApplicationEventBus', 'AuthenticationService', 'TavrikStore', 'ToastService'], needed =>
+    needed.ApplicationEventBus.on('tavrik-entries-out-of-sight', makeTellOutOfSight(needed)),
+  )
   .run(['TavrikStore', 'TavrikUrlService'], needed => needed.TavrikStore.followChangeContext(makeChangeContext(needed)))
   .run(['GlobalShortcutsService', 'appConfig', 'Injector'], ({ GlobalShortcutsService, appConfig, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.

@@ -22,12 +22,16 @@ export function revert(way: 'UNDO' | 'REDO', needed: Needs<'TavrikStore' | 'Toas
   return last
 }
 
+/** What they offer may be what is taken back now: pressed after it, they would do that twice. */
+export function dismissUndoOffers({ ToastService }: Needs<'ToastService'>): void {
+  for (const toast of peek(ToastService.toasts$)) if (toast.offersUndo) toast.dismiss()
+}
+
 async function revertOne(
   way: 'UNDO' | 'REDO',
   { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>,
 ): Promise<void> {
-  // What they offer may be what is taken back now: pressed after it, they would do that twice.
-  for (const toast of peek(ToastService.toasts$)) if (toast.offersUndo) toast.dismiss()
+  dismissUndoOffers({ ToastService })
   const toast = ToastService.create({ title: text(`RICH_TEXT_EDITOR.BUTTON_BAR.${way}`), showSpinner: true })
   const over = { showSpinner: false, showOkayButton: true }
   await TavrikStore.whenChangesAreNoted()

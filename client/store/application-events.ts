@@ -2,7 +2,7 @@
 import type { ApplicationEventName, ApplicationEvents } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import type { ChangedRecords, ResourceChanged } from '#contract/store'
+import type { ChangedRecords, OutOfSight, ResourceChanged } from '#contract/store'
 import type { User } from '#contract/users'
 
 type ByUser<Records> = [records: Records, user: User | undefined]
@@ -27,6 +27,7 @@ declare module '#client/core' {
     'tavrik-user-changed': [User]
     'tavrik-user-logged-out': []
     'tavrik-entries-might-be-outdated': [{ listId: number }]
+    'tavrik-entries-out-of-sight': [OutOfSight]
     'tavrik-elements-might-be-outdated': [{ listId: number }]
     'tavrik-recurrence-rules-might-be-outdated': [{ listId: number }]
     'tavrik-organization-changed': [organizationId: number]

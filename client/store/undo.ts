@@ -13,8 +13,12 @@ export interface History {
   note(change: UndoableChange): void
   undo(): Promise<null>
   redo(): Promise<null>
-  /** Takes a step back for good, whatever was done since: redo brings back nothing of it. */
+  /**
+   * Takes a step back for good, whatever was done since: redo brings back nothing of it. A change that shares none is a
+   * step of its own, under its uuid.
+   */
   discard(step: string): Promise<void>
+  canDiscard(step: string): boolean
   /** What the next step back or forward is about, to be said after it. */
   getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers'> | undefined
   /** Whoever knows the screens says what they are about. */
@@ -113,11 +117,14 @@ export function makeHistory(
     },
     undo: () => move('undo'),
     redo: () => move('redo'),
+    canDiscard: step => done.some(uuid => getStep(uuid) === step),
     async discard(step) {
-      const uuids = done.filter(uuid => changes.get(uuid)?.step === step).reverse()
+      const uuids = done.filter(uuid => getStep(uuid) === step).reverse()
       // At once, or undo would take back the same changes meanwhile.
       forget(uuids, 'undo')
-      for (const uuid of uuids) await revert({ uuid, wasDropped: dropped.has(uuid) })
+      // The others of its transaction go with it.
+      for (const uuid of uuids)
+        forget((await revert({ uuid, wasDropped: dropped.has(uuid) })).removeFromSourceStack, 'undo')
     },
     getNextChange: direction => changes.get(getStack(direction).at(-1) ?? ''),
   }

@@ -37,6 +37,7 @@ import {
 import { isOutdated } from '../storage/merge'
 import { entryStep } from './entry-data'
 import { areFieldsHeld } from './entry-rules'
+import { tellOfArchived } from './lost-values'
 
 /** A handler for the list's action serves its twins: it takes the identifiers of any chat. */
 type ForAnyChat<Call> = Omit<Call, 'identifiers'> & { identifiers: CommentTarget }
@@ -229,7 +230,15 @@ export default defineHandlers(collaborators => {
   }
   return {
     CREATE_LIST_COMMENT: create,
-    CREATE_LIST_ENTRY_COMMENT: create,
+    CREATE_LIST_ENTRY_COMMENT: {
+      ...create,
+      async save(call) {
+        const comment = await sendComment(call)
+        const written = [comment.message ?? '', ...(comment.enrichments ?? []).map(({ file }) => file?.fileName ?? '')]
+        tellOfArchived(collaborators, call.about, { deprecated_at: comment.listEntryDeprecated_at }, written)
+        return comment
+      },
+    },
     CREATE_WORKSPACE_COMMENT: create,
     COPY_LIST_COMMENT_FROM_ACTIVITY: copy,
     COPY_LIST_ENTRY_COMMENT_FROM_ACTIVITY: copy,

@@ -7,7 +7,7 @@ import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { decimalFormats } from '#shared/formats/numbers'
-import { makeRandom } from '#shared/utils/random'
+import { createUUID, makeRandom } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import type { AnyAction, Ask } from '../interfaces'
 import { takeElements } from '../storage/merge'
@@ -371,6 +371,11 @@ test('what is written for an entry that somebody has archived meanwhile says whe
       identifiers,
       payload: { checklists: [{ uuid: checklist, name: 'Steps', items }], seen: [] },
     },
+    {
+      action: 'CREATE_LIST_ENTRY_COMMENT',
+      identifiers: { listId, listEntryUuid: milk, uuid: createUUID() },
+      payload: { message: 'The shop is closed' },
+    },
     { action: 'UPDATE_LIST_ENTRY', identifiers, payload: named('Oat milk') },
   ]
   for (const change of changes) await dispatch(change)
@@ -380,6 +385,7 @@ test('what is written for an entry that somebody has archived meanwhile says whe
     [
       { field: '', entry: 'Milk', value: 'Compare prices' },
       { field: '', entry: 'Milk', value: 'Buy oats' },
+      { field: '', entry: 'Milk', value: 'The shop is closed' },
       { field: '', entry: 'Oat milk', value: 'Oat milk' },
     ].map(data => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })),
   )

@@ -12,6 +12,7 @@ function makeFetch(serverUrl: string, token?: string, onWait = async () => {}) {
     inMemoryDb: { getData: () => ({ get: () => signedIn.token }) } as never,
     SocketService: { getSparkId: async () => void (await onWait()) } as never,
     connectionChecker: { isOnline: () => true, checkConnection } as never,
+    emitEvent() {},
     ended: new AbortController().signal,
   })
   return { tavrikFetch, signedIn, checkConnection }

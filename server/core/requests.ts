@@ -8,7 +8,7 @@ import { compress } from 'hono/compress'
 import { routePath } from 'hono/route'
 import { checked } from '#contract/check'
 import { findRequest, type RequestDescription, usualMaxBodyBytes } from '#contract/define'
-import { requestHeaders } from '#contract/socket'
+import { answerHeaders, requestHeaders } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
 import { log } from '../log'
@@ -40,7 +40,7 @@ const apiPath = '/api/v1/'
 /** The phone app and pages of other origins use the API with their token: these go with every answer. */
 export const sharedHeaders = {
   'access-control-allow-origin': '*',
-  'access-control-expose-headers': 'date',
+  'access-control-expose-headers': ['date', ...Object.values(answerHeaders)].join(', '),
   'x-content-type-options': 'nosniff',
 } as const
 /** What a browser wants to know before it sends such a request. */
@@ -86,7 +86,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const token = tokenOf(incoming)
     const address = addressOf(incoming, runtime.settings)
     const caller = { ...(token && accounts.findCaller(token)), address }
-    const tell = sockets.tellFrom({ token, quietConnection: header(requestHeaders.quietConnection) })
+    const headers = new Headers()
+    const tell = sockets.tellFrom({ token, quietConnection: header(requestHeaders.quietConnection) }, headers)
     const [uuid, step = 0] = [header(requestHeaders.actionUuid), header(requestHeaders.actionStep)]
     let count = 0
     const nextUuid = () => uuid && `${uuid}/${step}/${count++}`
@@ -97,7 +98,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       caller,
       address,
       request: context.req.raw,
-      headers: new Headers(),
+      headers,
       act: acting.actAs({ caller, tell }, nextUuid),
       write: acting.writeAs({ caller, tell }, nextUuid),
       tell,

@@ -11,7 +11,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
 import { heldLists } from './held-lists'
-import { noteLeaving } from './leaving'
+import { noteLeaving, tellOfLeaving } from './leaving'
 import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 import { followPredecessors } from './waiting'
@@ -104,9 +104,10 @@ export default defineConsequences({
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed
   },
-  tell({ runtime, database, changes, tell }) {
+  tell({ runtime, database, caller, changes, tell }) {
     const lists = heldLists(database)
     lists.settle()
+    tellOfLeaving({ database, caller, changes }, tell)
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) outdatedReferences(runtime).wake()
     for (const id of listIdsOf(changes))
       tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })

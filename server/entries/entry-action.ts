@@ -22,6 +22,7 @@ import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
+import { hasPutOutOfSight } from './put-out-of-sight'
 import { countsMoreThan } from './rows'
 import { changeEntries, type EntryWriteStep } from './step'
 import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
@@ -120,11 +121,13 @@ export class Work {
     invert: boolean,
     isCandidate: (entry: ListEntry) => boolean = () => true,
   ): string[] {
-    const { sees, elementsByUuid, list } = this.sight
+    const { sees, right, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
     const isKnown = invert || filter ? makeIsKnown(known, this.step.user?.id) : () => true
+    const isThere = (entry: ListEntry) =>
+      sees(entry) || (!invert && !filter && hasPutOutOfSight(this.#writing, right, entry))
     const isMeant = (entry: ListEntry | undefined) =>
-      entry !== undefined && sees(entry) && isCandidate(entry) && isKnown(entry)
+      entry !== undefined && isThere(entry) && isCandidate(entry) && isKnown(entry)
     const selection = {
       listId: list.listId,
       listEntryUuids: listEntryUuids as string[],

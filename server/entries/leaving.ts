@@ -1,32 +1,41 @@
 /**
  * Who sees only some entries has to hear when one of them turns into one of the others: to them it is deleted. So is what
- * they sent with a form, if it is none of theirs: their device holds it since.
+ * they sent with a form, if it is none of theirs: their device holds it since. Whoever has put it out of their own sight is
+ * told so.
  */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import { shorten } from '#shared/text/shorten'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
-import type { Database } from '../runtime'
+import { findRight, listTarget, permits } from '../rights/rights'
+import type { Database, Tell } from '../runtime'
 import { heldLists } from './held-lists'
+import { hasPutOutOfSight } from './put-out-of-sight'
 import { noteGone } from './rows'
 import { compileRestrictions } from './visible-list'
 
 type EntryChange = ResourceChange & { resource: 'LIST_ENTRY' }
+const ofEntries = (changes: readonly ResourceChange[]) =>
+  changes.filter((change): change is EntryChange => change.resource === 'LIST_ENTRY')
+const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
 
 export function noteLeaving(
-  { database, now }: Pick<Consequence, 'database' | 'now'>,
+  { database, caller, now }: Pick<Consequence, 'database' | 'caller' | 'now'>,
   changes: readonly ResourceChange[],
 ): void {
-  const ofEntries = changes.filter((change): change is EntryChange => change.resource === 'LIST_ENTRY')
-  for (const [listId, changed] of Object.entries(
-    groupBy(ofEntries, ({ before, after }) => ((after ?? before) as ListEntry).listId),
-  )) {
+  for (const [listId, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
     for (const { sees, restrictionsId, userId } of findRestricted(database, Number(listId))) {
       const wasHeld = ({ before, after }: EntryChange) => (before ? sees(before) : after?.created_by === userId)
+      // What they go on doing with it follows the first change.
+      const wasWithinReach = ({ before }: EntryChange) =>
+        before !== undefined &&
+        userId === caller.user?.id &&
+        hasPutOutOfSight({ database, caller }, { restrictionsId }, before)
       for (const change of changed)
-        if (change.after && wasHeld(change) && !sees(change.after))
+        if (change.after && !sees(change.after) && (wasHeld(change) || wasWithinReach(change)))
           noteGone(database, change.after, now, restrictionsId)
     }
   }
@@ -41,4 +50,34 @@ function findRestricted(database: Database, listId: number) {
       sees: compileRestrictions({ database, caller: { user } }, access, heldLists(database).open(listId)),
     }
   })
+}
+
+/** An entry may have changed several times: what counts is how it was, and how it is now. */
+function joinChanges(changes: readonly EntryChange[]): Pick<EntryChange, 'before' | 'after'>[] {
+  const joined = new Map<string, Pick<EntryChange, 'before' | 'after'>>()
+  for (const { before, after } of changes) {
+    const { uuid } = (after ?? before) as ListEntry
+    joined.set(uuid, { before: (joined.get(uuid) ?? { before }).before, after })
+  }
+  return [...joined.values()]
+}
+
+/** Handing an entry over is a normal thing, but nobody is to wonder where it is. */
+export function tellOfLeaving(
+  { database, caller, changes }: Pick<Consequence, 'database' | 'caller' | 'changes'>,
+  tell: Tell,
+): void {
+  for (const [id, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
+    const listId = Number(id)
+    const right = findRestrictedAccesses(database, listId).length
+      ? findRight({ database, caller }, listTarget(listId))
+      : undefined
+    if (!right?.entryRestrictions || !permits(right, 'getListEntries')) continue
+    const sees = compileRestrictions({ database, caller }, right, heldLists(database).open(listId))
+    const left = joinChanges(changed).flatMap(({ before, after }) =>
+      before && after && !after.deprecated_at && sees(before) && !sees(after) ? after : [],
+    )
+    const told = { count: String(left.length), title: shorten(left[0]?.displayString) }
+    if (left.length) tell.asker('outOfSight', String(new URLSearchParams(told)))
+  }
 }

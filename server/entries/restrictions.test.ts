@@ -91,6 +91,53 @@ test('what is hidden can not be changed either', async () => {
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).toEqual(['Done'])
 })
 
+test('whoever puts a task out of their own sight can take that back, until somebody else changes it', async () => {
+  const { list, field, stages, open, jonas, move } = await openRestricted()
+  const stage = field('stage')
+  const named = { ...list, entryAllId: open }
+  const seen = async () => titlesOf(await jonas.ask('POST lists/:listAllId/entries/filter', {}, list))
+  const ways: Record<string, (stageId: number) => Promise<unknown>> = {
+    alone: id =>
+      jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${stage.uuid}_categories`, [id]), named),
+    'on a board': id =>
+      jonas.ask('PUT lists/:listAllId/entries/:entryAllId/sort', { elementIdX: stage.id, valuesX: [id] }, named),
+    'with others': id =>
+      jonas.ask(
+        'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction',
+        { value: [id], listEntryUuids: [open] },
+        { ...list, elementAllId: stage.id, bulkAction: 'set' },
+      ),
+  }
+  for (const [name, moveTo] of Object.entries(ways)) {
+    await moveTo(stages[2])
+    expect(await seen(), name).toEqual([])
+    // Without a connection they went on with it.
+    const comment = { uuid: createUUID(), message: 'Your turn' }
+    expect(
+      await jonas.ask('POST users/me/lists/:listAllId/entries/:entryAllId/activities', comment, named),
+    ).toMatchObject({ message: 'Your turn' })
+    await moveTo(stages[1])
+    expect(await seen(), name).toEqual([])
+    await moveTo(stages[0])
+    expect(await seen(), name).toEqual(['Open'])
+  }
+
+  for (const byOthers of [
+    () => move(open, stages[2]),
+    async () => {
+      await ways.alone?.(stages[2])
+      await move(open, stages[1])
+    },
+  ]) {
+    await move(open, stages[0])
+    await byOthers()
+    for (const [name, moveTo] of Object.entries(ways)) {
+      await moveTo(stages[0])
+      expect(await seen(), name).toEqual([])
+    }
+  }
+})
+
 test('a copy on a device loses what leaves the sight, gains what enters it, and starts over under other restrictions', async () => {
   const { ask, list, listId, open, done, jonas, move, stages } = await openRestricted()
   const readSyncId = async () =>

@@ -9,6 +9,7 @@ import { readArchivedElements } from '../elements/elements'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { type HeldList, heldLists } from './held-lists'
+import { hasPutOutOfSight } from './put-out-of-sight'
 import { findRestrictionTest } from './restriction-tests'
 import { isTooHeavy } from './restriction-weight'
 
@@ -20,7 +21,7 @@ export interface VisibleList {
   sees(entry: ListEntry): boolean
   /** Also what somebody who may only write has written: they go on with it. */
   knows(entry: ListEntry): boolean
-  /** An entry to be changed; throws for what this person does not know. */
+  /** An entry to be changed; throws for what is out of this person's reach. */
   getEntry(uuid: string): ListEntry
   /** The entry without what is hidden from this person. */
   show(entry: ListEntry): ListEntry
@@ -52,7 +53,8 @@ function openSight(from: ReadContext, right: Right, list: HeldList): VisibleList
   const knows = (entry: ListEntry) => sees(entry) || isOwn(entry)
   const getEntry = (uuid: string) => {
     const entry = list.get(uuid)
-    if (!entry || !knows(entry)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    if (!entry || !(knows(entry) || hasPutOutOfSight(from, right, entry)))
+      throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return entry
   }
   const getShow = once(() => compileShow(from, right, list, elements, knows))

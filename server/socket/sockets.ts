@@ -5,7 +5,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { checked } from '#contract/check'
-import { maxStateVectors, pingEvery, type ToClient, type ToServer } from '#contract/socket'
+import { answerHeaders, maxStateVectors, pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { addressOf } from '../core/address'
 import { unpack } from '../core/formats'
@@ -185,8 +185,9 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
         else oldStores.add(opened.on('close', () => oldStores.delete(opened)))
       })
     },
-    /** A voice that does not come back to its source. */
-    tellFrom: (source: MessageSource): Tell => ({
+    /** A voice that does not come back to its source. `answer`: the headers of what that gets as its answer. */
+    tellFrom: (source: MessageSource, answer?: Headers): Tell => ({
+      asker: (header, value) => answer?.append(answerHeaders[header], value),
       user(id, message) {
         const isMeant = ({ user }: Caller) => user?.id === id
         outbox.add({ topic: `user_${id}`, audience: () => isMeant, message, source })

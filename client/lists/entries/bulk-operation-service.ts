@@ -14,6 +14,7 @@ import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
+import { dismissUndoOffers } from '../revert'
 import { archiveEntries } from './archive-entries'
 import { countEntries } from './count-entries'
 
@@ -139,11 +140,16 @@ export function makeBulkOperationService(injector: Injector) {
   const canUndo = async (listId: number, count: number, isNamed: boolean): Promise<boolean> =>
     count <= maxUndoableEntries && (isNamed || store.isListAvailableOffline({ listId }))
   /** Phones and tablets have no keys for it. */
-  const offerUndo = (title: string, step: string, message?: string) =>
+  function offerUndo(title: string, step: string, message?: string): void {
+    function onPress(): void {
+      dismissUndoOffers({ ToastService: toasts })
+      carryOut(store.discard(step))
+    }
     toasts.success(title, {
       ...(message && { message }),
-      action: { title: text('LIST.UNDO'), isUndo: true, onPress: () => carryOut(store.discard(step)) },
+      action: { title: text('LIST.UNDO'), isUndo: true, onPress },
     })
+  }
 
   async function openModalAndSetValues(question: ValueQuestion): Promise<unknown> {
     const {
