@@ -48,7 +48,10 @@ export default defineRoutes({
     readListFeed(from, getReadableList(from, path.listAllId), query),
   'GET lists/:listAllId/entries/:entryAllId/activities'({ path, query, ...from }) {
     const listId = getReadableList(from, path.listAllId)
-    const entry = getVisibleList(from, listId).getEntry(getEntryKeys(from.database, listId, path.entryAllId).uuid)
+    const sight = getVisibleList(from, listId)
+    const entry = sight.getEntry(getEntryKeys(from.database, listId, path.entryAllId).uuid)
+    // What is said about an entry is not for whoever has handed it over.
+    if (!sight.knows(entry)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     const isWithoutActions = hidesActionsIn(from.database, listTarget(listId), activityModes.LIST_ENTRY)
     return readFeed(from, { listIds: [listId], entry }, query, null, isWithoutActions)
   },

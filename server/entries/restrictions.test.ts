@@ -116,6 +116,9 @@ test('whoever puts a task out of their own sight can take that back, until someb
     expect(
       await jonas.ask('POST users/me/lists/:listAllId/entries/:entryAllId/activities', comment, named),
     ).toMatchObject({ message: 'Your turn' })
+    expect(await jonas.ask('GET lists/:listAllId/entries/:entryAllId/activities', named), name).toMatchObject({
+      error: { statusCode: 404 },
+    })
     await moveTo(stages[1])
     expect(await seen(), name).toEqual([])
     await moveTo(stages[0])
