@@ -80,11 +80,13 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   async function archiveSelected(): Promise<void> {
     const entries = collection.getVisibleEntries()
     const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ ...ofList(), listEntryUuid: uuid })
-    // The selection goes on to the next entry, as it does in a file manager, and from the last one back.
     const next = entries[entries.findLastIndex(isSelected) + 1] ?? entries.findLast(entry => !isSelected(entry))
+    const isOnlyOne = findOnlyOne() !== undefined
     await bulk.deprecateSelectedListEntries()
     if (!next) return
-    selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
+    // The selection goes on to the next entry, as it does in a file manager. Behind several that were ticked none is:
+    // it would go with those that are ticked next.
+    if (isOnlyOne) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
     // After two questions in a row nobody knows any more where the focus was.
     scope.after(0, () => focusCard(next.uuid))
   }

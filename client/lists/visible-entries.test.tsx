@@ -54,19 +54,22 @@ test.each([
   const present = async () => (await store.entries({ listId: 1 }).loadAll({})).map(({ uuid }) => uuid)
   await expect.poll(visible).toEqual(inSight)
 
-  const [first, second, ...others] = inSight as [string, string, ...string[]]
+  const [first, second, third, ...others] = inSight as [string, string, string, ...string[]]
+  const selected = () => selection.getSelectedListEntryUuids({ listId: 1 })
+  vi.spyOn(application.get('TavrikConfirmService'), 'confirmDeprecateListEntries').mockResolvedValue(true)
   selection.replaceSelection({ listId: 1, selectedUuids: [first] })
   await userEvent.keyboard('{Delete}')
-  await expect.poll(() => selection.getSelectedListEntryUuids({ listId: 1 })).toEqual([second])
+  await expect.poll(selected).toEqual([second])
+  selection.replaceSelection({ listId: 1, selectedUuids: [second, third] })
   await userEvent.keyboard('{Delete}')
   await expect.poll(visible).toEqual(others)
+  await expect.poll(selected).toEqual([])
 
   selection.setSelectAllFlag({ listId: 1, selectAll: true })
   expect([
     selection.countSelectedListEntries({ listId: 1 }),
     selection.areAllListEntriesSelected({ listId: 1 }),
   ]).toEqual([others.length, true])
-  vi.spyOn(application.get('TavrikConfirmService'), 'confirmDeprecateListEntries').mockResolvedValue(true)
   await userEvent.keyboard('{Delete}')
   await expect.poll(async () => (await present()).toSorted()).toEqual(hidden.toSorted())
 })
