@@ -567,6 +567,17 @@ describe('what Jonas is told', () => {
       [...Array(20).fill({ notificationType: 'personAdded' }), { activityBulk_rowcount: 22 }],
     ],
     [
+      'nothing of many entries that were given to him by mistake and taken back one by one',
+      async ({ act, listId, jonas, field, unassigned }) => {
+        const uuids = Array.from({ length: 22 }, createUUID)
+        await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: uuids.map(uuid => ({ uuid })) })
+        const many = { listEntryUuids: uuids, listElementId: field('assignments').id }
+        await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'add', value: [jonas.userId] })
+        for (const uuid of uuids) await act('UPDATE_LIST_ENTRY', { listId, uuid }, unassigned)
+      },
+      [],
+    ],
+    [
       'so much of what an automation does to many entries',
       async ({ addEntry, listId, assigned, runtime, people, signInSample }) => {
         const origin = { provider: 'automation', data: {} }

@@ -2,10 +2,11 @@
  * Whoever assigns the wrong person, takes the wrong one off, or adds entries by mistake, sets it right at once. Those
  * who have not read of the slip by then hear neither of it nor of its end.
  */
-import { difference, xor } from 'es-toolkit'
+import { difference, uniqBy, xor } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { Notification } from '#contract/notifications'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ResourceChange } from '../action'
@@ -64,6 +65,19 @@ export function takeBackAssignments(
   const unheard = new Set<string>()
   const since = new Date(Date.parse(now) - timeToRead).toISOString()
 
+  /** Behind the first of very many one notice tells how many there were. It goes with the last of them. */
+  function remove(outdated: readonly Notification[]): ResourceChange[] {
+    const removeOne = ({ id }: Notification) => removeNotifications(database, 'id = ?', id)
+    const removed = outdated.flatMap(removeOne)
+    const causes = uniqBy(outdated, ({ receiverId, activityId }) => `${receiverId} ${activityId}`)
+    const left = causes.flatMap(({ receiverId, activityId }) => {
+      const ofSame = 'receiverId = ? AND activityId = ? AND isRead = 0'
+      const others = activityId ? findNotifications(database, ofSame, receiverId as number, activityId) : []
+      return others.every(({ listEntryId }) => !listEntryId) ? others : []
+    })
+    return [...removed, ...left.flatMap(removeOne)]
+  }
+
   function takeBack(userId: number, { id, listId }: ListEntry, { id: elementId }: ListElement, at: string): void {
     const listEntryId = id as number
     const about = 'receiverId = ? AND listEntryId = ? AND elementId = ? AND created_at = ?'
@@ -77,7 +91,7 @@ export function takeBackAssignments(
         : []
       unheard.add(`${userId}`).add(`${userId} ${listEntryId}`)
       const outdated = [...told, ...news.filter(({ isRead }) => !isRead)]
-      changes.push(...outdated.flatMap(({ id }) => removeNotifications(database, 'id = ?', id)))
+      changes.push(...remove(outdated))
     }
     if (isFollowedSince) changes.push(...unfollow(database, userId, followed).changes)
   }
@@ -96,7 +110,7 @@ export function takeBackAssignments(
     const unaware = new Set(difference(assigned, readers))
     const outdated = told.filter(({ receiverId }) => unaware.has(receiverId as number))
     return {
-      changes: outdated.flatMap(({ id }) => removeNotifications(database, 'id = ?', id)),
+      changes: remove(outdated),
       isUnheard: userId => unaware.has(userId),
     }
   }
