@@ -17,6 +17,7 @@ import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, isCopyFrom } from './clipboard'
 import { EditorTrailingNodeExtension, Placeholder, WritingAmongOthers } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
+import { LinesOfOthers } from './schema/lines-of-others'
 import type { SyncedDocument } from './sync/document-editor-logic'
 import { itemsForGrip } from './tables/table-actions'
 
@@ -77,6 +78,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
         }),
         EditorTrailingNodeExtension,
         WritingAmongOthers,
+        LinesOfOthers.configure({ awareness }),
         DocumentClipboard.configure({ documentUuid: workspace.uuid }),
       ],
       editorProps: {

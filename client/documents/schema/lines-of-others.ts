@@ -1,0 +1,92 @@
+/**
+ * Lines in which somebody else is writing while they are parted or joined. Of two lines that were one, or become one, the
+ * library goes on with the upper one, and writes the words of the lower one anew. What others type there at this moment would
+ * stay behind in the wrong line, or go with it.
+ */
+import { Extension } from '@tiptap/core'
+import { isChangeOrigin } from '@tiptap/extension-collaboration'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type ProsemirrorBinding, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
+import type { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+
+/** Whether somebody else has the caret in this line, behind more than so many of its letters. */
+type HasOthers = (line: Y.XmlElement, letters: number) => boolean
+
+function findOthers({ doc }: ProsemirrorBinding, awareness: Awareness): HasOthers {
+  const find = (caret: Y.RelativePosition) => Y.createAbsolutePositionFromRelativePosition(caret, doc)
+  const carets = [...awareness.getStates()].flatMap(([client, { cursor }]) => {
+    if (client === doc.clientID || !cursor) return []
+    const caret = Y.createRelativePositionFromJSON(cursor.head)
+    // It is often heard of before the letter behind which it stands.
+    return find(caret) ?? (caret.type && find(new Y.RelativePosition(caret.type, null, null))) ?? []
+  })
+  return (line, letters) => carets.some(({ type, index }) => index > letters && Y.isParentOf(line, type._item))
+}
+
+/** Makes room in the shared text for what the library is about to write, so that it goes on with the line of the others. */
+function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBinding, hasOthers: HasOthers): void {
+  const lines = parent.toArray() as Y.XmlElement[]
+  const nodes = node.children
+  const least = Math.min(lines.length, nodes.length)
+  const isSame = (line?: Y.XmlElement, node?: Node) => line !== undefined && binding.mapping.get(line) === node
+  let start = 0
+  while (start < least && isSame(lines[start], nodes[start])) start++
+  let rest = 0
+  while (start + rest < least && isSame(lines.at(-1 - rest), nodes.at(-1 - rest))) rest++
+  const [line, next, ...otherLines] = lines.slice(start, lines.length - rest)
+  const [first, second, ...otherNodes] = nodes.slice(start, nodes.length - rest)
+  if (!line || !first || otherLines.length || otherNodes.length) return
+  if (second) {
+    if (next || second.type.name !== line.nodeName) return
+    // Enter before a line begins one above it.
+    const isBegunAbove = !first.textContent && second.textContent !== ''
+    if (isBegunAbove || hasOthers(line, first.textContent.length))
+      parent.insert(start, [new Y.XmlElement(first.type.name)])
+  } else if (next) {
+    // Whoever is at its beginning may be joining the two as well: then both have to go on with the same one.
+    if (next.nodeName === first.type.name && hasOthers(next, 0) && !hasOthers(line, -1)) parent.delete(start)
+  } else if (!first.isTextblock && line.nodeName === first.type.name) keepLines(line, first, binding, hasOthers)
+}
+
+/** The library looks for the caret by the words of its line, and takes another one that begins alike. */
+function findLastLetter({ doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
+  const caret = binding.beforeTransactionSelection?.head
+  if (!caret?.item || Y.getItem(binding.doc.store, caret.item).deleted) return null
+  const position = relativePositionToAbsolutePosition(binding.doc, binding.type, caret, binding.mapping)
+  return position !== null && doc.resolve(position).parent.isTextblock ? TextSelection.create(doc, position) : null
+}
+
+export const LinesOfOthers = Extension.create<{ awareness: Awareness | null }>({
+  name: 'linesOfOthers',
+  addOptions: () => ({ awareness: null }),
+  addProseMirrorPlugins() {
+    const { awareness } = this.options
+    /** From a change of the user until the library writes it into the shared text. */
+    let isChanged = false
+    return [
+      new Plugin({
+        key: new PluginKey('linesOfOthers'),
+        view(view) {
+          const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding
+          const prepare = ({ origin }: Y.Transaction) => {
+            if (origin !== ySyncPluginKey || !isChanged) return
+            isChanged = false
+            if (awareness) keepLines(binding.type, view.state.doc, binding, findOthers(binding, awareness))
+          }
+          binding.doc.on('beforeTransaction', prepare)
+          return { destroy: () => binding.doc.off('beforeTransaction', prepare) }
+        },
+        appendTransaction(transactions, before, { tr }) {
+          isChanged ||= transactions.some(each => each.docChanged && !isChangeOrigin(each))
+          const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
+          if (!change || change.isUndoRedoOperation || !before.selection.empty) return null
+          const caret = findLastLetter(tr, ySyncPluginKey.getState(before)?.binding as ProsemirrorBinding)
+          // It is no move of the user's.
+          return caret && tr.setSelection(caret).setMeta(ySyncPluginKey, { ...change, addToHistory: true })
+        },
+      }),
+    ]
+  },
+})
