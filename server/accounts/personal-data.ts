@@ -70,7 +70,7 @@ export const toldElsewhere: readonly string[] = [
   ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'outsideSignIns', 'writes'],
   ...['emails', 'providers', 'activities'],
   // Signs for devices and for work that is under way.
-  ...['renames', 'outdatedReferences'],
+  ...['renames', 'outdatedReferences', 'deletedEntries'],
 ]
 export const toldTables: readonly string[] = Object.keys(rowsOf)
 

@@ -33,4 +33,7 @@ export default defineTables('entries', [
 
   // Devices ask how long a list is before they copy it.
   'CREATE INDEX liveEntries ON entries (listId) WHERE deprecated_at IS NULL',
+
+  // Whoever has put an entry out of their own sight.
+  'ALTER TABLE deletedEntries ADD COLUMN userId INTEGER REFERENCES users ON DELETE SET NULL',
 ])

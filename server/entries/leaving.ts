@@ -29,14 +29,13 @@ export function noteLeaving(
   for (const [listId, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
     for (const { sees, restrictionsId, userId } of findRestricted(database, Number(listId))) {
       const wasHeld = ({ before, after }: EntryChange) => (before ? sees(before) : after?.created_by === userId)
+      const isOwnDoing = userId != null && userId === caller.user?.id
       // What they go on doing with it follows the first change.
       const wasWithinReach = ({ before }: EntryChange) =>
-        before !== undefined &&
-        userId === caller.user?.id &&
-        hasPutOutOfSight({ database, caller }, { restrictionsId }, before)
+        before !== undefined && isOwnDoing && hasPutOutOfSight({ database, caller }, { restrictionsId }, before)
       for (const change of changed)
         if (change.after && !sees(change.after) && (wasHeld(change) || wasWithinReach(change)))
-          noteGone(database, change.after, now, restrictionsId)
+          noteGone(database, change.after, now, { restrictionsId, userId: isOwnDoing ? userId : null })
     }
   }
 }

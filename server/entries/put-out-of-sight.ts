@@ -8,12 +8,14 @@ import type { ReadContext, Right } from '../rights/rights'
 export function hasPutOutOfSight(
   { database, caller }: ReadContext,
   { restrictionsId }: Pick<Right, 'restrictionsId'>,
-  { listId, uuid, updated_at, updated_by }: ListEntry,
+  { listId, uuid, updated_at }: ListEntry,
 ): boolean {
-  if (!restrictionsId || !caller.user || updated_by !== caller.user.id) return false
+  if (!restrictionsId || !caller.user) return false
   return Boolean(
     database
-      .prepare('SELECT 1 FROM deletedEntries WHERE listId = ? AND deleted_at = ? AND uuid = ? AND restrictionsId = ?')
-      .get(listId, updated_at as string, uuid, restrictionsId),
+      .prepare(
+        'SELECT 1 FROM deletedEntries WHERE listId = ? AND deleted_at = ? AND uuid = ? AND restrictionsId = ? AND userId = ?',
+      )
+      .get(listId, updated_at as string, uuid, restrictionsId, caller.user.id),
   )
 }

@@ -1,10 +1,12 @@
 /** Somebody who sees a part of the entries, and of each a part of its fields. */
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { makeControl, makePage } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import { aggregate, numberOf } from '../elements/testing'
 import { openList } from '../lists/testing'
 
 /** Jonas sees open tasks only, and no notes. */
@@ -139,6 +141,38 @@ test('whoever puts a task out of their own sight can take that back, until someb
       expect(await seen(), name).toEqual([])
     }
   }
+})
+
+test('what others take out of the sight of whoever changed it last is out of their reach, too', async () => {
+  const { ask, list, field, open, done, jonas, addField } = await openRestricted()
+  const elements = await ask('GET lists/:listAllId/elements', list)
+  const subentries = elements.find(
+    ({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id,
+  ) as (typeof elements)[number]
+  const hours = await addField('Number')
+  const change = (by: typeof ask, entryAllId: string, values: object) =>
+    by('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId })
+  await change(ask, done, toValue(`${hours.uuid}_number`, 5))
+  await change(ask, open, toValue(`${subentries.uuid}_references`, [done]))
+  const total = {
+    uuid: createUUID(),
+    name: 'Total',
+    elementcategory: elementcategoriesByName.Number.id,
+    formulaData: { expression: numberOf(aggregate('number', 'sum', subentries, hours)) },
+  }
+  const elementId = (await ask('POST lists/:listAllId/elements', [total], list)).find(
+    ({ uuid }) => uuid === total.uuid,
+  )?.id
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { entryRestrictions: { filter: { AND: { TERMS: [{ elementId, modus: 'greaterOrEqual', numberFrom: 3 }] } } } },
+    { ...list, accessAllId: jonas.accessUuid },
+  )
+
+  const rename = (title: string) => change(jonas.ask, open, toValue(`${field('title').uuid}_text`, title))
+  expect(await rename('Mine')).not.toHaveProperty('error')
+  await change(ask, done, toValue(`${hours.uuid}_number`, 1))
+  expect(await rename('Still mine')).toMatchObject({ error: { statusCode: 404 } })
 })
 
 test('a copy on a device loses what leaves the sight, gains what enters it, and starts over under other restrictions', async () => {

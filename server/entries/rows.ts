@@ -230,11 +230,11 @@ export const noteGone = (
   database: Database,
   { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
   now: string,
-  restrictionsId: string | null = null,
+  { restrictionsId = null, userId = null }: { restrictionsId?: string | null; userId?: number | null } = {},
 ) =>
   database
-    .prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)')
-    .run(listId, uuid, now, restrictionsId)
+    .prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId, userId) VALUES (?, ?, ?, ?, ?)')
+    .run(listId, uuid, now, restrictionsId, userId)
 
 /** `findFile`: for the records of files that earlier versions have written into entries. They don't say who brought it. */
 export function completeWith(
