@@ -375,7 +375,7 @@ test('offline names change and the rest waits; the archive restores and deletes'
   await answer('Restore Museum')
   await answer('Delete Zoo')
   await answer('Delete')
-  await front.getByText('Nothing is archived').waitFor()
+  await front.getByText('Nothing to restore').waitFor()
   await answer('Close').then(allClosed)
   await command('Bakery', 'Duplicate')
   await answer('Duplicate')
