@@ -24,6 +24,8 @@ export interface StoredDocument {
 export interface DocumentUpdate {
   workspaceId: number
   update: Uint8Array
+  /** The server has put words back: also whoever sent the rest lacks them. */
+  hasWordsPutBack?: boolean
 }
 
 export interface DocumentVersion extends Stored {

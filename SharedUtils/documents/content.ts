@@ -5,6 +5,7 @@
 import * as Y from 'yjs'
 import type { RichText, StoredDocument } from '#contract/documents'
 import { TavrikError } from '../errors/errors'
+import { takeInBesideWords } from './keep-words'
 import { documentMarks, documentNodes } from './schema-names'
 
 /** Where the editor keeps its text. */
@@ -94,8 +95,11 @@ function check(item: Y.Item): void {
 
 export type OpenContent = ReturnType<typeof openContent>
 
-/** A document made of these updates. It stays open: taking one more in costs the same in a long one as in a short one. */
-export function openContent(updates: readonly Uint8Array[]) {
+/**
+ * A document made of these updates. It stays open: taking one more in costs the same in a long one as in a short one.
+ * `keepsWords`: where the texts of all people meet.
+ */
+export function openContent(updates: readonly Uint8Array[], { keepsWords = false } = {}) {
   // What was deleted stays known by its place only.
   const doc = new Y.Doc()
   // Editors tidy up what several have marked at once. Here that would be a second change behind the one that came, and it
@@ -106,6 +110,7 @@ export function openContent(updates: readonly Uint8Array[]) {
   const fragment = doc.getXmlFragment(fragmentName)
   for (const update of updates) Y.applyUpdate(doc, update)
   let removed = 0
+  let hasPutBack = false
 
   function noteRemoved({ beforeState, deleteSet }: Y.Transaction): void {
     for (const [client, ranges] of deleteSet.clients) {
@@ -132,25 +137,30 @@ export function openContent(updates: readonly Uint8Array[]) {
      * to be opened anew.
      */
     add(update: Uint8Array): Uint8Array | undefined {
-      let added: Uint8Array | undefined
-      let transaction: Y.Transaction | undefined
+      const added: Uint8Array[] = []
+      const transactions: Y.Transaction[] = []
       const note = (made: Uint8Array, _origin: unknown, _doc: Y.Doc, by: Y.Transaction) => {
-        added = made
-        transaction = by
+        added.push(made)
+        transactions.push(by)
       }
       doc.on('update', note)
       removed = 0
+      hasPutBack = false
       try {
-        Y.applyUpdate(doc, update)
+        if (keepsWords) takeInBesideWords(fragment, update)
+        else Y.applyUpdate(doc, update)
       } finally {
         doc.off('update', note)
       }
-      if (transaction) {
+      for (const transaction of transactions) {
         checkNew(transaction)
         noteRemoved(transaction)
       }
-      return added
+      hasPutBack = added.length > 1
+      return hasPutBack ? joinUpdates(added) : added[0]
     },
+    /** Whether the last update had to be followed by words that it would have taken away unread. */
+    hasWordsPutBack: () => hasPutBack,
     /** What the last update took away of the text that was there: letters, and blocks. */
     countRemoved: () => removed,
     countLetters() {

@@ -70,7 +70,7 @@ function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: num
     steps = taken
   }
   // In another order the same text may take more, and nobody is to lose what was taken once.
-  const opened = withinEffort(10 * maxSteps, () => countEffort(() => openContent(updates), count))
+  const opened = withinEffort(10 * maxSteps, () => countEffort(() => openContent(updates, { keepsWords: true }), count))
   return { opened, steps }
 }
 
@@ -140,6 +140,7 @@ const tookMostAway = ({ countRemoved, countLetters }: OpenContent) =>
 interface WrittenUpdate {
   /** What was new in it. */
   added: Uint8Array
+  hasWordsPutBack: boolean
   /** The document as it was, where most of it is gone now. */
   before?: Uint8Array
 }
@@ -211,7 +212,7 @@ export const openDocuments = defineService(({ database }) => {
           steps,
         })
       }
-      return { added, before: textBefore }
+      return { added, hasWordsPutBack: opened.hasWordsPutBack(), before: textBefore }
     },
   }
 })

@@ -8,6 +8,8 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwareness
 import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
+import { fragmentName } from '#shared/documents/content'
+import { takeInBesideWords } from '#shared/documents/keep-words'
 import { TavrikError } from '#shared/errors/errors'
 
 const origins = {
@@ -17,6 +19,9 @@ const origins = {
   /** What the store had when the document was opened. */
   stored: 'stored',
 } as const
+
+/** Both sides hear of each other in less, and people take longer to read. */
+const timeToReadMs = 5000
 
 export interface SyncedDocument {
   doc: Y.Doc
@@ -106,6 +111,13 @@ export function DocumentEditorLogic(
   })
 
   // ---- What comes from elsewhere
+  let wasOnline = TavrikStore.getConnection().onLine
+  /** Counts what was written here. */
+  const getOwnClock = () => Y.getState(doc.store, doc.clientID)
+  let clockOfContact = 0
+  /** From here on nobody has read what was written without a connection, until a moment after that is back. */
+  let aloneSince = 0
+  let readAt = wasOnline ? 0 : Number.POSITIVE_INFINITY
   /**
    * Browsers tell a moment late where a key has put the caret. Whoever draws the text in between would put it back, and
    * the next letters would tear a sentence apart.
@@ -114,7 +126,11 @@ export function DocumentEditorLogic(
   scope.own(
     ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
       hearOfCaret()
-      Y.applyUpdate(doc, update, origins.sockets)
+      takeInBesideWords(doc.getXmlFragment(fragmentName), update, {
+        origin: origins.sockets,
+        isOurs: ({ client }) => client === doc.clientID,
+        isNews: ({ clock }) => clock >= aloneSince && performance.now() < readAt,
+      })
     }),
   )
   scope.own(
@@ -127,10 +143,17 @@ export function DocumentEditorLogic(
 
   // Not before the page really goes: whoever stays after the browser's question is still here.
   scope.listen(window, 'pagehide', () => removeAwarenessStates(awareness, [doc.clientID], origins.windowUnload))
-  let wasOnline = TavrikStore.getConnection().onLine
   scope.own(
     TavrikStore.onConnectionChanged(({ onLine }) => {
       const others = [...awareness.getStates().keys()].filter(id => id !== doc.clientID)
+      const hadBeenRead = performance.now() >= readAt
+      if (!wasOnline && onLine) readAt = performance.now() + timeToReadMs
+      if (wasOnline && !onLine) {
+        // That it is lost shows some seconds late.
+        if (hadBeenRead) aloneSince = clockOfContact
+        readAt = Number.POSITIVE_INFINITY
+      }
+      if (onLine) clockOfContact = getOwnClock()
       if (wasOnline && !onLine) removeAwarenessStates(awareness, others, origins.connectionClosed)
       if (!wasOnline && onLine) tellPresence()
       wasOnline = onLine

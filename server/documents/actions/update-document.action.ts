@@ -18,8 +18,9 @@ export default defineAction(
     }
     const written = openDocuments(runtime).write(workspaceId, payload.update)
     if (!written) return { result: null, changes: [] }
-    const { added, before } = written
-    const change: ResourceChange = { resource: 'DOCUMENT_UPDATE', after: { workspaceId, update: added } }
+    const { added, hasWordsPutBack, before } = written
+    const after = { workspaceId, update: added, hasWordsPutBack }
+    const change: ResourceChange = { resource: 'DOCUMENT_UPDATE', after }
     if (!before) return { result: null, changes: [change] }
     const { changes } = addVersion(call, { workspaceId, uuid: createUUID() }, { snapshot: before })
     return { result: null, changes: [change, ...changes] }

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { fragmentName, joinUpdates, lackedBy, openContent } from './content'
+import { takeInBesideWords } from './keep-words'
+
+function makeLine(words: string, name = 'paragraph'): Y.XmlElement {
+  const line = new Y.XmlElement(name)
+  line.insert(0, [new Y.XmlText(words)])
+  return line
+}
+function makeList(words: string): Y.XmlElement {
+  const [list, point] = [new Y.XmlElement('bulletList'), new Y.XmlElement('listItem')]
+  list.insert(0, [point])
+  point.insert(0, [makeLine(words)])
+  return list
+}
+const wordsIn = (text: Y.XmlFragment, index: number) => (text.get(index) as Y.XmlElement).get(0) as Y.XmlText
+
+/** Two devices, and the server between them. */
+function meet() {
+  const server = openContent([], { keepsWords: true })
+  const stored: Uint8Array[] = []
+  function makeDevice() {
+    const doc = new Y.Doc()
+    const text = doc.getXmlFragment(fragmentName)
+    let since = Number.POSITIVE_INFINITY
+    return {
+      text,
+      beAlone() {
+        since = Y.getState(doc.store, doc.clientID)
+      },
+      send() {
+        const added = server.add(Y.encodeStateAsUpdate(doc))
+        if (added) stored.push(added)
+      },
+      receive: () =>
+        takeInBesideWords(text, lackedBy(Y.encodeStateVector(doc), joinUpdates(stored)), {
+          isOurs: ({ client }) => client === doc.clientID,
+          isNews: ({ clock }) => clock >= since,
+        }),
+    }
+  }
+  const [mara, jonas] = [makeDevice(), makeDevice()]
+  mara.text.insert(0, [makeLine('Agenda'), makeLine('Three bands')])
+  mara.send()
+  jonas.receive()
+  const exchange = () => {
+    for (let round = 0; round < 2; round++)
+      for (const device of [mara, jonas]) {
+        device.send()
+        device.receive()
+      }
+  }
+  return { mara, jonas, exchange }
+}
+
+test.each([
+  ['a heading', () => makeLine('Three bands', 'heading'), '<heading>Three loud bands play</heading>'],
+  [
+    'a list, and writes on in it',
+    () => makeList('January: Three bands'),
+    '<bulletlist><listitem><paragraph>January: Three loud bands play</paragraph></listitem></bulletlist>',
+  ],
+])('words stay once in a line of which somebody else makes %s, whoever is heard first', (_case, make, line) => {
+  for (const whoIsLate of ['writer', 'other', 'writer who sends first'] as const) {
+    const { mara, jonas, exchange } = meet()
+    mara.beAlone()
+    wordsIn(mara.text, 1).insert('Three bands'.length, ' play')
+    wordsIn(mara.text, 1).insert('Three '.length, 'loud ')
+    // Such as the "1. " that makes a list.
+    wordsIn(jonas.text, 1).insert(0, '1.')
+    jonas.send()
+    jonas.text.delete(1)
+    jonas.text.insert(1, [make()])
+    if (whoIsLate === 'other') mara.send()
+    jonas.send()
+    if (whoIsLate === 'writer') mara.receive()
+    exchange()
+    for (const { text } of [mara, jonas])
+      expect([whoIsLate, text.toString()]).toEqual([whoIsLate, `<paragraph>Agenda</paragraph>${line}`])
+  }
+})
+
+test('of a line that is gone stays what nobody had read, and nothing of what others took away', () => {
+  const { mara, jonas, exchange } = meet()
+  wordsIn(mara.text, 0).insert('Agenda'.length, ' with a long break at noon')
+  jonas.text.delete(0)
+  mara.send()
+  jonas.send()
+  exchange()
+  const kept = '<paragraph>with a long break at noon</paragraph>'
+  for (const { text } of [mara, jonas]) expect(text.toString()).toBe(`${kept}<paragraph>Three bands</paragraph>`)
+
+  // As somebody does who goes back to an older version.
+  jonas.text.delete(0, 2)
+  jonas.text.insert(0, [makeLine('Agenda'), makeLine('Three bands')])
+  exchange()
+  const older = '<paragraph>Agenda</paragraph><paragraph>Three bands</paragraph>'
+  for (const { text } of [mara, jonas]) expect(text.toString()).toBe(older)
+})
