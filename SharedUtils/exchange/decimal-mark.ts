@@ -3,6 +3,15 @@ import { decimalPatterns, joinThousands } from '../formats/numbers'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
 
+/** Decimals would not all have three digits, beside whole hundreds that have none: 1.260, 880, 1.500, 420 */
+function holdsThousands(column: readonly string[]): boolean {
+  const filled = column.map(cell => cell.trim()).filter(Boolean)
+  const withPoint = filled.filter(cell => /^[1-9]\d?\d?(\.\d{3})+$/.test(cell))
+  const whole = filled.filter(cell => /^\d{1,3}$/.test(cell))
+  const hundreds = whole.filter(cell => Number(cell) >= 100)
+  return withPoint.length > 1 && hundreds.length > 1 && withPoint.length + whole.length === filled.length
+}
+
 /**
  * Rows are written in one way throughout: beside a price of 14,50 a stock of 1.260 is more than a thousand, also for
  * somebody who writes decimals with a point. The other way round nothing is certain: 19.30 may be a time, 2.10 a version.
@@ -16,7 +25,7 @@ export function findDecimalComma(columns: readonly (readonly string[])[], own: b
     const hasPoint = isWrittenAs(decimalPatterns.POINT)
     const hasComma = isWrittenAs(decimalPatterns.COMMA)
     if (hasPoint && !hasComma) return false
-    isFound ||= hasComma && !hasPoint
+    isFound ||= hasComma && (!hasPoint || holdsThousands(column))
   }
   return isFound
 }

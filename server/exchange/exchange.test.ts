@@ -238,7 +238,9 @@ test.each([
   ['Wine;Price;Stock\nKabinett;9,80;1.260\nSekt;1.019,90;150', [9.8, 1260]],
   ['Sack;Price;Weight\nMalt;9.80;1.260\nHops;24,5;0.150', ['9.80', 1.26]],
   ['Sack;Weight\nMalt;1.260\nHops;0.150', [1.26]],
-])('thousands are told from decimals by the other columns: %j', async (csvString, expected) => {
+  ['Wine;Stock\nKabinett;1.260\nSekt;150\nSilvaner;1.500\nJuice;310\nLate;24', [1260]],
+  ['Bolt;Width\nA;1.125\nB;2\nC;3.375\nD;100', [1.125]],
+])('thousands are told from decimals by what stands beside them: %j', async (csvString, expected) => {
   const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
     timezone: 'UTC',
     settings: { decimalFormat: 1 },
