@@ -239,7 +239,13 @@ export const ReferencesElementControlRows = component<RowProps>(
           </Sortable>
           <div class="ui-property__more">
             {references$.getValue().length > limit$.getValue() && (
-              <Button kind="quiet" size="s" onPress={() => limit$.setValue(peek(limit$) + step)}>
+              <Button
+                kind="quiet"
+                size="s"
+                // On paper it tells that these are not all.
+                class="ui-button--printed"
+                onPress={() => limit$.setValue(peek(limit$) + step)}
+              >
                 {text('CONTROLS.REFERENCES.SHOW_MORE')}
               </Button>
             )}
