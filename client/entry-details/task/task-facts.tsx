@@ -1,9 +1,10 @@
 import './task-facts.css'
 import type { ComponentChildren } from 'preact'
-import { ElementControlRows } from '#client/controls'
+import { ElementControlRows, readValue } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
 import { Icon } from '#client/ui'
 import type { ListElement } from '#contract/lists'
+import { typeNameOf } from '#shared/entries/rules'
 import type { DetailsState } from '../details-state'
 import { RepetitionValue } from '../recurrence/repetition-value'
 import { RemindersValue } from '../reminders/reminders-value'
@@ -28,8 +29,16 @@ const Fact = ({ name, children }: { name: string; children: ComponentChildren })
 /** Who, when, how often and the reminder, side by side under the title of a task. */
 export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, scope) => {
   const { state$, assignments$, dueDate$, stage$, tags$, createTags } = props
-  const { list$, listEntry$, canUpdate$, canChangeFields$ } = peek(state$)
+  const { list$, listEntry$, allElements$, canUpdate$, canChangeFields$ } = peek(state$)
   const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
+  /** Of what is not due but has another date, such as an evening of a course, the user chooses the date that repeats. */
+  const repeatedDate$ = scope.ComputedObservableValue(() => {
+    const dueDate = dueDate$.getValue()
+    const dates = allElements$
+      .getValue()
+      .filter(element => typeNameOf(element) === 'Date' && readValue(listEntry$.getValue(), element, 'date'))
+    return dates.length === 0 || (dueDate && dates.includes(dueDate)) ? dueDate : undefined
+  })
 
   /** Whoever asks for tags wants to choose one. */
   let areTagsWanted = false
@@ -63,7 +72,7 @@ export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, sc
       {drawField(assignments$)}
       {drawField(dueDate$)}
       <Fact name={text('RECURRENCE.REPEAT')}>
-        <RepetitionValue state={state$.getValue()} dateElement={dueDate$.getValue()} hasIcon />
+        <RepetitionValue state={state$.getValue()} dateElement={repeatedDate$.getValue()} hasIcon />
       </Fact>
       {!isGuest && (
         <Fact name={text('REMINDERS.REMINDER')}>

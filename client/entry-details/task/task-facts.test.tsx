@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { List } from '#contract/lists'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+const due = { due_date: '2031-03-04' }
+const evening = { evening_date: '2031-03-05' }
+
+test.each([
+  ['a task repeats by the day it is due', due, false],
+  ['also when it has another date', { ...due, ...evening }, false],
+  ['also when it has no date yet', {}, false],
+  ['what has only another date can repeat by that one', evening, true],
+])('%s', async (_case, values, isAsked) => {
+  const elements = [
+    aField('Textfield', 'title', { isPrimary: true }),
+    aField('Date', 'due', { resourceRole: 'dueDate' }),
+    aField('Date', 'evening'),
+  ]
+  const listEntry = anEntry('Italian', values)
+  const lists = [aList({ resourceType: 'taskList' })]
+  const { application } = await openTestPage({ lists, elements, entries: [listEntry] })
+  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
+  void application
+    .get('EntryService')
+    .openEntryModal({ list: list as List, listEntry })
+    .catch(() => {})
+  const named = (name: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(name))
+  await expect.poll(() => named('Never')).toBeDefined()
+  await userEvent.click(named('Never') as HTMLElement)
+  await expect.poll(() => document.querySelector('.tavrik-recurrence__interval')).not.toBeNull()
+  expect(Boolean(named('Date'))).toBe(isAsked)
+})
