@@ -137,6 +137,12 @@ export const withClipboard =
       const { rowKey, columnKey } = range
       if (peek(cells.typing.isEditing$) && (isOneCell || !isAllSelected || !cells.typing.select({ rowKey, columnKey })))
         return
+      // Down from there it would fill the entries of the next group.
+      if (row?.type === 'entryRow' && pasted.length > 1 && newEntries.isUnnamed(row.entry)) {
+        event.preventDefault()
+        carryOut(createEntries(range, row.groupKey, pasted, row.entry))
+        return
+      }
       const { element, entries = [] } = selected() ?? {}
       if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
@@ -271,11 +277,15 @@ export const withClipboard =
       toasts.error(text('CONTROLS.NOT_SAVED'), { message: left.length > 5 ? `${some} …` : some })
     }
 
-    /** Of each row one. Other views ask the same before they make entries of pasted lines. */
+    /**
+     * Of each row one, the first of them in `unnamed` if that is there. Other views ask the same before they make
+     * entries of pasted lines.
+     */
     async function createEntries(
       { rowKey, columnKey }: CellAddress,
       groupKey: string,
       pasted: string[][],
+      unnamed?: ListEntry,
     ): Promise<void> {
       const rows = pasted.filter(texts => texts.some(each => each.trim()))
       const { length: count } = rows
@@ -293,12 +303,11 @@ export const withClipboard =
       const names = await findNamedIn(rows, columnKey)
       const fields = await offerLabelsIn(rows, columnKey)
       const contexts = contextsFor(rows, columnKey)
-      const entry = newEntries.nextIn(groupKey)
+      const entry = unnamed ?? newEntries.nextIn(groupKey)
       const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
-      await newEntries.createAll(
-        groupKey,
-        read.map(({ values }) => values),
-      )
+      const all = read.map(({ values }) => values)
+      if (unnamed && all[0]) await save([{ entry: unnamed, values: all[0] }])
+      await newEntries.createAll(groupKey, unnamed ? all.slice(1) : all)
       tellWhatIsLeft(read.flatMap(({ rest }) => rest))
     }
     /** One undo takes all of it back. */

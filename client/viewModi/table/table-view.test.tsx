@@ -185,24 +185,30 @@ test('the menu of a group closes all groups, and opens them again', async () => 
   await expect.poll(states).toEqual(['true', 'true', 'true'])
 })
 
-test.each([
-  ['of their own, which comes with them', [], undefined],
-  ['that is there', [], 2],
-  ['that is folded', ['root-group-hours-2'], 2],
-])('new entries are typed into the group %s', async (_state, folded, usual) => {
+/** Presses the button above a table that is grouped by hours. New entries have the usual ones, if there are any. */
+async function createInGroups(folded: string[], usual: number | undefined) {
   const create = vi.fn<(create: () => void) => () => void>(() => () => {})
   const { store } = await openTestPage({})
   const { commands } = makeTestContext({} as Pick<ListViewContext, 'view'>, store)
   const given = { commands: { ...commands, onCreateEntry: create } }
   const hours = aField('Number', 'hours', usual ? { businessData: { number: usual } } : {})
   const fields = [...elements.slice(0, 1), hours]
-  const { view, place, editor, store: held } = await open(['Logo', 'Label'], fields, { hours_number: 2 }, given)
-  view.extendSettings({ groupBy: ['hours'], collapsedGroupKeys: folded })
-  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(1)
+  const opened = await open(['Logo', 'Label'], fields, { hours_number: 2 }, given)
+  opened.view.extendSettings({ groupBy: ['hours'], collapsedGroupKeys: folded })
+  await expect.poll(() => opened.place.querySelectorAll('.ui-table__row--group').length).toBe(1)
   create.mock.lastCall?.[0]()
+  return opened
+}
+
+test.each([
+  ['of their own, which comes with them', [], undefined],
+  ['that is there', [], 2],
+  ['that is folded', ['root-group-hours-2'], 2],
+])('new entries are typed into the group %s', async (_state, folded, usual) => {
+  const { editor, store } = await createInGroups(folded, usual)
   await expect.poll(() => document.activeElement === editor()).toBe(true)
   await userEvent.keyboard('Box{Enter}')
-  const stored = async () => (await held.entries({ listId }).load()) as EntryValues[]
+  const stored = async () => (await store.entries({ listId }).load()) as EntryValues[]
   const hoursOfBox = async () =>
     (await stored()).flatMap(entry => (entry.title_text === 'Box' ? [entry.hours_number ?? null] : []))
   await expect.poll(hoursOfBox).toEqual([usual ?? null])
@@ -466,6 +472,22 @@ const paste = (text: string) => {
   const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   ;(document.activeElement as Element).dispatchEvent(event)
 }
+
+test('lines pasted into the entry that began a group of its own are entries, too', async () => {
+  const { editor, store, titles } = await createInGroups([], undefined)
+  await expect.poll(() => document.activeElement === editor()).toBe(true)
+  paste('Bag\t7\nLid\t8\nPen\t2')
+  await userEvent.click(page.getByRole('button', { name: /^Add 3/ }))
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Bag', 'Lid', 'Pen'])
+  const entries = (await store.entries({ listId }).load()) as EntryValues[]
+  expect(entries.map(({ title_text, hours_number }) => `${title_text} ${hours_number}`).sort()).toEqual([
+    'Bag 7',
+    'Label 2',
+    'Lid 8',
+    'Logo 2',
+    'Pen 2',
+  ])
+})
 
 test('a dialog without a field for a text takes none that is pasted, and its buttons are pressed by keys', async () => {
   const { edit, where } = await open(undefined, [...elements.slice(0, 2), aField('Dependencies', 'before')])
