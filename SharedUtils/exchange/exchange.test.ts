@@ -62,6 +62,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a duration', ['1.2.2030 for 3 days'], german, 'Date', { date: '2030-02-01', duration: '3 days' }],
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],
   ['years of two digits', ['13.12.63', '1.3.27'], german, 'Date', { date: '1963-12-13' }],
+  ['months by name', ['15-Feb-27', '3 March 2027'], american, 'Date', { date: '2027-02-15' }],
+  ['flats in a house called Marina', ['1 Marina 1201', '1 Marina 1202'], american, 'Textfield'],
   ['numbers of chapters', ['1.1.9', '1.1.10'], german, 'Textfield'],
   ['a day that no month has', ['30.02.2030'], german, 'Textfield'],
   ['ticks', ['Ja', 'nein'], german, 'Checkbox', { checked: true }],
@@ -127,7 +129,7 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'days, spans and months by name',
     'Date',
-    ['03/04/2031', '2031-03-01 - 2031-03-05', '2031-03-01 - x', '9. Mai 2031', 'April 9, 2031'],
+    ['03/04/2031', '2031-03-01 - 2031-03-05', '2031-03-01 - x', '9. Mai 2031', 'April 9, 2031', '9-Apr-27'],
     american,
     [
       { date: '2031-03-04' },
@@ -135,6 +137,7 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
       { date: '2031-03-01' },
       { date: '2031-05-09' },
       { date: '2031-04-09' },
+      { date: '2027-04-09' },
     ],
   ],
   ['no dates', 'Date', ['Spring 1', 'March'], american, [undefined, undefined]],

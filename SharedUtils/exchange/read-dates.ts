@@ -13,12 +13,39 @@ type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 
 const dateText =
   /^(\d{1,4})([-./])(\d\d?)\2(\d{1,4})(?:(?:T|,? )(\d\d?):(\d\d)(?::(\d\d(?:\.\d+)?))?(?: ?([AP]M)|(Z|[+-]\d\d:?\d\d))?)?$/i
 
+/** In six languages. "Marina" is no month, though it begins like one. */
+const months = [
+  'january januar janvier enero gennaio janeiro',
+  'february februar février febrero febbraio fevereiro',
+  'march märz mrz mars marzo março',
+  'april avril abril aprile',
+  'may mai mayo maggio maio',
+  'june juni juin junio giugno junho',
+  'july juli juillet julio luglio julho',
+  'august août agosto',
+  'september septembre septiembre settembre setembro',
+  'october oktober octobre octubre ottobre outubro',
+  'november novembre noviembre novembro',
+  'december dezember décembre diciembre dicembre dezembro',
+]
+const namedMonth =
+  /^(?:\p{L}{2,9}\.?,? )?(?:(\d\d?)(?:\.? |-)(\p{L}{3,10})|(\p{L}{3,10}) (\d\d?))\.?,?[ -](\d{4}|(?<=-)\d\d)$/u
+
+/** "9 Apr 2027", "April 9, 2027", and "9-Apr-27", as spreadsheets show it unless told otherwise. */
+function withMonthAsNumber(text: string): string {
+  const [, day, month, otherMonth = '', otherDay, year] = namedMonth.exec(text) ?? []
+  const name = (month ?? otherMonth).toLowerCase()
+  const place = name ? months.findIndex(names => ` ${names}`.includes(` ${name}`)) : -1
+  return place < 0 ? text : `${day ?? otherDay}.${place + 1}.${year}`
+}
+
 /** 09.01.27, as spreadsheets mean it. With hyphens nobody knows which of the three is the year. */
 const spellOutYear = (year: string, mark: string): string =>
   year.length === 2 && mark !== '-' ? `${year < '30' ? '20' : '19'}${year}` : year
 
 function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['timezone']): DateValue | undefined {
-  const [, a = '', mark = '', b = '', c = '', hour, minute, second = '00', half, offset] = dateText.exec(text) ?? []
+  const [, a = '', mark = '', b = '', c = '', hour, minute, second = '00', half, offset] =
+    dateText.exec(withMonthAsNumber(text)) ?? []
   const [digits, month, day] = a.length === 4 ? [a, b, c] : mark !== '/' || isDayBeforeSlash ? [c, b, a] : [c, a, b]
   const year = spellOutYear(digits, mark)
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`

@@ -43,22 +43,11 @@ function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | unde
   return Number.isFinite(number) ? { number } : undefined
 }
 
-const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const otherMonths: Readonly<Record<string, string>> = { mär: 'mar', mrz: 'mar', mai: 'may', okt: 'oct', dez: 'dec' }
-const namedMonth = /^(?:\p{L}{2,9}\.?,? )?(?:(\d\d?)\.? (\p{L}{3,9})|(\p{L}{3,9}) (\d\d?))\.?,? (\d{4})$/u
-
-/** "9 Apr 2031", "April 9, 2031" */
-function withMonthAsNumber(cell: string): string {
-  const [, day, month = '', otherMonth = '', otherDay, year] = namedMonth.exec(cell) ?? []
-  const name = (month || otherMonth).slice(0, 3).toLowerCase()
-  const place = months.indexOf(otherMonths[name] ?? name)
-  return place < 0 ? cell : `${year}-${place + 1}-${day ?? otherDay}`
-}
 /** An end that can't be read is left out. */
 const withStartAlone =
   (read: Read): Read =>
   cell =>
-    read(withMonthAsNumber(cell.trim())) ?? (cell.includes(untilEnd) ? read(cell.split(untilEnd)[0] ?? '') : undefined)
+    read(cell.trim()) ?? (cell.includes(untilEnd) ? read(cell.split(untilEnd)[0] ?? '') : undefined)
 
 const safeProtocols = ['http:', 'https:', 'mailto:', 'tel:']
 function readLink(cell: string): Value | undefined {

@@ -18,8 +18,8 @@ function readNameOfDay(typed: string, today: Temporal.PlainDate, language: strin
     )?.day
 }
 
-/** "8 Jan", "Jan 8, 2027", "5. Januar 2027": cards show days so, too. */
-const namedMonth = /^(?:(\d\d?)\.? ?(\p{L}{3,})\.?|(\p{L}{3,})\.? ?(\d\d?)),?(?: (\d{4}|\d\d))?$/u
+/** "8 Jan", "Jan 8, 2027", "5. Januar 2027": cards show days so, too. Spreadsheets show "8-Jan-27". */
+const namedMonth = /^(?:(\d\d?)(?:\.? ?|-)(\p{L}{3,})\.?|(\p{L}{3,})\.? ?(\d\d?)),?(?:[ -](\d{4}|\d\d))?$/u
 
 const maxYearsAhead = 10
 

@@ -60,6 +60,7 @@ test.each([
   ],
   ['13.05.2031 - 15.05.2031', german, { ...day('2031-05-13'), endDate: '2031-05-15' }],
   ['5 Jan 2027', german, day('2027-01-05')],
+  ['5-Jan-27', american, day('2027-01-05')],
   ['5. Januar 2027', german, day('2027-01-05')],
   ['January 5, 2027', american, day('2027-01-05')],
   ['13.05.2031 - 3 Tage', german, { ...day('2031-05-13'), duration: '3 day' }],
