@@ -10,7 +10,7 @@ import type { Reminder } from '#contract/reminders'
 import { openReadingStore } from '../../sdk/queries/testing'
 import { openStore } from '../../sdk/sync/testing'
 import { openComputer, openGarden, type Task } from './garden'
-import { prepareWay, type WayContext, ways } from './ways'
+import { archived, prepareWay, type WayContext, ways } from './ways'
 
 const titlesOf = (entries: readonly ListEntry[]) => entries.map(({ displayString }) => String(displayString))
 const byUuid = (entries: readonly ListEntry[]) => new Map(entries.map(entry => [entry.uuid, entry]))
@@ -154,7 +154,7 @@ test('everything follows each way to change an entry', async () => {
         [...tasks.map(entry => `${entry.displayString} ${entry[garden.twice]}`), `Fern ${ofFern[garden.total]}`],
         [
           ...left.map(task => `${task.name} ${2 * (task.hours ?? 0)}`),
-          `Fern ${sumOf(left.filter(({ isForFern }) => isForFern))}`,
+          `Fern ${sumOf([...left, ...archived].filter(({ isForFern }) => isForFern))}`,
         ],
       ],
       references: [

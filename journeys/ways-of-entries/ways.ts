@@ -62,6 +62,8 @@ async function bring({ ask, run, many, one, listId, autumn, first }: WayContext,
 }
 
 export const before = [plants, walls]
+/** Archived by "moved", "archived" and "several archived". References to them are kept, so formulas count them. */
+export const archived = [plants, plants, plants]
 const roses: Task = { ...plants, name: 'Roses', hours: 7 }
 /** With what is there in the end. */
 export const ways: Record<string, [go: (context: WayContext) => Promise<unknown>, left: Task[]]> = {

@@ -17,10 +17,11 @@ import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeRed
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfArchived } from './lost-values'
 
+/** Nothing goes on referring to what was taken back, or formulas would count it. */
 const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
   action: 'DEPRECATE_LIST_ENTRIES',
   identifiers: { listId },
-  payload: { listEntryUuids },
+  payload: { listEntryUuids, removeEntriesFromReferences: true },
 })
 
 function create(step: DataStep, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
