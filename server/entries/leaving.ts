@@ -40,7 +40,8 @@ export function noteLeaving(
   }
 }
 
-function findRestricted(database: Database, listId: number) {
+/** Whom an access shows only some entries of a list, and which. */
+export function findRestricted(database: Database, listId: number) {
   return findRestrictedAccesses(database, listId).map(access => {
     const user = access.userId ? readAccount(database, access.userId) : undefined
     return {

@@ -10,9 +10,11 @@ import type { ResourceChange } from '../action'
 import { recordActivities } from '../activities/activities.consequences'
 import { followEntries } from '../belongings/follow'
 import { type Consequence, defineConsequences } from '../consequences'
+import { findRestricted } from '../entries/leaving'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
+import type { VisibleList } from '../entries/visible-list'
 import { findOccurrenceEntries, findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
-import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
+import { isHiddenOccurrence, recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
 /**
  * It is due one step of the rule after the last, wherever people have moved that one. To open a task again brings no
@@ -99,8 +101,26 @@ const followFields = ({ database, now, changes }: Consequence): ResourceChange[]
       }))
   })
 
+/** What a rule leaves out for somebody follows the entries of it that they don't see: their devices are to ask again. */
+function followSight({ database, now, changes }: Consequence): ResourceChange[] {
+  const ruleIds = new Set<number>()
+  for (const { resource, before, after } of changes) {
+    if (resource !== 'LIST_ENTRY') continue
+    const { occurrence, listId } = after?.occurrence ? after : (before ?? {})
+    if (!occurrence || !listId || ruleIds.has(occurrence.ruleId)) continue
+    const isOther = ({ sees }: { sees: VisibleList['sees'] }) =>
+      isHiddenOccurrence(sees, before) !== isHiddenOccurrence(sees, after)
+    if (findRestricted(database, listId).some(isOther)) ruleIds.add(occurrence.ruleId)
+  }
+  return [...ruleIds].flatMap(id => {
+    const before = recurrenceRules.find(database, id)
+    if (!before || before.deprecated_at) return []
+    return { resource: 'RECURRENCE_RULE', before, after: recurrenceRules.change(database, id, { updated_at: now }) }
+  })
+}
+
 export default defineConsequences({
-  record: consequence => [...repeatTasks(consequence), ...followFields(consequence)],
+  record: consequence => [...repeatTasks(consequence), ...followFields(consequence), ...followSight(consequence)],
   tell({ changes, tell }) {
     const listIds = new Set(
       changes.flatMap(({ resource, after }) => (resource === 'RECURRENCE_RULE' && after?.listId) || []),

@@ -162,6 +162,30 @@ test('a rule tells nothing that its entries would not', async () => {
   expect(new Set(fields)).toEqual(new Set([field('title').uuid, field('dueDate').uuid]))
 })
 
+test('a date of a series that was handed over is nothing any more to whoever does not see it, also on their device', async () => {
+  const { share, field, listId, change } = await repeat('2131-03-05', { frequency: 'weekly', type: 'auto' })
+  const title = field('title')
+  const isTheirs = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: 'Plants' }] } }
+  const { ask } = await share('jonas', 'listUser', { entryRestrictions: { filter: isTheirs } })
+  const read = async () => {
+    const { listEntries, virtualOccurrences = [] } = await ask('POST users/me/entries/calendar', {
+      sources: [{ listId, dateElementId: field('dueDate').id }],
+      dateFrom: '2131-03-01T00:00:00.000Z',
+      dateTo: '2131-03-20T00:00:00.000Z',
+    })
+    const { [listId]: times } = await ask('POST multiple-lists/updated-at', { listIds: [listId] })
+    return { stored: listEntries.length, planned: virtualOccurrences.length, since: times?.recurrenceRules }
+  }
+  const before = await read()
+  expect(before).toMatchObject({ stored: 1, planned: 2 })
+  await change(toValue(`${title.uuid}_text`, 'Stairs'))
+  const handedOver = await read()
+  expect(handedOver).toMatchObject({ stored: 0, planned: 2 })
+  expect(handedOver.since).not.toBe(before.since)
+  await change(toValue(`${title.uuid}_text`, 'Plants'))
+  expect(await read()).toMatchObject({ stored: 1, planned: 2 })
+})
+
 test.each([
   { frequency: 'hourly' },
   { frequency: 'daily', interval: 0 },

@@ -26,15 +26,38 @@ export const recurrenceRules = table<StoredRule>('recurrenceRules', {
 export const recurrenceUtils = createRecurrenceRuleUtils({ RRuleTemporal })
 
 /**
+ * An occurrence that has become an entry shows as that one alone. Who does not see the entry, such as after a course was
+ * handed over, is shown nothing in its place: to them its date is left out.
+ */
+function findHiddenDates({ list, right, sees }: VisibleList): Map<number, string[]> {
+  const dates = new Map<number, string[]>()
+  if (!right.entryRestrictions) return dates
+  for (const entry of list.values())
+    if (isHiddenOccurrence(sees, entry)) {
+      const { ruleId, date } = entry.occurrence as NonNullable<ListEntry['occurrence']>
+      dates.set(ruleId, [...(dates.get(ruleId) ?? []), date])
+    }
+  return dates
+}
+export const isHiddenOccurrence = (sees: VisibleList['sees'], entry: ListEntry | undefined): boolean =>
+  Boolean(entry?.occurrence && !entry.deprecated_at && !sees(entry))
+
+/**
  * A template tells what an entry holds: so only to those who would see that entry, and without the fields that are
  * hidden from them.
  */
-export function showRule({ elements, sees }: VisibleList, rule: StoredRule): RecurrenceRule | undefined {
+export function showRule(
+  sight: VisibleList,
+  rule: StoredRule,
+  hiddenDates = findHiddenDates(sight),
+): RecurrenceRule | undefined {
+  const { elements, sees } = sight
   const isFieldSeen = elements.some(({ id }) => id === rule.elementId)
   if (!isFieldSeen || !sees({ ...rule.template, listId: rule.listId } as ListEntry)) return undefined
   const isSeen = (key: string) => !key.includes('-') || elements.some(({ uuid }) => key.startsWith(uuid))
   return {
     ...omit(rule, ['nextSequence', 'nextDate']),
+    exceptionDates: [...(rule.exceptionDates ?? []), ...(hiddenDates.get(rule.id) ?? [])],
     template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'],
   }
 }
@@ -43,5 +66,7 @@ export function showRule({ elements, sees }: VisibleList, rule: StoredRule): Rec
 export function readSeenRules(from: ReadContext, listId: number): RecurrenceRule[] {
   const rules = recurrenceRules.findAll(from.database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', listId)
   const sight = rules.length ? findVisibleList(from, listId) : undefined
-  return rules.flatMap(rule => (sight && showRule(sight, rule)) ?? [])
+  if (!sight) return []
+  const hiddenDates = findHiddenDates(sight)
+  return rules.flatMap(rule => showRule(sight, rule, hiddenDates) ?? [])
 }
