@@ -89,8 +89,12 @@ export default defineHandlers(collaborators => {
         })
       },
       merge: takeEntries,
-      getErrorMessage: (data, { identifiers, payload }, error) =>
-        texts.creating(data, identifiers.listId, error, payload.entries[0] as NewEntry),
+      getErrorMessage(data, { identifiers, payload }, error) {
+        const entries = payload.entries as NewEntry[]
+        // All are refused for the sake of one.
+        const refused = entries.find(({ uuid }) => uuid && uuid === error.details?.[0]?.entry)
+        return texts.creating(data, identifiers.listId, error, refused ?? entries[0])
+      },
     },
     CREATE_SUBENTRY: {
       isOptimisticUpdatePossible: isEntryHeld,

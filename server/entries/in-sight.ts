@@ -27,9 +27,13 @@ export function fillForSight(work: Work, { caller, now }: WriteContext, values: 
   })
 }
 
-/** Some restrictions name no value that could be written. Such an entry would be lost to its author at once. */
+/**
+ * Some restrictions name no value that could be written, and others are not met by what was. Such an entry would be lost
+ * to its author at once. Of many that are created together, the error tells which it is.
+ */
 export function requireSight(work: Work, uuid: string): void {
   if (!restrictionOf(work)) return
   const entry = work.step.entries(work.sight.list.listId).get(uuid)
-  if (entry && !work.sight.sees(entry)) throw new TavrikError('ENTRY_OUT_OF_SIGHT')
+  if (!entry || work.sight.sees(entry)) return
+  throw new TavrikError('ENTRY_OUT_OF_SIGHT', undefined, undefined, [{ entry: uuid }])
 }

@@ -1,6 +1,6 @@
 /** Somebody who sees a part of the entries, and of each a part of its fields. */
 import { expect, test } from 'vitest'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { makeControl, makePage } from '#shared/forms/pages'
@@ -91,6 +91,18 @@ test('what is hidden can not be changed either', async () => {
   expect(await write(open, toValue(`${notes.uuid}_text`, 'mine'))).toMatchObject({ error: { code: 'C21' } })
   await jonas.ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list)
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).toEqual(['Done'])
+})
+
+test('of many new entries, the one that its author would not see is named', async () => {
+  const { list, field, stages, jonas, ask } = await openRestricted()
+  const [seen, unseen] = [stages[0], stages[2]].map(stage => ({
+    uuid: createUUID(),
+    ...toValue(`${field('stage').uuid}_categories`, [stage]),
+  }))
+  expect(await jonas.ask('POST lists/:listAllId/entries-bulk', [seen, unseen] as NewEntry[], list)).toMatchObject({
+    error: { code: 'E4', details: [{ entry: unseen?.uuid }] },
+  })
+  expect(await ask('POST lists/:listAllId/entries/filter', {}, list)).toHaveLength(2)
 })
 
 test('whoever puts a task out of their own sight can take that back, until somebody else changes it', async () => {
