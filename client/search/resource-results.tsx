@@ -3,6 +3,7 @@ import { uniqBy } from 'es-toolkit'
 
 import {
   allIdOf,
+  anyStringMatches,
   findService,
   ignoreCancel,
   type Observable,
@@ -45,6 +46,7 @@ import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { isConnected } from '#shared/notebook/outline'
 import { toPlainText } from '#shared/notebook/plain-text'
 import { nameWithFolder } from '#shared/places/names'
+import { toSearchPattern } from '#shared/search/searched-text'
 import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
 import { findPlaces, type PlaceOrder } from './find-places'
 import { findText } from './find-text'
@@ -286,16 +288,16 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   }
   function drawDocument({ workspaceId, text: content = '' }: StoredDocument): Result {
     const workspace = workspacesById$.getValue()[workspaceId] as Workspace
-    const query = rested$.getValue().trim().toLowerCase()
-    const at = query ? content.toLowerCase().indexOf(query) : -1
+    const query = rested$.getValue().trim()
+    const at = query ? content.search(new RegExp(toSearchPattern(query), 'i')) : -1
     return { ...drawWorkspace(workspace), text: at < 0 ? undefined : cutAround(content, at) }
   }
   function findDocuments(): readonly StoredDocument[] {
-    const query = rested$.getValue().trim().toLowerCase()
+    const query = rested$.getValue().trim()
     const known = workspacesById$.getValue()
     return documents$.getValue().filter(({ workspaceId, text: content = '' }) => {
       const workspace = known[workspaceId]
-      return workspace && [workspace.name, content].some(each => each.toLowerCase().includes(query))
+      return workspace && anyStringMatches([workspace.name, content], query)
     })
   }
   function drawComment(activity: Activity): Result {

@@ -108,6 +108,21 @@ test('whoever opens a list from the search goes on in its screen', async () => {
   await expect.poll(() => document.activeElement).toBe(screen)
 })
 
+test('a document is found however its apostrophes and accents are typed', async () => {
+  const { application, server, store } = await openTestPage()
+  server.answer('GET users', () => ({ users: [] }))
+  const [folder] = application.get('WorkspacesAndListsLiveCache').workspaces$.getValue()
+  vi.spyOn(store, 'getDocuments').mockResolvedValue([
+    { workspaceId: folder?.id, text: 'Dear Mr O’Brien, see you at the café' } as never,
+  ])
+  application.get('GlobalSearchService').handleShortcut()
+  const field = page.getByRole('combobox', { name: 'Search' })
+  for (const typed of ["O'Brien", 'cafe']) {
+    await field.fill(typed)
+    await expect.element(page.getByRole('option', { name: /Dear Mr O’Brien/ })).toBeVisible()
+  }
+})
+
 test('a search that fails says so, and what was found for other words is gone', async () => {
   const { scope, store } = await openTestPage()
   let isAway = false
