@@ -91,6 +91,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     return { ...settings, ...Object.fromEntries(configs), groupBy: undefined, useSubentryHierarchy: true }
   })
   const tableView: TableSettingsOwner = {
+    uuid: view.uuid,
     settings$: tableSettings$,
     extendSettings: settings => view.extendSettings(settings),
     save: () => view.save(),

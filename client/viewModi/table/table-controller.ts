@@ -251,7 +251,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
         return
       }
       for (; below?.[0]; below = below[0].subGroups) path.push(below[0])
-      const folded = peek(settings$).collapsedGroupKeys ?? []
+      const folded = peek(data.collapsedGroupKeys$)
       const others = folded.filter(folded => !path.some(({ key }) => key === folded))
       // There are no groups yet.
       if (others.length === folded.length) {
@@ -265,7 +265,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
         scope.after(0, () => cells.typeNewEntry(opened))
       })
       scope.own(stop)
-      saveSettings({ collapsedGroupKeys: others })
+      data.collapseGroups(others)
     },
     /** Also one that is still on its way. New ones stand at the end, out of sight. */
     showColumn(uuid: string): void {
@@ -288,18 +288,18 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     },
     toggleAll: () => (selection.areAllSelected() ? selection.clear() : selection.selectAll()),
     toggleGroup(groupKey: string) {
-      const collapsed = new Set(peek(settings$).collapsedGroupKeys)
+      const collapsed = new Set(peek(data.collapsedGroupKeys$))
       if (!collapsed.delete(groupKey)) collapsed.add(groupKey)
-      saveSettings({ collapsedGroupKeys: [...collapsed] })
+      data.collapseGroups([...collapsed])
     },
     /** Whether there are groups or branches. */
     canFold: () => groupByElements$.getValue().length > 0 || subentriesElement$.getValue() !== null,
     openAll() {
-      if (peek(settings$).collapsedGroupKeys?.length) saveSettings({ collapsedGroupKeys: [] })
+      if (peek(data.collapsedGroupKeys$).length) data.collapseGroups([])
       subentries.openAllEntries()
     },
     closeAll() {
-      if (peek(groupByElements$).length) saveSettings({ collapsedGroupKeys: getAllGroupKeys(peek(groups$)) })
+      if (peek(groupByElements$).length) data.collapseGroups(getAllGroupKeys(peek(groups$)))
       if (peek(subentriesElement$)) subentries.collapseAllEntries()
     },
     /** Shows a column right behind another, or first; `keepColumn` leaves it there. */

@@ -132,7 +132,15 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     sortedEntriesByDirectParent,
     isBelowCollapsed: (entry: ListEntry) => subentries.getParentUuids(entry).some(subentries.isEntryCollapsed),
   })
-  const collapsedGroupKeys$ = setting('collapsedGroupKeys')
+  /** Each folds for themselves: what they don't look at now is where a colleague is writing. */
+  const ownFolds$ = scope.PersistedObservableValue<readonly string[] | null>({
+    key: `tavrik-collapsed-group-keys--view-${view.uuid}`,
+    value: null,
+  })
+  const collapsedGroupKeys$ = scope.ComputedObservableValue(
+    [ownFolds$, setting('collapsedGroupKeys')],
+    (own, ofView = []): readonly string[] => own ?? ofView,
+  )
   const rows$ = scope.ComputedObservableValue(() =>
     buildTableRows({
       heights,
@@ -195,6 +203,8 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     titleWidth$,
     groups$,
     rows$,
+    collapsedGroupKeys$,
+    collapseGroups: (keys: readonly string[]) => ownFolds$.setValue(keys),
     sums$: sums$.readOnly(),
     isInTree: () => peek(subentriesElement$) !== null,
     /** What stands below a column, or in it beside the title of a group of the first level. */

@@ -167,7 +167,7 @@ test('the key for menus opens that of the selected entry', async () => {
   await expect.element(page.getByRole('dialog', { name: 'Label' })).toBeVisible()
 })
 
-test('the menu of a group closes all groups, and opens them again', async () => {
+test('the menu of a group closes all groups, not for others who use the view, and opens them again', async () => {
   const { view, place } = await open()
   view.extendSettings({ groupBy: ['hours'] })
   const groups = () => [...place.querySelectorAll<HTMLElement>('.ui-table__row--group')]
@@ -181,6 +181,7 @@ test('the menu of a group closes all groups, and opens them again', async () => 
   }
   await choose('Close all')
   await expect.poll(states).toEqual(['false', 'false', 'false'])
+  expect(peek(view.settings$)).not.toHaveProperty('collapsedGroupKeys')
   await choose('Open all')
   await expect.poll(states).toEqual(['true', 'true', 'true'])
 })
