@@ -8,6 +8,7 @@ import {
   Button,
   DialogContent,
   DialogHeader,
+  decideOnChanges,
   defineDialog,
   Field,
   Form,
@@ -178,7 +179,11 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       const isLeft = !isSubmit || reasonToClose === backButtonClicked
       // Escape and the way back are pressed by mistake, too.
       const isMeant = reasonToClose === cancelButtonClicked || isEqual(peek(control$), begun)
-      if (isLeft && (isMeant || !(await isConfirmed(confirms.confirmUnsavedChanges())))) return reject()
+      if (isLeft) {
+        const decision = isMeant ? 'discard' : await decideOnChanges(confirms.confirmUnsavedChanges())
+        if (decision === 'stay') return
+        if (decision === 'discard') return reject()
+      }
       if (!form.check()) return
       const control = peek(control$)
       if (!isInputControl(control)) return resolve({ ...control, element: undefined, elementId: undefined })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { hasteMs } from '#client/core'
 import type { List } from '#contract/lists'
 import { aField, taskFields } from '#shared/entries/testing'
 import { makeControl, makePage } from '#shared/forms/pages'
@@ -7,16 +8,21 @@ import { openTestPage } from '../../testing'
 import { withLabels } from './designer/field-of-control'
 import { EditFormControlDialog } from './edit-form-control.dialog'
 
-async function changeType(type: string, settings: Parameters<typeof makeControl>[1], elements = taskFields) {
+async function edit(settings: Parameters<typeof makeControl>[1], elements = taskFields) {
   const { application, store } = await openTestPage({ elements })
   const list = (await store.list({ id: 1 }).load()) as List
   const control = makeControl('multipleChoiceTextInput', settings)
   const questions = makePage(() => '', { controls: [control] })
   const dialogs = application.get('TavrikUiDialogService')
   const saved = dialogs.show(EditFormControlDialog, { control, page: questions, pages: [questions], list })
+  return { saved: saved as Promise<typeof control> }
+}
+
+async function changeType(type: string, ...edited: Parameters<typeof edit>) {
+  const { saved } = await edit(...edited)
   await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), type)
   await page.getByRole('button', { name: 'Save' }).click()
-  return (await saved) as typeof control
+  return saved
 }
 
 test('the answers of a question stay when it becomes one of labels, whose answers charts can count', async () => {
@@ -42,4 +48,19 @@ test('the question of a converted field fills the new one, with the answers that
 test('no day that somebody answers, such as a birthday, is overdue', async () => {
   const { element } = await changeType('Date', { title: 'Born' })
   expect(element?.elementData).toMatchObject({ highlightOverdue: false })
+})
+
+test('Escape on the question whether to save leads back to what was written', async () => {
+  const { saved } = await edit({ title: 'Genre' })
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), 'Date')
+  await page.getByRole('textbox', { name: 'Question' }).fill('Which film?')
+  await userEvent.keyboard('{Escape}')
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  const askedAt = performance.now()
+  await expect.poll(() => performance.now()).toBeGreaterThan(askedAt + hasteMs)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await saved).title).toBe('Which film?')
 })

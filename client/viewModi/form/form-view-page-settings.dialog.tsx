@@ -6,10 +6,10 @@ import {
   CheckboxRow,
   DialogContent,
   DialogHeader,
+  decideOnChanges,
   defineDialog,
   Field,
   Form,
-  isConfirmed,
   ListSection,
   makeForm,
   Notice,
@@ -63,13 +63,12 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, FormPa
     // A press beside it keeps what was edited: all of it can be undone.
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       const { clickOutside, escKeyPress } = $dialog.reasonsToClose
-      const asksToSave = () => scope.service('TavrikConfirmService').confirmUnsavedChanges()
-      const isKept =
-        isSubmit ||
-        reasonToClose === clickOutside ||
-        // Pressed by mistake, too.
-        (reasonToClose === escKeyPress && !isEqual(read(), before) && (await isConfirmed(asksToSave())))
-      if (isKept) resolve(read())
+      if (isSubmit || reasonToClose === clickOutside) return resolve(read())
+      // Pressed by mistake, too.
+      const isAsked = reasonToClose === escKeyPress && !isEqual(read(), before)
+      const decision = isAsked && (await decideOnChanges(scope.service('TavrikConfirmService').confirmUnsavedChanges()))
+      if (decision === 'stay') return
+      if (decision === 'save') resolve(read())
       else reject()
     })
     async function remove(): Promise<void> {
