@@ -149,6 +149,32 @@ test('names become references to the entries that bear them, and those that are 
   ])
 })
 
+test('what only archived entries say is no label that anybody is offered, and no new entry elsewhere', async () => {
+  const opened = await openList()
+  const { ask, list, workspaceId } = opened
+  const levels = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Levels' }, { workspaceAllId: workspaceId })
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['gerda@example.org', 'Juniors'])
+  const [pasted] = await readEntries(opened)
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: pasted?.uuid as string })
+  const migrate = async (type: FieldTypeName, elementData?: object) => {
+    const newElementPrototype = { elementcategory: elementcategoriesByName[type].id, elementData }
+    const field = { ...list, elementAllId: uuid }
+    return (await ask('PUT lists/:listAllId/elements/:elementAllId/migrate', { newElementPrototype }, field))
+      .createdElement
+  }
+
+  const labels = await migrate('Categories')
+  const offered = labels.elementData?.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at)
+  expect(offered?.map(({ name }) => name)).toEqual(['Juniors'])
+  const held = (await readEntries(opened)).map(entry => readValue(entry, `${labels.uuid}_categories_sort`))
+  expect(held).toEqual([['gerda@example.org'], ['Juniors']])
+
+  await migrate('References', { childListUUID: levels.uuid })
+  const there = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: levels.id })
+  expect(there.map(({ displayString }) => displayString)).toEqual(['Juniors'])
+})
+
 test('a copy holds the same categories under ids of its own, and plays no part in the list', async () => {
   const opened = await openList()
   const { ask, list, field, stages } = opened

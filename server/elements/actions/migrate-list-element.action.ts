@@ -1,8 +1,8 @@
-import { pick, uniqBy } from 'es-toolkit'
+import { partition, pick, uniqBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { PayloadOf } from '#contract/define'
 import { elementActions, elementKeys, type MigrationParameters, type NewElementPrototype } from '#contract/elements'
-import type { EntryValues } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { availableMigrations } from '#shared/constants/data-model/fields'
@@ -44,23 +44,36 @@ function readPrototype(
   return { type, prototype }
 }
 
+interface SaidName {
+  name: string
+  /** Only archived entries say it, such as lines that were pasted by mistake: nobody wants to be offered that. */
+  isArchived: boolean
+}
+function findNames(entries: readonly ListEntry[], textsOf: (entry: ListEntry) => readonly string[]): SaidName[] {
+  const [archived, live] = partition(entries, ({ deprecated_at }) => Boolean(deprecated_at))
+  const namesIn = (some: readonly ListEntry[], isArchived: boolean) =>
+    some.flatMap(entry => textsOf(entry).map(name => ({ name, isArchived })))
+  return uniqBy([...namesIn(live, false), ...namesIn(archived, true)], ({ name }) => keyOf(name))
+}
+
 /** A category for each name that has none yet. */
-function withCategories(elementData: ElementData, names: readonly string[]): ElementData {
+function withCategories(elementData: ElementData, names: readonly SaidName[], now: string): ElementData {
   const given = Array.isArray(elementData.predefinedCategories) ? elementData.predefinedCategories : []
   const taken = new Set(given.map(category => keyOf(String(category?.name))))
-  const missing = names.filter(name => !taken.has(keyOf(name)))
+  const missing = names.filter(({ name }) => !taken.has(keyOf(name)))
   if (missing.length > maxCategories)
     throw new TavrikError('NOT_ELIGIBLE', `The field holds more than ${maxCategories} different values`)
-  const made = missing.map((name, place) => ({
+  const made = missing.map(({ name, isArchived }, place) => ({
     uuid: createUUID(),
     name,
     colorHex: getColorForNewCategory(given.length + place).colorHex,
+    ...(isArchived && { deprecated_at: now }),
   }))
   return { ...elementData, predefinedCategories: [...given, ...made] }
 }
 
 /** The entries of the other list by their titles. Those that are missing are made, where this person may. */
-function findReferenced(call: Call, { elementData }: ListElement, names: readonly string[]): Map<string, string> {
+function findReferenced(call: Call, { elementData }: ListElement, names: readonly SaidName[]): Map<string, string> {
   const listId = elementData?.childList?.id
   if (listId === undefined) throw new TavrikError('API_VALIDATION_FAILED', 'childListUUID names no list')
   const { list, sees, right, elements } = getVisibleList(call, listId)
@@ -70,7 +83,8 @@ function findReferenced(call: Call, { elementData }: ListElement, names: readonl
   const uuids = new Map(live.map(({ displayString, uuid }) => [keyOf(displayString ?? ''), uuid]))
   const title = elements.find(({ isPrimary }) => isPrimary)
   if (!title || elementData?.allowCreation === false || !permits(right, 'createListEntries')) return uuids
-  const entries = names.filter(name => !uuids.has(keyOf(name))).map(name => ({ name, uuid: createUUID() }))
+  const missing = names.filter(({ name, isArchived }) => !isArchived && !uuids.has(keyOf(name)))
+  const entries = missing.map(({ name }) => ({ name, uuid: createUUID() }))
   for (const { name, uuid } of entries) uuids.set(keyOf(name), uuid)
   if (entries.length)
     call.act(
@@ -95,14 +109,9 @@ function migrate(call: Call) {
   const say = makeSay(original, user, holdsNames && settings.multiple !== false)
   const entries = [...list.values()].sort((a, b) => (a.id ?? 0) - (b.id ?? 0))
   const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
-  const names = holdsNames
-    ? uniqBy(
-        [...said.values()].flatMap(({ texts }) => texts),
-        keyOf,
-      )
-    : []
+  const names = holdsNames ? findNames(entries, ({ uuid }) => said.get(uuid)?.texts ?? []) : []
 
-  const elementData = type === 'Categories' ? withCategories(settings, names) : settings
+  const elementData = type === 'Categories' ? withCategories(settings, names, call.now) : settings
   const [element, ...mirrors] = addMirror(
     call,
     addElementBehind(call, original, createUUID(), { ...prototype, elementData }),
