@@ -55,8 +55,11 @@ function openBrowser() {
       },
     },
   })
-  vi.stubGlobal('fetch', async (request: string | Request) => {
-    await server.beforeAnswer()
+  vi.stubGlobal('fetch', async (request: string | Request, { signal }: RequestInit = {}) => {
+    const isGivenUp = new Promise<never>((_, reject) =>
+      signal?.addEventListener('abort', () => reject(signal.reason), { once: true }),
+    )
+    await Promise.race([server.beforeAnswer(), isGivenUp])
     server.asked.push(pathOf(request))
     const text = server.files.get(pathOf(request))
     if (text === undefined) throw new TypeError('Failed to fetch')
@@ -166,6 +169,19 @@ test('a build stays for the pages that it has opened, and goes once the next one
   held.pop()
   await next.showPage()
   await expect(next.load(first.firstScript)).rejects.toThrow('Failed to fetch')
+})
+
+test('a line that swallows what a page asks keeps the worker busy for a while only', async () => {
+  const { server, bringBuild } = openBrowser()
+  const build = await bringBuild('first')
+  await build.install()
+  const limit = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
+  server.beforeAnswer = async () => {
+    queueMicrotask(() => limit.abort())
+    await new Promise(() => {})
+  }
+  expect(await build.openPage()).toContain(build.firstScript)
 })
 
 test('many small files come in one, and one that is missing there comes alone', async () => {

@@ -31,7 +31,7 @@ self.addEventListener('fetch', event => {
     const keep = () => kept('/', request, { cacheName: version })
     // Whether another site may show the page depends on the address, and only the server knows that.
     event.respondWith(request.destination === 'iframe' ? fetch(request).catch(keep) : keep())
-    event.waitUntil(keepPage().catch(() => {}))
+    event.waitUntil(keepPage(AbortSignal.timeout(maxLookMs)).catch(() => {}))
   } else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
 })
 
@@ -75,9 +75,14 @@ async function unpackSmallFiles(cache: Cache, wanted: readonly string[]): Promis
   await forEachAsync([...wanted], unpack, { concurrency: 50 })
 }
 
+/**
+ * The worker of a newer build waits until this one has nothing left to do. On a line that swallows the question, pages
+ * went on opening with the old build for five minutes.
+ */
+const maxLookMs = 10_000
 /** Whoever hosts the page may change the settings in it, so it is kept anew each time that it opens. */
-async function keepPage(): Promise<void> {
-  const page = await fetch('/', { cache: 'no-store' })
+async function keepPage(signal?: AbortSignal): Promise<void> {
+  const page = await fetch('/', { cache: 'no-store', signal })
   const html = await page.text()
   // The server may have the next build already. The browser soon finds the worker of that one.
   if (!html.includes(firstScript)) throw new Error('The page belongs to another build')
