@@ -137,28 +137,29 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
      * to be opened anew.
      */
     add(update: Uint8Array): Uint8Array | undefined {
-      const added: Uint8Array[] = []
-      const transactions: Y.Transaction[] = []
+      let added: Uint8Array | undefined
+      let transaction: Y.Transaction | undefined
       const note = (made: Uint8Array, _origin: unknown, _doc: Y.Doc, by: Y.Transaction) => {
-        added.push(made)
-        transactions.push(by)
+        added = made
+        transaction = by
       }
       doc.on('update', note)
       removed = 0
       hasPutBack = false
       try {
-        if (keepsWords) takeInBesideWords(fragment, update)
+        if (keepsWords) hasPutBack = takeInBesideWords(fragment, update)
         else Y.applyUpdate(doc, update)
       } finally {
         doc.off('update', note)
       }
-      for (const transaction of transactions) {
+      if (transaction) {
         checkNew(transaction)
         noteRemoved(transaction)
       }
-      hasPutBack = added.length > 1
-      return hasPutBack ? joinUpdates(added) : added[0]
+      return added
     },
+    /** What `add` would take in. Unlike its answer it takes nothing away that its writer had not heard of. */
+    findNews: (update: Uint8Array): Uint8Array => Y.diffUpdate(update, Y.encodeStateVector(doc)),
     /** Whether the last update had to be followed by words that it would have taken away unread. */
     hasWordsPutBack: () => hasPutBack,
     /** What the last update took away of the text that was there: letters, and blocks. */

@@ -10,13 +10,18 @@ interface Part {
   /** Whoever replaced the line had not heard of it. */
   isUnheard: boolean
 }
+/** The text that stands for a line now, and where it begins to say the same. */
+interface Successor {
+  text: Y.XmlText
+  at: number
+}
 interface LostLine {
   parts: Part[]
-  /** The text that stands for it now, and where it begins to say the same. */
-  successor?: { text: Y.XmlText; at: number } | undefined
+  successor?: Successor | undefined
   /** Among the lines of the document. */
   index: number
 }
+type DeleteSet = Y.Transaction['deleteSet']
 type IsUnheard = (id: Y.ID) => boolean
 
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
@@ -30,10 +35,37 @@ const readText = (text: Y.XmlText) =>
     .map(({ content, deleted }) => (content instanceof Y.ContentString && !deleted ? content.str : ''))
     .join('')
 
-function findNewTexts({ doc, beforeState, afterState }: Y.Transaction): Y.XmlText[] {
-  return [...afterState].flatMap(([client, clock]) => {
+/** Typed before a line, they make a heading or a list of it, and go. */
+const signs = /^(#+|[-+*]|\d+\.)\s?/
+
+/**
+ * Of these lines the one that goes on with the words of a line that is gone, and where in it they begin: before it, where such
+ * signs went. Among `gone` those that say the same each have their own.
+ */
+export function findContinuation(
+  gone: readonly string[],
+  index: number,
+  lines: readonly string[],
+): { index: number; at: number } | null {
+  const line = gone[index] ?? ''
+  const parts = [line, line.replace(signs, '')]
+  const earlier = gone.slice(0, index).filter(words => words === line).length
+  const find = (isContinued: (words: string, part: string) => boolean) => {
+    for (const part of parts) {
+      const found = lines.flatMap((words, index) =>
+        isContinued(words, part) ? { index, at: words.lastIndexOf(part) - (line.length - part.length) } : [],
+      )
+      if (found.length) return found[earlier] ?? found[0]
+    }
+    return undefined
+  }
+  return find((words, part) => words === part) ?? find((words, part) => part !== '' && words.includes(part)) ?? null
+}
+
+function findNewTexts({ doc, beforeState }: Y.Transaction): Y.XmlText[] {
+  return [...doc.store.clients].flatMap(([client, all]) => {
     const since = beforeState.get(client) ?? 0
-    const structs = since < clock ? (doc.store.clients.get(client) ?? []) : []
+    const structs = since < Y.getState(doc.store, client) ? all : []
     return structs.slice(structs.length ? Y.findIndexSS(structs, since) : 0).flatMap(struct => {
       if (!(struct instanceof Y.Item && !struct.deleted && struct.content instanceof Y.ContentType)) return []
       return struct.content.type instanceof Y.XmlText ? struct.content.type : []
@@ -42,7 +74,12 @@ function findNewTexts({ doc, beforeState, afterState }: Y.Transaction): Y.XmlTex
 }
 
 /** As it was before. */
-function readParts(text: Y.XmlText, { beforeState, deleteSet }: Y.Transaction, isUnheard: IsUnheard): Part[] {
+function readParts(
+  text: Y.XmlText,
+  { beforeState }: Y.Transaction,
+  deleteSet: DeleteSet,
+  isUnheard: IsUnheard,
+): Part[] {
   const parts: Part[] = []
   for (const { id, content, deleted } of itemsOf(text)) {
     const wasThere = id.clock < (beforeState.get(id.client) ?? 0) && (!deleted || Y.isDeleted(deleteSet, id))
@@ -56,6 +93,8 @@ function readParts(text: Y.XmlText, { beforeState, deleteSet }: Y.Transaction, i
   }
   return parts
 }
+
+const heardIn = (parts: readonly Part[]): string => parts.map(part => (part.isUnheard ? '' : part.words)).join('')
 
 function findIndex(fragment: Y.XmlFragment, text: Y.XmlText): number {
   let item = text._item
@@ -74,48 +113,68 @@ interface Authorship {
 function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnheard, isNews }: Authorship): LostLine[] {
   const isLost = (id: Y.ID) => isUnheard(id) || isNews(id)
   const texts = new Set<Y.XmlText>()
-  Y.iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
-    if (!(struct instanceof Y.Item && struct.content instanceof Y.ContentString && isLost(struct.lastId))) return
+  const gone: Y.XmlText[] = []
+  const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
+  Y.iterateDeletedStructs(transaction, deleteSet, struct => {
+    if (!(struct instanceof Y.Item)) return
+    if (struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText)
+      gone.push(struct.content.type)
+    if (!(struct.content instanceof Y.ContentString && isLost(struct.lastId))) return
     if (struct.parent instanceof Y.XmlText && struct.parent._item?.deleted) texts.add(struct.parent)
   })
   if (!texts.size) return []
-  const present = findNewTexts(transaction).map(text => ({ text, words: readText(text) }))
-  const findSuccessor = (parts: readonly Part[]) => {
-    const known = parts.map(part => (part.isUnheard ? '' : part.words)).join('')
-    const found = present.find(({ words }) => (known ? words.includes(known) : !words))
-    return found && { text: found.text, at: found.words.indexOf(known) }
-  }
+  // Or it was joined to another one.
+  const joined = [...transaction.changed.keys()].flatMap((type: unknown) =>
+    type instanceof Y.XmlText && !type._item?.deleted ? type : [],
+  )
+  const present = [...findNewTexts(transaction), ...joined]
+  const lines = present.map(readText)
+  const known = gone.map(text => heardIn(readParts(text, transaction, deleteSet, isLost)))
   return [...texts].flatMap(text => {
     spend(present.length)
-    const parts = readParts(text, transaction, isLost)
+    const parts = readParts(text, transaction, deleteSet, isLost)
     const all = parts.map(({ words }) => words).join('')
-    if (present.some(({ words }) => words.includes(all))) return []
-    const successor = findSuccessor(parts)
+    if (lines.some(words => words.includes(all))) return []
+    const found = findContinuation(known, gone.indexOf(text), lines)
+    const successor = found && { text: present[found.index] as Y.XmlText, at: found.at }
     const index = findIndex(fragment, text)
-    return successor ? { parts, successor, index } : { parts: readParts(text, transaction, isUnheard), index }
+    if (successor) return { parts, successor, index }
+    const unheard = readParts(text, transaction, deleteSet, isUnheard).filter(part => part.isUnheard)
+    const isLong = unheard.reduce((sum, { words }) => sum + words.length, 0) >= minLettersOfLine
+    return isLong ? { parts: unheard, index } : []
   })
+}
+
+function putInto({ text, at }: Successor, parts: readonly Part[]): void {
+  let place = at
+  for (const { words, isUnheard } of parts) {
+    if (isUnheard) text.insert(Math.min(Math.max(place, 0), text.length), words)
+    place += words.length
+  }
 }
 
 function putBack(fragment: Y.XmlFragment, { parts, successor, index }: LostLine): void {
   if (successor) {
-    let { at } = successor
-    for (const { words, isUnheard } of parts) {
-      if (isUnheard) successor.text.insert(at, words)
-      at += words.length
-    }
+    putInto(successor, parts)
     return
   }
-  const words = parts.map(part => (part.isUnheard ? part.words : '')).join('')
-  if (words.length < minLettersOfLine) return
   const line = new Y.XmlElement('paragraph')
+  const words = parts.map(part => part.words).join('')
   line.insert(0, [new Y.XmlText(words.trim())])
   fragment.insert(index, [line])
 }
 
+/** The library remembers where letters stand. Of a text that others have changed it forgets that too late for this step. */
+function forgetPlaces({ changed }: Y.Transaction): void {
+  for (const { _searchMarker } of changed.keys()) if (_searchMarker) _searchMarker.length = 0
+}
+
 /**
  * Takes in what comes from others, and puts back what was written in lines that they had replaced or taken away before they
- * heard of it. `isOurs`: what this copy answers for, so that it is put back once. `isNews`: written a moment ago, or without
- * a connection.
+ * heard of it. Answers whether there was any. `isOurs`: what this copy answers for, so that it is put back once. `isNews`:
+ * written a moment ago, or without a connection.
+ *
+ * Both are one step: whoever goes on writing there finds the whole line in its new place.
  */
 export function takeInBesideWords(
   fragment: Y.XmlFragment,
@@ -125,20 +184,46 @@ export function takeInBesideWords(
     isOurs = () => true,
     isNews = () => false,
   }: { origin?: unknown; isOurs?: IsUnheard; isNews?: IsUnheard } = {},
-): void {
+): boolean {
   const doc = fragment.doc as Y.Doc
-  const lost: LostLine[] = []
-  const look = (transaction: Y.Transaction) => {
-    if (!transaction.deleteSet.clients.size) return
+  return doc.transact(transaction => {
+    Y.applyUpdate(doc, update)
+    forgetPlaces(transaction)
+    if (!transaction.deleteSet.clients.size) return false
     const { ds } = Y.decodeUpdate(update)
     const isUnheard = (id: Y.ID) => isOurs(id) && !Y.isDeleted(ds, id)
-    lost.push(...findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) }))
-  }
-  doc.on('afterTransaction', look)
-  try {
-    Y.applyUpdate(doc, update, origin)
-  } finally {
-    doc.off('afterTransaction', look)
-  }
-  if (lost.length) doc.transact(() => lost.forEach(line => void putBack(fragment, line)))
+    const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) })
+    for (const line of lost) putBack(fragment, line)
+    // Else the library takes what is written here for that of somebody else with the same number.
+    if (lost.length) transaction.local = true
+    return lost.length > 0
+  }, origin)
+}
+
+/**
+ * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
+ * Answers whether it did. Belongs into the step back, after what that restores and before it removes this text.
+ */
+export function moveToRestored(text: Y.XmlText): boolean {
+  return (text.doc as Y.Doc).transact(transaction => {
+    const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
+    const parts = readParts(text, transaction, deleteSet, id => !Y.isDeleted(deleteSet, id))
+    const known = heardIn(parts)
+    // One empty line is like another.
+    if (!known || !parts.some(({ isUnheard }) => isUnheard)) return false
+    const restored = findNewTexts(transaction)
+    const lines = restored.map(readText)
+    // What was written in the heading by whoever takes it back goes.
+    const shorter = lines.findIndex(words => words && known.includes(words))
+    const found =
+      findContinuation([known], 0, lines) ??
+      (shorter < 0 ? null : { index: shorter, at: -known.indexOf(lines[shorter] as string) })
+    if (!found) return false
+    const next = restored[found.index] as Y.XmlText
+    // The library joins what one person writes in a row: with the next step back these words would go like the restored ones.
+    next.insert(0, ' ')
+    next.delete(0, 1)
+    putInto({ text: next, at: found.at }, parts)
+    return true
+  })
 }

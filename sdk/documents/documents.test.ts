@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openDocument } from '#server/documents/testing'
-import { isReadable, joinUpdates } from '#shared/documents/content'
+import { fragmentName, isReadable, joinUpdates } from '#shared/documents/content'
 import { openText } from '#shared/documents/testing'
 import { openDisk } from '../actions/testing'
 import { openStore } from '../sync/testing'
@@ -146,6 +146,23 @@ test.each(['goes on', 'crashes'])(
       .toEqual(['One\nTwo\nThree', 'One\nTwo\nThree', []])
   },
 )
+
+test('whoever makes another line of one takes nothing away that only their store has heard of', async () => {
+  const world = await openDocument()
+  const mara = await openDevice(world, world.token)
+  await mara.write('Three ba')
+  await expect.poll(() => onServer(world)).toBe('Three ba')
+  const jonas = await openDevice(world, await world.share('workspaceAdmin'))
+  await jonas.send(jonas.text.change(() => jonas.text.lines()[0]?.insert('Three ba'.length, 'nds')))
+  await expect.poll(mara.getStored, patiently).toBe('Three bands')
+  await mara.send(
+    mara.text.change(() => {
+      mara.text.doc.getXmlFragment(fragmentName).delete(0)
+      mara.text.addLine('Three ba')
+    }),
+  )
+  await expect.poll(() => [onServer(world), mara.getQueue()], patiently).toEqual(['Three bands', []])
+})
 
 test('a reader follows without sending anything, keeps what is refused, and loses the copy with the document', async () => {
   const world = await openDocument()

@@ -85,9 +85,11 @@ export default defineCommands(
         const userId = getUserId()
         const opened = await openDocuments.open(workspaceId)
         if (userId !== getUserId()) throw new TavrikError('UNAUTHENTICATED')
-        let added: Uint8Array | undefined
+        let news: Uint8Array
+        let hasAdded: boolean
         try {
-          added = opened.add(update)
+          news = opened.findNews(update)
+          hasAdded = opened.add(update) !== undefined
         } catch (error) {
           openDocuments.forget(workspaceId)
           throw new TavrikError(
@@ -96,9 +98,8 @@ export default defineCommands(
           )
         }
         // An editor may hand in the whole text, also for those who only read.
-        const isNews = added !== undefined || opened.hasGaps()
-        if (isNews) {
-          openDocuments.typed.add(workspaceId, added && !opened.hasGaps() ? added : update)
+        if (hasAdded || opened.hasGaps()) {
+          openDocuments.typed.add(workspaceId, opened.hasGaps() ? update : news)
           // For the other windows here. To the one that wrote it, it is nothing new.
           emitEvent({ name: 'legacyEvent', args: [`tavrik-document-update-${workspaceId}`, { workspaceId, update }] })
         }

@@ -1,7 +1,7 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
 import { type Command, type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
-import type { Schema } from '@tiptap/pm/model'
+import type { Node, Schema } from '@tiptap/pm/model'
 import {
   type EditorState,
   NodeSelection,
@@ -22,6 +22,7 @@ import {
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { findContinuation, moveToRestored } from '#shared/documents/keep-words'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -103,15 +104,50 @@ function isOnlyLine({ content }: Y.Item): boolean {
   return parent instanceof Y.XmlFragment && !parent._item && parent.length === 1
 }
 
+const isMovedToRestored = ({ content }: Y.Item): boolean =>
+  content instanceof Y.ContentType && content.type instanceof Y.XmlText && moveToRestored(content.type)
+
 type Caret = ReturnType<typeof getRelativeSelection>
+
+function lineOfCaret({ beforeTransactionSelection, doc }: ProsemirrorBinding): Y.Item | null {
+  const caret = beforeTransactionSelection?.head
+  const line = caret && Y.createAbsolutePositionFromRelativePosition(caret, doc)?.type
+  return (line instanceof Y.XmlText ? line.parent : line)?._item ?? null
+}
 
 /** The line at whose end the caret stands. */
 function lineEndingAtCaret({ selection }: EditorState, binding: ProsemirrorBinding): Y.Item | null {
   const { empty, $head } = selection
-  const caret = binding.beforeTransactionSelection?.head
-  if (!empty || !$head.parent.isTextblock || $head.parentOffset < $head.parent.content.size || !caret) return null
-  const line = Y.createAbsolutePositionFromRelativePosition(caret, binding.doc)?.type
-  return (line instanceof Y.XmlText ? line.parent : line)?._item ?? null
+  if (!empty || !$head.parent.isTextblock || $head.parentOffset < $head.parent.content.size) return null
+  return lineOfCaret(binding)
+}
+
+function findLines(doc: Node): { line: Node; start: number }[] {
+  const lines: { line: Node; start: number }[] = []
+  doc.descendants((line, position) => {
+    if (line.isTextblock) lines.push({ line, start: position + 1 })
+    return !line.isTextblock
+  })
+  return lines
+}
+
+const wordsOf = ({ line }: { line: Node }) => line.textBetween(0, line.content.size, '', '\ufffc')
+
+/** In the line that goes on with the words of the one that is gone: somebody made a heading of it, say, or moved it. */
+function inContinuation({ doc, selection }: EditorState, { doc: next }: Transaction): TextSelection | null {
+  const { parent, parentOffset } = selection.$head
+  const [before, after] = [findLines(doc), findLines(next)]
+  const isNotIn = (lines: typeof before) => {
+    const nodes = new Set(lines.map(({ line }) => line))
+    return ({ line }: { line: Node }) => !nodes.has(line)
+  }
+  const gone = before.filter(isNotIn(after))
+  const made = after.filter(isNotIn(before))
+  const index = gone.findIndex(({ line }) => line === parent)
+  if (!selection.empty || index < 0) return null
+  const found = findContinuation(gone.map(wordsOf), index, made.map(wordsOf))
+  const line = found && made[found.index]
+  return line ? TextSelection.create(next, line.start + Math.max(found.at + parentOffset, 0)) : null
 }
 
 function endOfLine({ id, deleted }: Y.Item, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
@@ -179,7 +215,7 @@ export const WritingAmongOthers = Extension.create({
           const { doc } = undoManager
           undoManager.deleteFilter = item =>
             !isOnlyLine(item) &&
-            (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item)) &&
+            (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
             !holdsWordsOfOthers(item, doc.clientID, state.schema)
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
@@ -215,7 +251,10 @@ export const WritingAmongOthers = Extension.create({
           const binding = ySyncPluginKey.getState(before)?.binding
           const isInEmptyLine = !before.selection.$head.parent.content.size
           if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
-          const caret = binding && line && endOfLine(line, tr, binding)
+          const caret =
+            binding && lineOfCaret(binding)?.deleted
+              ? inContinuation(before, tr)
+              : binding && line && endOfLine(line, tr, binding)
           if (caret) tr.setSelection(caret)
           return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
         },

@@ -5,6 +5,8 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protoc
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
+import { fragmentName } from '#shared/documents/content'
+import { takeInBesideWords } from '#shared/documents/keep-words'
 import { openTestPage } from '../../testing'
 import { DocumentEditor } from '../document-editor'
 
@@ -58,15 +60,28 @@ test.each([
   ['Enter before it, in a list', points, 0, 'Enter', 'Agenda||Three bands play|Cups'],
   ['Enter within it', paragraphs, 'Three'.length, 'Enter', 'Agenda|Three| bands play|Cups'],
   ['Backspace before it', paragraphs, 0, 'Backspace', 'AgendaThree bands play|Cups'],
+  ['it becomes a heading', paragraphs, 0, 'Mod-Alt-1', 'Agenda|Three bands play|Cups'],
+  ['it becomes a point of a list', paragraphs, 0, 'Mod-Shift-8', 'Agenda|Three bands play|Cups'],
+  ['it is moved below another point', points, 0, 'Tab', 'Agenda|Three bands play|Cups'],
+  [
+    'it is the last line, and becomes a heading',
+    '<p>Agenda</p><p>Three ba</p>',
+    0,
+    'Mod-Alt-1',
+    'Agenda|Three bands play',
+  ],
 ])(
   'a line in which somebody is writing stays whole: %s, and a step back',
   async (_case, text, offset, key, changed) => {
     const mara = await openWriter()
     const jonas = await openWriter()
-    const tell = (from: Writer, to: Writer) => Y.applyUpdate(to.doc, Y.encodeStateAsUpdate(from.doc))
+    const tell = (from: Writer, to: Writer) =>
+      takeInBesideWords(to.doc.getXmlFragment(fragmentName), Y.encodeStateAsUpdate(from.doc), {
+        isOurs: ({ client }) => client === to.doc.clientID,
+      })
     const exchange = () => {
-      tell(jonas, mara)
       tell(mara, jonas)
+      tell(jonas, mara)
     }
     mara.editor.commands.setContent(text)
     exchange()
@@ -78,7 +93,9 @@ test.each([
     // His caret is heard of before the letter.
     applyAwarenessUpdate(mara.awareness, encodeAwarenessUpdate(jonas.awareness, [jonas.doc.clientID]), 'sockets')
     mara.putCaret('Three ba', offset)
+    const unchanged = mara.editor.getJSON()
     mara.editor.commands.keyboardShortcut(key)
+    expect(mara.editor.getJSON()).not.toEqual(unchanged)
     jonas.editor.commands.insertContent('ds')
     exchange()
     jonas.editor.commands.insertContent(' play')
@@ -89,7 +106,7 @@ test.each([
     exchange()
     jonas.editor.commands.insertContent('!')
     exchange()
-    const before = 'Agenda|Three bands play!|Cups'
+    const before = changed.endsWith('Cups') ? 'Agenda|Three bands play!|Cups' : 'Agenda|Three bands play!'
     expect([mara.lines(), jonas.lines()]).toEqual([before, before])
   },
 )

@@ -10,6 +10,7 @@ import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/s
 import { type ProsemirrorBinding, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { findContinuation } from '#shared/documents/keep-words'
 
 /** Whether somebody else has the caret in this line, behind more than so many of its letters. */
 type HasOthers = (line: Y.XmlElement, letters: number) => boolean
@@ -25,6 +26,25 @@ function findOthers({ doc }: ProsemirrorBinding, awareness: Awareness): HasOther
   return (line, letters) => carets.some(({ type, index }) => index > letters && Y.isParentOf(line, type._item))
 }
 
+/**
+ * When the last lines become a list, say, an empty one follows them. The library would take that for one of them, and empty it:
+ * whoever was writing there would go on below.
+ */
+function countReplaced(
+  lines: readonly Y.XmlElement[],
+  nodes: readonly Node[],
+  { mapping }: ProsemirrorBinding,
+): number {
+  const below = nodes.at(-1)
+  if (!below?.isTextblock || below.content.size) return 0
+  const others = nodes.flatMap(({ type, textContent }) => (type === below.type ? [] : textContent))
+  const isReplaced = (line: Y.XmlElement) => {
+    const words = (mapping.get(line) as Node | undefined)?.textContent
+    return line.nodeName === below.type.name && Boolean(words && findContinuation([words], 0, others))
+  }
+  return lines.length - 1 - lines.findLastIndex(line => !isReplaced(line))
+}
+
 /** Makes room in the shared text for what the library is about to write, so that it goes on with the line of the others. */
 function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBinding, hasOthers: HasOthers): void {
   const lines = parent.toArray() as Y.XmlElement[]
@@ -35,8 +55,15 @@ function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBindin
   while (start < least && isSame(lines[start], nodes[start])) start++
   let rest = 0
   while (start + rest < least && isSame(lines.at(-1 - rest), nodes.at(-1 - rest))) rest++
-  const [line, next, ...otherLines] = lines.slice(start, lines.length - rest)
-  const [first, second, ...otherNodes] = nodes.slice(start, nodes.length - rest)
+  const end = lines.length - rest
+  const changed = nodes.slice(start, nodes.length - rest)
+  const replaced = countReplaced(lines.slice(start, end), changed, binding)
+  if (replaced) {
+    parent.delete(end - replaced, replaced)
+    return
+  }
+  const [line, next, ...otherLines] = lines.slice(start, end)
+  const [first, second, ...otherNodes] = changed
   if (!line || !first || otherLines.length || otherNodes.length) return
   if (second) {
     if (next || second.type.name !== line.nodeName) return
@@ -45,8 +72,11 @@ function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBindin
     if (isBegunAbove || hasOthers(line, first.textContent.length))
       parent.insert(start, [new Y.XmlElement(first.type.name)])
   } else if (next) {
+    // A point of a list that was moved below another one joins no words.
+    const isJoined = first.isTextblock || first.lastChild?.isTextblock
     // Whoever is at its beginning may be joining the two as well: then both have to go on with the same one.
-    if (next.nodeName === first.type.name && hasOthers(next, 0) && !hasOthers(line, -1)) parent.delete(start)
+    if (isJoined && next.nodeName === first.type.name && hasOthers(next, 0) && !hasOthers(line, -1))
+      parent.delete(start)
   } else if (!first.isTextblock && line.nodeName === first.type.name) keepLines(line, first, binding, hasOthers)
 }
 

@@ -84,8 +84,11 @@ export function DocumentEditorLogic(
     }
   }
   const isOurs = (origin: unknown) => origin !== origins.sockets && origin !== origins.stored
-  doc.on('update', (update: Uint8Array, origin: unknown) => {
-    if (isOurs(origin) && canEdit()) void send(update)
+  /** Also in what comes from others, where words are put back that they had not heard of. */
+  const hasOwnWords = ({ beforeState, afterState }: Y.Transaction) =>
+    beforeState.get(doc.clientID) !== afterState.get(doc.clientID)
+  doc.on('update', (update: Uint8Array, origin: unknown, _doc: Y.Doc, transaction: Y.Transaction) => {
+    if ((isOurs(origin) || hasOwnWords(transaction)) && canEdit()) void send(update)
   })
 
   // ---- Who is here
