@@ -315,6 +315,12 @@ test('whoever takes back a row or a list leaves what others have written there',
   expect(rows()).toBe(1)
   step(() => editor.commands.addRowAfter())
   writeElsewhere('tableRow', 'Cups')
+  // What is added to all rows goes from all of them.
+  const cells = () => editor.view.dom.querySelectorAll('td').length
+  step(() => editor.commands.addColumnAfter())
+  expect(cells()).toBe(6)
+  editor.commands.undo()
+  expect(cells()).toBe(4)
   editor.commands.undo()
   expect([rows(), editor.getText()]).toEqual([2, expect.stringContaining('Cups')])
   const cups = editor.view.dom.querySelector('tr:last-child td:last-child p') as Element

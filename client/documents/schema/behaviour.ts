@@ -66,13 +66,16 @@ const wholes = new Set(['tableRow', 'listItem', 'taskItem'])
  * Who takes back a row or a list would take along what others have written there since. A picture or a badge in it has no
  * words, and goes: without its attributes it would stay as an empty frame.
  */
-function holdsWordsOfOthers({ content }: Y.Item, ownId: number, { nodes }: Schema): boolean {
+function holdsWordsOfOthers({ content }: Y.Item, { doc, undoStack }: Y.UndoManager, { nodes }: Schema): boolean {
+  const ownId = doc.clientID
   if (!(content instanceof Y.ContentType && content.type instanceof Y.XmlElement)) return false
   if (nodes[content.type.nodeName]?.isLeaf) return false
   let whole: Y.XmlElement = content.type
   while (!wholes.has(whole.nodeName) && whole.parent instanceof Y.XmlElement) whole = whole.parent
   // A row that was there before stays anyway. What somebody adds to it goes alone.
-  if (!wholes.has(whole.nodeName) || whole._item?.id.client !== ownId) whole = content.type
+  const id = whole._item?.id
+  const wasThere = id?.client !== ownId || undoStack.some(({ insertions }) => Y.isDeleted(insertions, id))
+  if (!wholes.has(whole.nodeName) || wasThere) whole = content.type
   const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
     for (let item = type._first; item; item = item.next) {
       if (item.deleted) continue
@@ -216,7 +219,7 @@ export const WritingAmongOthers = Extension.create({
           undoManager.deleteFilter = item =>
             !isOnlyLine(item) &&
             (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
-            !holdsWordsOfOthers(item, doc.clientID, state.schema)
+            !holdsWordsOfOthers(item, undoManager, state.schema)
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
