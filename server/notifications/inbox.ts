@@ -1,5 +1,6 @@
 /** One person's notifications, as far as they may still see what they tell of. */
-import type { Activity } from '#contract/activities'
+import { isEqual } from 'es-toolkit'
+import type { Activity, ValueChange } from '#contract/activities'
 import type { QueryOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import type { User } from '#contract/users'
@@ -24,9 +25,16 @@ const maxPageLength = 1000
 /** What concerns a person does so in each of their apps. */
 export const allAppTypes = Object.keys(apps) as AppType[]
 
-/** Of a share hears also who may read nothing there. */
+/** Whether it tells somebody of nothing but that they were taken off an entry. */
+function tellsOfOwnEnd({ receiverId, activityChangedData }: Partial<Notification>): boolean {
+  const { persons } = (activityChangedData ?? {}) as { persons?: ValueChange }
+  return receiverId !== undefined && isEqual([persons?.valueFrom, persons?.valueTo], [[receiverId], []])
+}
+
+/** Of a share hears also who may read nothing there, and of the end of their part in an entry who no longer sees it. */
 export function seesNotification(sight: ActivitySight, notification: Partial<Notification>): boolean {
   const { notificationType, listId, workspaceId, listEntryUUID, activityBulk_rowcount } = notification
+  if (tellsOfOwnEnd(notification)) return sight.sees({ ...notification, listEntryUUID: null, isBulk: false })
   if (notificationType === LIST_SHARE) return Boolean(sight.reachOf(listId as number))
   if (notificationType === WORKSPACE_SHARE) return Boolean(sight.rightInWorkspace(workspaceId as number))
   if (notificationType === REMINDER && !sight.seesEntry(listId as number, listEntryUUID as string)) return false

@@ -623,12 +623,14 @@ describe('what Jonas is told', () => {
 })
 
 test('neither following nor being named shows what is hidden, and nobody reads the notifications of others', async () => {
-  const { act, ask, one, staged, titled, say, followList, inbox } = await openWithJonas(({ field }) => ({
-    elementRestrictions: { mode: 'denyList', elementIds: [field('stage').id] },
-    entryRestrictions: {
-      filter: { AND: { TERMS: [{ elementId: field('title').id, text: 'Milk', modus: 'contains' }] } },
-    },
-  }))
+  const { act, ask, one, assigned, unassigned, staged, titled, say, followList, jonas, inbox } = await openWithJonas(
+    ({ field }) => ({
+      elementRestrictions: { mode: 'denyList', elementIds: [field('stage').id] },
+      entryRestrictions: {
+        filter: { AND: { TERMS: [{ elementId: field('title').id, text: 'Milk', modus: 'contains' }] } },
+      },
+    }),
+  )
   await followList()
   await act('UPDATE_LIST_ENTRY', one, staged(2))
   await say('seen')
@@ -639,9 +641,37 @@ test('neither following nor being named shows what is hidden, and nobody reads t
       ?.statusCode,
   ).toBe(404)
 
+  await act('UPDATE_LIST_ENTRY', one, assigned)
+  await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
   await act('UPDATE_LIST_ENTRY', one, titled('secret'))
   await say('@jonas')
+  await act('UPDATE_LIST_ENTRY', one, unassigned)
   expect(await inbox()).toEqual([])
+})
+
+test('whoever is taken off an entry hears so also when it leaves their sight, and nothing else of it', async () => {
+  const { act, listId, one, assigned, unassigned, titled, say, field, addEntry, jonas, inbox } = await openWithJonas(
+    ({ field }) => ({
+      entryRestrictions: {
+        filter: { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } },
+      },
+    }),
+  )
+  await act('UPDATE_LIST_ENTRY', one, assigned)
+  const others = [await addEntry('Jam', assigned), await addEntry('Tea', assigned)]
+  await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+  await act('UPDATE_LIST_ENTRY', one, { ...unassigned, ...titled('secret') })
+  await say('@jonas')
+  const many = { listEntryUuids: others.map(({ uuid }) => uuid), listElementId: field('assignments').id }
+  await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'set', value: [] })
+  const told = await inbox()
+  expect(told).toMatchObject(
+    ['Milk', 'Jam', 'Tea'].map(listEntryDisplayString => ({
+      listEntryDisplayString,
+      activityChangedData: { persons: { valueFrom: [jonas.userId], valueFromAsStrings: [expect.any(String)] } },
+    })),
+  )
+  expect(JSON.stringify(told)).not.toContain('secret')
 })
 
 /** What a device hears of notices of one kind. Others may still be on their way to it. */

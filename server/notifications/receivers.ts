@@ -333,12 +333,46 @@ function hasHeardEnough({ database, now }: Consequence, userId: number, { provid
   return recent.length >= maxPerChange
 }
 
+/**
+ * Whoever sees only what they are assigned to no longer sees an entry that they are taken off. Else they would wait for a
+ * day that is no longer theirs: they hear of this alone, with the title that they knew.
+ */
+function reportOwnEnd(
+  { change: { after: activity }, entries = [] }: NotificationCause,
+  receiverId: number,
+  sight: ReturnType<typeof openActivitySight>,
+) {
+  const { persons } = (activity.changedData ?? {}) as { persons?: ValueChange }
+  const [from, to] = [persons?.valueFrom, persons?.valueTo].map(ids => (ids ?? []) as number[])
+  const before = entries.find(({ after }) => after?.id === activity.listEntryId)?.before
+  const hasSeen = before && sight.reachOf(before.listId)?.someEntries?.sees(before)
+  if (!persons || !hasSeen || !from?.includes(receiverId) || to?.includes(receiverId)) return undefined
+  const place = from.indexOf(receiverId)
+  const valueFromAsStrings = persons.valueFromAsStrings?.slice(place, place + 1)
+  return {
+    receiverId,
+    activityChangedData: { persons: { valueFrom: [receiverId], valueTo: [], valueFromAsStrings } },
+    listEntryDisplayString: before.displayString,
+  }
+}
+
 export function notifyOf(consequence: Consequence, happenings: readonly NotificationCause[]): ResourceChange[] {
   const { database } = consequence
   const open = memoize((userId: number) => {
     const user = readAccount(database, userId)
     return user && !user.deprecated_at ? { user, sight: openActivitySight({ database, caller: { user } }) } : undefined
   })
+
+  /** Nothing where they see nothing of it. */
+  function reportTo(
+    { user, sight }: NonNullable<ReturnType<typeof open>>,
+    happening: NotificationCause,
+    report: NewNotification,
+  ): NewNotification | undefined {
+    if (seesNotification(sight, report)) return report
+    const ofEnd = reportOwnEnd(happening, user.id as number, sight)
+    return ofEnd && seesNotification(sight, { ...report, ...ofEnd }) ? { ...report, ...ofEnd } : undefined
+  }
 
   function notify(happening: NotificationCause): ResourceChange[] {
     const { before, after: activity } = happening.change
@@ -355,10 +389,10 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const takenBack = takeBackAssignments(consequence, findFieldsOfPeople(database, happening), happening.entries ?? [])
     changes.push(...takenBack.changes)
     for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
-      const notification = { ...reportOf(activity), ...own }
       const receiver = open(userId)
+      const notification = receiver && reportTo(receiver, happening, { ...reportOf(activity), ...own })
       const count = counts.get(userId) ?? 0
-      if (!receiver || !seesNotification(receiver.sight, notification)) continue
+      if (!receiver || !notification) continue
       const isAssigned = own.notificationType === PERSON_ADDED
       if (takenBack.isUnheard(userId, own.listEntryId)) continue
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
@@ -398,9 +432,10 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     return difference(followerIds, assignedUserIds).flatMap(userId => {
       const receiver = open(userId)
       const count = countsOfParts.get(userId) ?? 0
-      const notification = { ...reportOf(activity), notificationType: SUBSCRIPTION }
-      const isMeant = userId !== notification.senderId && receiver?.sight.reachOf(listId)?.someEntries
-      if (!isMeant || count >= maxPerChange || !seesNotification(receiver.sight, notification)) return []
+      const isMeant = userId !== activity.userId && receiver?.sight.reachOf(listId)?.someEntries
+      if (!isMeant || count >= maxPerChange) return []
+      const notification = reportTo(receiver, happening, { ...reportOf(activity), notificationType: SUBSCRIPTION })
+      if (!notification) return []
       countsOfParts.set(userId, count + 1)
       return addNotification(consequence, receiver.user, notification)
     })
