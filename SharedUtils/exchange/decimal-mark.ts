@@ -1,5 +1,6 @@
 import { currencySign } from '../formats/currencies'
 import { decimalPatterns, joinThousands } from '../formats/numbers'
+import { areChapters } from './read-column'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
 
@@ -20,6 +21,7 @@ export function findDecimalComma(columns: readonly (readonly string[])[], own: b
   if (own) return true
   let isFound = false
   for (const column of columns) {
+    if (areChapters(column.map(cell => cell.trim()))) continue
     const isWrittenAs = (pattern: RegExp) =>
       column.every(cell => pattern.test(joinThousands(cell.trim().replace(signs, ''))))
     const hasPoint = isWrittenAs(decimalPatterns.POINT)

@@ -29,15 +29,29 @@ const months = [
   'december dezember décembre diciembre dicembre dezembro',
 ]
 const namedMonth =
-  /^(?:\p{L}{2,9}\.?,? )?(?:(\d\d?)(?:\.? |-)(\p{L}{3,10})|(\p{L}{3,10}) (\d\d?))\.?,?[ -](\d{4}|(?<=-)\d\d)$/u
+  /^(?:(\d\d?)(?:\.? |-)(\p{L}{3,10})|(\p{L}{3,10})\.? (\d\d?))\.?,?[ -](\d{4}|(?<=-)\d\d)(?=$|,? \d\d?:\d\d)/u
 
 /** "9 Apr 2027", "April 9, 2027", and "9-Apr-27", as spreadsheets show it unless told otherwise. */
-function withMonthAsNumber(text: string): string {
-  const [, day, month, otherMonth = '', otherDay, year] = namedMonth.exec(text) ?? []
-  const name = (month ?? otherMonth).toLowerCase()
-  const place = name ? months.findIndex(names => ` ${names}`.includes(` ${name}`)) : -1
-  return place < 0 ? text : `${day ?? otherDay}.${place + 1}.${year}`
-}
+const withMonthAsNumber = (text: string): string =>
+  text.replace(namedMonth, (all, day, month, otherMonth, otherDay, year) => {
+    const place = months.findIndex(names => ` ${names}`.includes(` ${(month ?? otherMonth).toLowerCase()}`))
+    return place < 0 ? all : `${day ?? otherDay}.${place + 1}.${year}`
+  })
+
+const daysOfWeek = [
+  ' monday tuesday wednesday thursday friday saturday sunday',
+  'montag dienstag mittwoch donnerstag freitag samstag sonnabend sonntag',
+  'lundi mardi mercredi jeudi vendredi samedi dimanche',
+  'lunes martes miércoles jueves viernes sábado domingo',
+  'lunedì martedì mercoledì giovedì venerdì sabato domenica',
+  'segunda terça quarta quinta sexta',
+].join(' ')
+/** In "Mar 9, 2027" it is the month. */
+const firstWord = /^(\p{L}{2,10})\.?,? (?!\d\d?,? \d{4})/u
+
+/** "Thursday, 4 March 2027". Any other word would be lost: "Meeting 4 March 2027" is a title. */
+const withoutDayOfWeek = (text: string): string =>
+  text.replace(firstWord, (all, word) => (daysOfWeek.includes(` ${word.toLowerCase()}`) ? '' : all))
 
 /** 09.01.27, as spreadsheets mean it. With hyphens nobody knows which of the three is the year. */
 const spellOutYear = (year: string, mark: string): string =>
@@ -45,7 +59,7 @@ const spellOutYear = (year: string, mark: string): string =>
 
 function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['timezone']): DateValue | undefined {
   const [, a = '', mark = '', b = '', c = '', hour, minute, second = '00', half, offset] =
-    dateText.exec(withMonthAsNumber(text)) ?? []
+    dateText.exec(withMonthAsNumber(withoutDayOfWeek(text))) ?? []
   const [digits, month, day] = a.length === 4 ? [a, b, c] : mark !== '/' || isDayBeforeSlash ? [c, b, a] : [c, a, b]
   const year = spellOutYear(digits, mark)
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`

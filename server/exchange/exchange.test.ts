@@ -239,6 +239,7 @@ test.each([
   ['Sack;Price;Weight\nMalt;9.80;1.260\nHops;24,5;0.150', ['9.80', 1.26]],
   ['Sack;Weight\nMalt;1.260\nHops;0.150', [1.26]],
   ['Wine;Stock\nKabinett;1.260\nSekt;150\nSilvaner;1.500\nJuice;310\nLate;24', [1260]],
+  ['Nr;Price;Stock\n1;9,80;1.260\n1.1;24,50;150\n1.2;3,00;20\n2;7,25;7', [9.8, 1260]],
   ['Bolt;Width\nA;1.125\nB;2\nC;3.375\nD;100', [1.125]],
 ])('thousands are told from decimals by what stands beside them: %j', async (csvString, expected) => {
   const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
@@ -276,6 +277,8 @@ test.each([
   ['Dose;Effect\n1;0.0003\n2;0.0004\n4;2E-05', 'Dose'],
   ['p;Gene\n0.0003;lacZ\n0.0004;recA\n2E-05;ftsZ', 'Gene'],
   ['Sample;Barcode;Content\nS-1;0004006381;3.2E-09\nS-2;0004006382;1.1E-12\nS-3;0004006383;250 µL', 'Sample'],
+  ['Nr;Task\n1;Works\n1.1;Digging\n1.1.1;Digger\n2;House', 'Task'],
+  ['Version;Notes\n1.2.0;Faster search\n1.10.1;Bug fixes', 'Version'],
 ])('entries are called by what tells them apart: %s', async (csvString, title) => {
   const { ask } = await open()
   const { columns } = await ask(

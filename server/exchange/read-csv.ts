@@ -119,6 +119,12 @@ const holdsTimes = ({ cells }: NamedColumn): boolean => cells.every(cell => /^(\
 const holdsMeasures = ({ cells }: NamedColumn): boolean =>
   cells.every(cell => /^(-?\d+([.,]\d+)?(e[+-]\d+)?)?$/i.test(cell.trim())) && cells.some(cell => /[.,e]/i.test(cell))
 
+/** 1, 1.1, 1.1.1: where a task stands in a plan. */
+const holdsChapters = ({ cells }: NamedColumn): boolean =>
+  /^1\.?$/.test(cells[0]?.trim() ?? '') &&
+  cells.every(cell => /^(\d+(\.\d+)*\.?)?$/.test(cell.trim())) &&
+  cells.some(cell => /\d\.\d/.test(cell))
+
 /** Numbers that rise from row to row, such as those of rooms. Shorter ones only count the rows. */
 const isRisingNumber = ({ cells }: NamedColumn): boolean =>
   cells.every((cell, row) => /^\d{3,}$/.test(cell.trim()) && (row === 0 || Number(cell) > Number(cells[row - 1])))
@@ -143,11 +149,11 @@ const isSubject = ({ type, cells }: NamedColumn, words: RegExp): boolean =>
   cells.filter(cell => words.test(cell)).length > cells.length / 2
 
 /**
- * The first column of texts, else of any words, else the first. Times and measures tell nobody what an entry is about,
- * nor do words that most rows share where each has a number, nor keys where each has a subject.
+ * The first column of texts, else of any words, else the first. Times, measures and chapters tell nobody what an entry is
+ * about, nor do words that most rows share where each has a number, nor keys where each has a subject.
  */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
-  const named = columns.filter(column => !holdsMeasures(column))
+  const named = columns.filter(column => !holdsMeasures(column) && !holdsChapters(column))
   const first = (type: ReadColumn['type']) =>
     named.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns

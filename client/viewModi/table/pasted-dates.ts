@@ -11,7 +11,8 @@ const dayWithTime = /^(.*\d)(?:T|,? )(\d\d?:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
 const onlyTime = /^\d\d?:\d\d/
 /** As people type them: numbers alone, or the name of a day near by, such as "tomorrow". */
 const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s]*\.?)$/u
-const dayAndMonth = /^(\d\d?)(?:[./](\d\d?)(?!\d)|-(\d\d?)-\d{4})/
+/** Maybe behind the day of the week. */
+const dayAndMonth = /^(?:\p{L}+\.?,? )?(\d\d?)(?:[./](\d\d?)(?!\d)|-(\d\d?)-\d{4})/u
 const units: readonly DurationUnit[] = ['minute', 'hour', 'day', 'week', 'month', 'year']
 
 /** "2 Tage" as "2 day" */
