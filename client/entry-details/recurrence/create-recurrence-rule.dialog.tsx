@@ -71,7 +71,9 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       const dateElements = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id)
 
       // ---- The form
-      const element$ = ObservableValue<ListElement | undefined>(dateElement ?? dateElements[0])
+      // One without a date would get today's.
+      const filled = dateElements.find(element => readValue(entry, element, 'date'))
+      const element$ = ObservableValue<ListElement | undefined>(dateElement ?? filled ?? dateElements[0])
       const start$: Observable<Temporal.ZonedDateTime> = scope.ComputedObservableValue(() => {
         const element = element$.getValue()
         const date = element && readValue(entry, element, 'date')

@@ -8,11 +8,11 @@ const due = { due_date: '2031-03-04' }
 const evening = { evening_date: '2031-03-05' }
 
 test.each([
-  ['a task repeats by the day it is due', due, false],
-  ['also when it has another date', { ...due, ...evening }, false],
-  ['also when it has no date yet', {}, false],
-  ['what has only another date can repeat by that one', evening, true],
-])('%s', async (_case, values, isAsked) => {
+  ['a task repeats by the day it is due', due, undefined],
+  ['also when it has another date', { ...due, ...evening }, undefined],
+  ['also when it has no date yet', {}, undefined],
+  ['what has only another date repeats by that one, unless another is chosen', evening, 'Dateevening'],
+])('%s', async (_case, values, asked) => {
   const elements = [
     aField('Textfield', 'title', { isPrimary: true }),
     aField('Date', 'due', { resourceRole: 'dueDate' }),
@@ -31,5 +31,5 @@ test.each([
   await expect.poll(() => named('Never')).toBeDefined()
   await userEvent.click(named('Never') as HTMLElement)
   await expect.poll(() => document.querySelector('.tavrik-recurrence__interval')).not.toBeNull()
-  expect(Boolean(named('Date'))).toBe(isAsked)
+  expect(named('Date')?.textContent).toBe(asked)
 })
