@@ -46,6 +46,21 @@ test('a page whose script an update has taken away comes once more by itself, an
   expect(visits).toBe(2)
 })
 
+test('a page kept on the device shows that it loads when its script does not come: it stayed blank', async () => {
+  const app = await openApp()
+  const page = await (await browser.newContext()).newPage()
+  onTestFinished(() => page.context().close())
+  await page.route(/\/assets\/.+\.js$/, () => {})
+  await page.route(app.url, async route => {
+    const response = await route.fetch()
+    const body = (await response.text()).replace('<script type="module"', '$& blocking="render"')
+    await route.fulfill({ response, body })
+  })
+  await page.goto(app.url, { waitUntil: 'commit' })
+  await page.waitForFunction(() => performance.getEntriesByType('paint').length > 0, undefined, { polling: 100 })
+  await page.getByRole('progressbar', { name: 'Loading' }).waitFor()
+})
+
 test('whose browser is too old for the program reads so, in their language', async () => {
   const app = await openApp()
   const context = await browser.newContext({ locale: 'de' })
