@@ -207,7 +207,9 @@ export function takeInBesideWords(
 export function moveToRestored(text: Y.XmlText): boolean {
   return (text.doc as Y.Doc).transact(transaction => {
     const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
-    const parts = readParts(text, transaction, deleteSet, id => !Y.isDeleted(deleteSet, id))
+    // Letters of one's own that came back may outlast this step as well. They stand in the restored line already.
+    const isOfOthers = ({ client }: Y.ID) => client !== transaction.doc.clientID
+    const parts = readParts(text, transaction, deleteSet, id => isOfOthers(id) && !Y.isDeleted(deleteSet, id))
     const known = heardIn(parts)
     // One empty line is like another.
     if (!known || !parts.some(({ isUnheard }) => isUnheard)) return false

@@ -71,6 +71,26 @@ test('what is taken back comes back as it was, and restoring once too often take
   expect([...written.element().children].map(({ textContent }) => textContent)).toEqual(['Agenda', 'Cups'])
 })
 
+test('whoever takes back a heading alone finds the line as it was, also after some of its words came back', async () => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  const step = (change: () => unknown) => {
+    yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
+    change()
+  }
+  const end = 1 + 'Cups'.length
+  step(() => editor.commands.insertContent('Cups'))
+  step(() => editor.commands.setHeading({ level: 1 }))
+  step(() => editor.commands.insertContentAt(end, ' for us'))
+  step(() => editor.commands.deleteRange({ from: end, to: end + ' for us'.length }))
+  editor.commands.undo()
+  step(() => editor.commands.deleteRange({ from: end, to: end + 1 }))
+  for (let back = 0; back < 3; back++) editor.commands.undo()
+  expect(editor.getJSON().content?.[0]).toMatchObject({ type: 'paragraph', content: [{ text: 'Cups' }] })
+})
+
 test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {
   const words = (text: string, ...marks: object[]) => ({ type: 'text', text, marks })
   const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
