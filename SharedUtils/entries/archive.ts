@@ -65,7 +65,9 @@ export function archiveEntries(
   const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => !entry.deprecated_at) : []
 
   const archived = { deprecated_at: deprecatedAt, ...byUser(step, 'deprecated') }
-  const emptied = removeEntriesFromReferences === true ? rules.elements : removeEntriesFromReferences || []
+  const chosen = removeEntriesFromReferences === true ? rules.elements : removeEntriesFromReferences || []
+  // What refers to them in a list that this person doesn't know is not theirs to change: no undo could bring it back.
+  const emptied = chosen.filter(({ elementData }) => step.mayReferTo?.(elementData?.childList?.id ?? listId) ?? true)
   const own = { ...archived, occurrence: null, ...withoutReferencesIn(emptied) }
   changeEach(step, rules, named, own)
   changeEach(step, rules, below, archived)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
@@ -54,4 +55,31 @@ test('a field that refers to another list has its mirror there, where its creato
   )
   expect(elements.find(element => element.uuid === uuid)?.elementData).toMatchObject({ mirrorElementUUID: null })
   expect(await mirrorsIn(clients.id)).toHaveLength(1)
+})
+
+test('what refers to an entry from a list that somebody does not know stays when they archive it, and take that back', async () => {
+  const { ask, list, listId, workspaceId, addField, share } = await openList()
+  const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })
+  const field = await addField('References', { childListUUID: stock.uuid })
+  const [carrots, cafe] = [createUUID(), createUUID()]
+  await ask('POST lists/:listAllId/entries', { uuid: carrots }, { listAllId: stock.id })
+  const held = toValue(`${field.uuid}_references`, [carrots])
+  await ask('POST lists/:listAllId/entries', { uuid: cafe, ...held }, list)
+  const jonas = await share('jonas', 'listUser')
+  const back = `${field.elementData?.mirrorElementUUID}_references` as const
+  const referring = async () => {
+    const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
+    return entry?.[back]
+  }
+
+  const archiving = { listEntryUuids: [cafe], removeEntriesFromReferences: true }
+  await jonas.ask('PUT lists/:listAllId/entries-bulk/deprecate', archiving, list)
+  expect(await referring()).toEqual([cafe])
+  const restoring = { listEntryUuids: [cafe], references: { [cafe]: held } }
+  await jonas.ask('PUT lists/:listAllId/entries-bulk/restore', restoring, list)
+  expect(await referring()).toEqual([cafe])
+  expect((await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId }))[0]).toMatchObject(held)
+
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', archiving, list)
+  expect(await referring()).toEqual([])
 })
