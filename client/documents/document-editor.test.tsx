@@ -71,24 +71,31 @@ test('what is taken back comes back as it was, and restoring once too often take
   expect([...written.element().children].map(({ textContent }) => textContent)).toEqual(['Agenda', 'Cups'])
 })
 
-test('whoever takes back a heading alone finds the line as it was, also after some of its words came back', async () => {
+const write = (at: number, words: string) => (editor: Editor) => editor.commands.insertContentAt(at, words)
+const remove = (from: number, to: number) => (editor: Editor) => editor.commands.deleteRange({ from, to })
+const makeHeading = (editor: Editor) => editor.commands.setHeading({ level: 1 })
+const takeBack = (editor: Editor) => editor.commands.undo()
+
+test.each<[string, ((editor: Editor) => unknown)[]]>([
+  ['words came back in it', [write(5, ' for us'), remove(5, 12), takeBack, remove(5, 6)]],
+  ['words came back in a heading', [makeHeading, write(5, ' for us'), remove(5, 12), takeBack, remove(5, 6)]],
+  ['a letter comes back behind words that came back', [write(1, 'Our '), remove(5, 6), makeHeading]],
+])('whoever writes alone takes all back and finds the line as it was, also after %s', async (_case, changes) => {
   const { appear, editor$ } = await open()
   appear()
   await expect.poll(() => peek(editor$)).not.toBeNull()
   const editor = peek(editor$) as Editor
-  const step = (change: () => unknown) => {
-    yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
-    change()
+  const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  editor.commands.insertContent('Cups')
+  for (const change of changes) {
+    steps.stopCapturing()
+    change(editor)
   }
-  const end = 1 + 'Cups'.length
-  step(() => editor.commands.insertContent('Cups'))
-  step(() => editor.commands.setHeading({ level: 1 }))
-  step(() => editor.commands.insertContentAt(end, ' for us'))
-  step(() => editor.commands.deleteRange({ from: end, to: end + ' for us'.length }))
-  editor.commands.undo()
-  step(() => editor.commands.deleteRange({ from: end, to: end + 1 }))
-  for (let back = 0; back < 3; back++) editor.commands.undo()
+  const changed = editor.getJSON()
+  while (steps.undoStack.length > 1) editor.commands.undo()
   expect(editor.getJSON().content?.[0]).toMatchObject({ type: 'paragraph', content: [{ text: 'Cups' }] })
+  while (steps.redoStack.length) editor.commands.redo()
+  expect(editor.getJSON()).toEqual(changed)
 })
 
 test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {

@@ -110,6 +110,33 @@ function isOnlyLine({ content }: Y.Item): boolean {
 const isMovedToRestored = ({ content }: Y.Item): boolean =>
   content instanceof Y.ContentType && content.type instanceof Y.XmlText && moveToRestored(content.type)
 
+/**
+ * The library restores a run of letters in one piece, and takes back the whole piece in which the run begins now. Where letters
+ * of it were deleted since, that is too little, and with others restored behind it too much: here both are parted alike.
+ */
+function partRestored(change: Y.Transaction, { undoing, undoStack, redoStack }: Y.UndoManager): void {
+  const { store } = change.doc
+  for (const { insertions } of undoing ? undoStack : redoStack) {
+    Y.iterateDeletedStructs(change, insertions, run => {
+      if (!(run instanceof Y.Item)) return
+      const { id, length } = run
+      let { redone } = run
+      let common = length
+      let last: Y.ID | null = null
+      while (redone) {
+        last = redone
+        const piece = Y.getItem(store, redone)
+        const offset = redone.clock - piece.id.clock
+        common = Math.min(common, piece.length - offset)
+        redone = piece.redone && Y.createID(piece.redone.client, piece.redone.clock + offset)
+      }
+      if (last) Y.getItemCleanEnd(change, store, Y.createID(last.client, last.clock + common - 1))
+      // The rest of the run comes next.
+      if (common < length) Y.getItemCleanStart(change, Y.createID(id.client, id.clock + common))
+    })
+  }
+}
+
 type Caret = ReturnType<typeof getRelativeSelection>
 
 function lineOfCaret({ beforeTransactionSelection, doc }: ProsemirrorBinding): Y.Item | null {
@@ -223,6 +250,10 @@ export const WritingAmongOthers = Extension.create({
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
+          const prepareStepBack = (change: Y.Transaction) => {
+            if (change.origin === undoManager) partRestored(change, undoManager)
+          }
+          doc.on('beforeTransaction', prepareStepBack)
           doc.on('afterTransaction', follow)
           const noteCaret = ({ stackItem }: { stackItem: { meta: Map<unknown, unknown> } }) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding
@@ -232,6 +263,7 @@ export const WritingAmongOthers = Extension.create({
           undoManager.on('stack-item-added', noteCaret)
           return {
             destroy() {
+              doc.off('beforeTransaction', prepareStepBack)
               doc.off('afterTransaction', follow)
               undoManager.off('stack-item-added', noteCaret)
             },
