@@ -20,6 +20,7 @@ import {
   TextField,
 } from '#client/ui'
 import type { List } from '#contract/lists'
+import { viewTypes } from '#shared/views/view-types'
 
 interface ViewSettingsInput {
   view: OpenListView
@@ -106,9 +107,10 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
       void $dialog.finish(null)
     }
     async function remove(): Promise<void> {
+      const kind = view.type === viewTypes.FORM ? 'form' : view.isPublic ? 'shared' : 'own'
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('VIEWS.DELETE.TITLE', { name: view.name }),
-        text: text('VIEWS.DELETE.TEXT'),
+        text: text('VIEWS.DELETE.TEXT', { kind }),
         okButtonText: text('BUTTONS.DELETE'),
         okButtonClass: 'tavrik-button--danger',
       })
