@@ -3,7 +3,6 @@ import type { Editor } from '@tiptap/core'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import { holdTypingFor } from '#client/ui'
@@ -12,19 +11,12 @@ import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
+import { openAlone } from './testing'
 import { EditorOptions } from './toolbar/editor-options'
 
 async function open(doc = new Y.Doc()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
-  const awareness = new Awareness(doc)
-  const alone = {
-    doc,
-    awareness,
-    whenLoaded: Promise.resolve(),
-    hasError$: ObservableValue(false),
-    initialLoadDone$: ObservableValue(true),
-    destroy: () => awareness.destroy(),
-  }
+  const alone = openAlone(doc)
   const editor$ = ObservableValue<Editor | null>(null)
   const appear = (uuid = 'minutes', synced: SyncedDocument = alone) =>
     show(

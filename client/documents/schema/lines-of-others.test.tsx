@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
-import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
+import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
@@ -9,19 +9,12 @@ import { fragmentName } from '#shared/documents/content'
 import { takeInBesideWords } from '#shared/documents/keep-words'
 import { openTestPage } from '../../testing'
 import { DocumentEditor } from '../document-editor'
+import { openAlone } from '../testing'
 
 async function openWriter() {
   const { show } = await openTestPage()
   const doc = new Y.Doc()
-  const awareness = new Awareness(doc)
-  const synced = {
-    doc,
-    awareness,
-    whenLoaded: Promise.resolve(),
-    hasError$: ObservableValue(false),
-    initialLoadDone$: ObservableValue(true),
-    destroy: () => awareness.destroy(),
-  }
+  const synced = openAlone(doc)
   const editor$ = ObservableValue<Editor | null>(null)
   show(
     <DocumentEditor
@@ -36,7 +29,7 @@ async function openWriter() {
   const editor = peek(editor$) as Editor
   return {
     doc,
-    awareness,
+    awareness: synced.awareness,
     editor,
     lines() {
       const lines: string[] = []
