@@ -13,6 +13,7 @@ import { DocumentEditor } from './document-editor'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
 import { openAlone } from './testing'
 import { EditorOptions } from './toolbar/editor-options'
+import { revertTo } from './versions/revert'
 
 async function open(doc = new Y.Doc()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
@@ -88,6 +89,27 @@ test.each<[string, ((editor: Editor) => unknown)[]]>([
   expect(editor.getJSON().content?.[0]).toMatchObject({ type: 'paragraph', content: [{ text: 'Cups' }] })
   while (steps.redoStack.length) editor.commands.redo()
   expect(editor.getJSON()).toEqual(changed)
+})
+
+test('going back to a version is a step that can be taken back: words stood twice, and the newer ones were lost', async () => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  const read = () => editor.getText().trim()
+  editor.commands.insertContent('Doors open at 18:30')
+  const version = Y.encodeStateAsUpdate(steps.doc)
+  steps.stopCapturing()
+  remove(15, 20)(editor)
+  write(15, '19:00')(editor)
+  steps.stopCapturing()
+  revertTo(steps.doc, version)
+  expect(read()).toBe('Doors open at 18:30')
+  editor.commands.undo()
+  expect(read()).toBe('Doors open at 19:00')
+  editor.commands.redo()
+  expect(read()).toBe('Doors open at 18:30')
 })
 
 test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {

@@ -2,7 +2,7 @@
  * `ReminderService`: the signed-in user's own alarms on entries. Holds them all, and keeps them as the server has them.
  * Always true: the held list is replaced as a whole, and only when an alarm, an offset or a tick differs.
  */
-import { debounce } from 'es-toolkit'
+import { debounce, orderBy } from 'es-toolkit'
 import { type Needs, type Observable, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
@@ -126,8 +126,15 @@ export function makeReminderService(needed: Dependencies) {
   let found: { among: readonly Reminder[]; byPlace: ReadonlyMap<string, Reminder> } | undefined
   function findReminder(entryId: number, elementId: number | null): Reminder | undefined {
     const among = reminders$.getValue()
-    if (found?.among !== among)
-      found = { among, byPlace: new Map(among.map(each => [`${each.entryId} ${each.elementId}`, each])) }
+    if (found?.among !== among) {
+      // The last one stays: the next that is still to come.
+      const nextLast = orderBy(
+        among,
+        [({ checked_at }) => !checked_at, ({ alarmDate }) => alarmDate ?? ''],
+        ['asc', 'desc'],
+      )
+      found = { among, byPlace: new Map(nextLast.map(each => [`${each.entryId} ${each.elementId}`, each])) }
+    }
     return found.byPlace.get(`${entryId} ${elementId}`)
   }
 

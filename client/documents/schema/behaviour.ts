@@ -23,6 +23,7 @@ import {
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { findContinuation, moveToRestored } from '#shared/documents/keep-words'
+import { revertTo } from '../versions/revert'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -243,6 +244,7 @@ export const WritingAmongOthers = Extension.create({
           const { state } = view
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
           const { doc } = undoManager
+          undoManager.addTrackedOrigin(revertTo)
           undoManager.deleteFilter = item =>
             !isOnlyLine(item) &&
             (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&

@@ -10,7 +10,7 @@ export function openSnapshot(snapshot: Uint8Array): Y.Doc {
 
 /**
  * Brings the text back to what it was, as one more change: the history stays, and what others write from now on stands
- * on top of it.
+ * on top of it. The change names this function as its origin, by which the editor takes it back as a step of its own.
  */
 export function revertTo(live: Y.Doc, snapshot: Uint8Array): void {
   const scratch = openSnapshot(snapshot)
@@ -21,6 +21,6 @@ export function revertTo(live: Y.Doc, snapshot: Uint8Array): void {
   })
   Y.applyUpdate(scratch, since, scratch.clientID)
   manager.undo()
-  Y.applyUpdate(live, Y.encodeStateAsUpdate(scratch, before))
+  Y.applyUpdate(live, Y.encodeStateAsUpdate(scratch, before), revertTo)
   scratch.destroy()
 }
