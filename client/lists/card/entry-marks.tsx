@@ -1,15 +1,16 @@
 /** The small signs on a card that belong to the entry and to none of its fields. */
-import { type CellContext, getNearDate } from '#client/controls'
+import { type CellContext, getNearDate, getReminderClassNames } from '#client/controls'
 import { text } from '#client/core'
 import { Count, Icon, type IconName, tip } from '#client/ui'
 import type { Checklist, ListEntry } from '#contract/entries'
+import type { Reminder } from '#contract/reminders'
 import type { UserTag } from '#contract/tags'
 import type { CardList, WaitingState } from './card-list'
 
 /** What others keep about the entry: it changes without the entry. */
 export interface OutsideMarks {
   tags: readonly UserTag[]
-  alarmDate?: string | null
+  reminder?: Reminder
   waiting?: WaitingState
   notificationCount: number
 }
@@ -18,7 +19,7 @@ export const readOutsideMarks = (entry: ListEntry, cards: CardList): OutsideMark
   const tags = cards.tags$.getValue()
   return {
     tags: tags?.isEnabled() ? tags.getTagsForListEntry(entry) : [],
-    alarmDate: cards.findReminder(entry)?.alarmDate,
+    reminder: cards.findReminder(entry),
     waiting: cards.waitingEntries$.getValue()[entry.uuid],
     notificationCount: cards.countNotifications(entry),
   }
@@ -37,8 +38,14 @@ function getChecklistProgress(checklists: readonly Checklist[] | undefined): { t
   return { total: items.length, checked: items.filter(({ checked }) => checked).length }
 }
 
-const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; hint: string }) => (
-  <span class="ui-meta" {...tip(hint)}>
+interface MarkProps {
+  icon: IconName
+  words?: string | number
+  hint: string
+  look?: string
+}
+const Mark = ({ icon, words, hint, look = '' }: MarkProps) => (
+  <span class={`ui-meta ${look}`} {...tip(hint)}>
     <Icon name={icon} />
     {words}
   </span>
@@ -47,7 +54,7 @@ const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; 
 /** Called by the card while it draws itself, so that it follows what these read. */
 export function drawEntryMarks({ entry, outside, context, hidesComments }: EntryMarksProps) {
   const { total, checked } = getChecklistProgress(entry.checklists)
-  const { tags, alarmDate, waiting, notificationCount } = outside
+  const { tags, reminder, waiting, notificationCount } = outside
   return (
     <>
       {notificationCount > 0 && (
@@ -65,11 +72,12 @@ export function drawEntryMarks({ entry, outside, context, hidesComments }: Entry
           hint={text('CARD.COMMENTS', { count: entry.comment_count ?? 0 })}
         />
       )}
-      {alarmDate && (
+      {reminder?.alarmDate && (
         <Mark
           icon="bell"
-          words={getNearDate({ date: alarmDate, hasTime: true }, context)}
+          words={getNearDate({ date: reminder.alarmDate, hasTime: true }, context)}
           hint={text('CARD.REMINDER')}
+          look={getReminderClassNames(reminder, context.now$.getValue())}
         />
       )}
       {tags.map(({ uuid, name, colorHex }) => (

@@ -157,6 +157,17 @@ test('a field that a colleague has just made is waited for, not set back for eve
   expect(countSaved()).toBe(1)
 })
 
+test('columns follow the order of the categories, also one that is given while the board is open', async () => {
+  const { place, server } = await openBoard()
+  const findColumns = () =>
+    [...place.querySelectorAll('.tavrik-kanban-view__column')].map(column => column.getAttribute('aria-label'))
+  await expect.poll(findColumns).toEqual(['Open', 'Done'])
+  const [title, stage] = elements as [ListElement, ListElement]
+  const elementData = { predefinedCategories: categories.toReversed() }
+  await server.change(step => step.set('LIST_ELEMENTS', { listId: 1 }, { title, stage: { ...stage, elementData } }))
+  await expect.poll(findColumns).toEqual(['Done', 'Open'])
+})
+
 test('Escape leads from the line that adds entries to the card beside it', async () => {
   const { place } = await openBoard()
   const line = () => place.querySelector<HTMLElement>('[aria-label=Open] textarea')

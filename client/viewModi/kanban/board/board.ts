@@ -19,7 +19,16 @@ import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { aggegrateModi } from '#shared/formats/aggregations'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { type BoardCell, makeBoardCell } from './board-cell'
-import { arrangeTracks, keyOfCell, onlySection, type Track, trackOf, trackOfEntry, valueKeyOf } from './combinations'
+import {
+  areReordered,
+  arrangeTracks,
+  keyOfCell,
+  onlySection,
+  type Track,
+  trackOf,
+  trackOfEntry,
+  valueKeyOf,
+} from './combinations'
 
 export interface BoardInputs {
   context: ListViewContext
@@ -199,6 +208,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   /** Cards in which somebody types: what would take them away waits. */
   const inUse = new Map<string, EntryChanges | undefined>()
   let isReloadDue = false
+  /** The categories were put in another order: the server says whether the board follows, or has one of its own. */
+  let isOrderInDoubt = false
   /** The store says when that changes, by having everything loaded anew. */
   let isKeptHere = false
   const askWhetherKept = () =>
@@ -213,6 +224,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     const mine = ++turn
     told = []
     isReloadDue = false
+    isOrderInDoubt &&= hasUnsentChanges()
     void askWhetherKept()
     try {
       const answer = await accessor.loadForKanbanView({
@@ -318,7 +330,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     report()
   }
   const goOn = () => {
-    if (isReloadDue && peek(store.isOnline$)) void reloadInPlace()
+    const isDue = isReloadDue || (isOrderInDoubt && !hasUnsentChanges())
+    if (isDue && peek(store.isOnline$)) void reloadInPlace()
     else if (isCountDue && !hasUnsentChanges()) countSoon()
   }
   scope.own(store.onQueueChange(goOn))
@@ -407,10 +420,16 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   // ---- The order of columns and sections
   const followOrder = (axis: BoardAxis, element$: Observable<ListElement | undefined>) => {
     let following = scope.child('order')
+    let before: ListElement | undefined
     scope.own(
       ObservableValue.stream([element$], element => {
         following.end()
         following = scope.child('order')
+        if (before && element?.uuid === before.uuid && areReordered(before, element)) {
+          isOrderInDoubt = true
+          goOn()
+        }
+        before = element
         if (!element) return
         const order = store.categorySortOrder({ listId, elementId: element.id })
         following.own(

@@ -2,7 +2,7 @@
  * The columns and sections of a board. Each stands for one combination: the ids of the categories or people that its
  * entries hold, all of them and no others. Without any id it takes the entries without a value.
  */
-import { sortBy } from 'es-toolkit'
+import { intersection, isEqual, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -60,6 +60,13 @@ export function arrangeTracks({ arranged, element, filled }: TrackSources): Trac
   const coming = [...live, ...filled].filter(({ key }) => !known.has(key) && known.add(key))
   const withoutValue = coming.filter(({ ids }) => !ids.length)
   return [...withoutValue, ...staying, ...coming.filter(({ ids }) => ids.length)]
+}
+
+/** Whether the categories of a field stand in another order than before; new and removed ones don't count. */
+export function areReordered(before: ListElement, now: ListElement): boolean {
+  const idsOf = ({ elementData }: ListElement) => (elementData?.predefinedCategories ?? []).map(({ id }) => id)
+  const [were, are] = [idsOf(before), idsOf(now)]
+  return !isEqual(intersection(were, are), intersection(are, were))
 }
 
 /** With the moved one at this place among the others. */

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import type { Reminder } from '#contract/reminders'
+import { makeReminderService } from './reminder-service'
+
+test('of several reminders on an entry the next one is shown, and one that is done only when no other is left', async () => {
+  const reminders = [
+    { uuid: 'later', alarmDate: '2031-03-05T08:00:00Z', checked_at: null },
+    { uuid: 'next', alarmDate: '2031-03-04T08:00:00Z', checked_at: null },
+    { uuid: 'done', alarmDate: '2031-03-03T08:00:00Z', checked_at: '2031-03-03T09:00:00Z' },
+  ].map(each => ({ ...each, listId: 1, entryId: 7, elementId: null }) as Reminder)
+  const show = async (shown: readonly Reminder[]) => {
+    const service = makeReminderService({
+      TavrikStore: {},
+      ReminderModelService: { getRemindersForMe: async () => shown },
+      AuthenticationService: { currentUser$: ObservableValue({}) },
+    } as never)
+    await service.loadReminders()
+    return service.findReminder(7, null)?.uuid
+  }
+  expect(await show(reminders)).toBe('next')
+  expect(await show(reminders.toReversed())).toBe('next')
+  expect(await show(reminders.slice(2))).toBe('done')
+})
