@@ -7,7 +7,7 @@ import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
 import { repeatEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
-import { readRules, toValue } from '#shared/entries/rules'
+import { readRules, toValue, typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { buildEntriesForOccurrences } from '#shared/recurrence/occurrences'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
@@ -15,6 +15,7 @@ import { type Occurrence, openSeries } from '#shared/recurrence/series'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { isDoneAmong } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
+import { findUserIds, listTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
@@ -56,17 +57,35 @@ const findFormer = (step: EntryStep, rule: RecurrenceRule, sequence: number): Li
     ({ occurrence }) => occurrence?.sequence ?? 0,
   )
 
+/** Whoever has left the list would neither see it nor hear of it: the others are to see that it is nobody's. */
+function keepMembers(database: Database, elements: readonly ListElement[], occurrence: VirtualOccurrence): EntryValues {
+  const members = new Set(findUserIds(database, listTarget(occurrence.listId)))
+  const keys = elements.filter(each => typeNameOf(each) === 'Persons').map(({ uuid }) => `${uuid}_persons` as const)
+  return Object.assign(
+    {},
+    ...keys.map(key =>
+      toValue(
+        key,
+        (occurrence[key] ?? []).filter(id => members.has(id)),
+      ),
+    ),
+  )
+}
+
 /** `former`: the one before, whose reminders and followers go on with it. */
 export function storeOccurrence(
-  step: EntryStep,
+  { database, step }: { database: Database; step: EntryStep },
   rule: RecurrenceRule,
   occurrence: Occurrence,
   former = findFormer(step, rule, occurrence.sequence),
 ): ListEntry {
-  const values = buildOccurrence(step, rule, occurrence)
-  const entry = repeatEntry(step, { listId: rule.listId, uuid: createUUID(), values })
-  const stored = step.put({ ...entry, occurrence: { ...values.occurrence, id: entry.id } })
-  const fields = new Map(readRules(step, rule.listId).elements.map(({ id }) => [id, id]))
+  const { listId } = rule
+  const { elements } = readRules(step, listId)
+  const repeated = buildOccurrence(step, rule, occurrence)
+  const values = { ...repeated, ...keepMembers(database, elements, repeated) }
+  const entry = repeatEntry(step, { listId, uuid: createUUID(), values })
+  const stored = step.put({ ...entry, occurrence: { ...repeated.occurrence, id: entry.id } })
+  const fields = new Map(elements.map(({ id }) => [id, id]))
   if (former) step.noteOrigin?.(stored, { entry: former, by: 'repetition', fields })
   return stored
 }

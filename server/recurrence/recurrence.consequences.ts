@@ -13,6 +13,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { findRestricted } from '../entries/leaving'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
 import type { VisibleList } from '../entries/visible-list'
+import type { Database } from '../runtime'
 import { findOccurrenceEntries, findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
 import { isHiddenOccurrence, recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
@@ -20,7 +21,7 @@ import { isHiddenOccurrence, recurrenceRules, recurrenceUtils, type StoredRule }
  * It is due one step of the rule after the last, wherever people have moved that one. To open a task again brings no
  * further one.
  */
-function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void {
+function repeatTask(database: Database, step: EntryStep, rule: StoredRule, before: ListEntry): void {
   const { taskData } = readRules(step, rule.listId)
   const entry = getEntry(step, rule.listId, before.uuid)
   const { occurrence } = entry
@@ -38,7 +39,7 @@ function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void 
     template: makeTemplate(step, entry),
   }
   const date = recurrenceUtils.createRRule(fromHere).after(start)
-  if (date !== null) storeOccurrence(step, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
+  if (date !== null) storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
 }
 
 /**
@@ -74,7 +75,7 @@ function repeatTasks(consequence: Consequence): ResourceChange[] {
   const repeated = changeEntries({ database, caller: { user }, now }, step => {
     for (const { rule, before } of repeating)
       if (step.entries(rule.listId).get(before.uuid)) {
-        repeatTask(step, rule, before)
+        repeatTask(database, step, rule, before)
         takeNextBack(step, rule, before)
       }
   }).changes

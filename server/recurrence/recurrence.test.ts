@@ -147,6 +147,47 @@ test('a series goes on after the person who made it has left the list', async ()
   expect(await show()).toHaveLength(2)
 })
 
+test('the next ones are for those who are still in the list, and for whoever has taken the place of another', async () => {
+  const { ask, list, listId, field, stages, runtime, share } = await openList()
+  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const [jonas, amira, tomasz] = [
+    await share('jonas', 'listUser'),
+    await share('amira', 'listUser'),
+    await share('tomasz'),
+  ]
+  const persons = `${field('assignments').uuid}_persons` as const
+  async function startSeries(type: 'auto' | 'task') {
+    const values = {
+      ...toValue(`${field('dueDate').uuid}_date`, '2131-03-05'),
+      ...toValue(persons, [jonas.userId, amira.userId]),
+    }
+    const { id, uuid } = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, values)
+    const rule = { type, frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' }
+    await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: field('dueDate').id, entryId: id as number, rule })
+    return uuid
+  }
+  const leave = (accessAllId: string) => ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId })
+  await startSeries('auto')
+  const task = await startSeries('task')
+
+  await leave(amira.accessUuid)
+  const replacing = { replacementUserId: tomasz.userId }
+  const place = { ...list, userId: String(jonas.userId) }
+  const { accesses } = await ask('PUT lists/:listAllId/users/:userId/replace', replacing, place)
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: task }, toValue(`${field('stage').uuid}_categories`, [stages[2]]))
+  await storeDueOccurrences(runtime, '2131-03-12T12:00:00.000Z')
+  await leave(accesses.find(({ userId }) => userId === tomasz.userId)?.uuid as string)
+  await storeDueOccurrences(runtime, '2131-03-19T12:00:00.000Z')
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  expect(entries.map(each => [each.occurrence?.sequence, each[persons]])).toEqual([
+    [0, [tomasz.userId, amira.userId]],
+    [1, [tomasz.userId, amira.userId]],
+    [2, [tomasz.userId]],
+    [1, [tomasz.userId]],
+    [2, []],
+  ])
+})
+
 test('what is past when a series is made is not caught up on', async () => {
   const { runtime, show } = await repeat('2001-01-01', { frequency: 'yearly' })
   await storeDueOccurrences(runtime, new Date().toISOString())
