@@ -1,5 +1,5 @@
 import { readValue } from '#client/controls'
-import { type Injector, text } from '#client/core'
+import { type Injector, type Needs, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -7,7 +7,21 @@ import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { nameInSentence } from '../name-in-sentence'
 
-const isReferences = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.References.id
+/** What refers to an entry in a list that somebody doesn't know is not theirs to change: it stays when they archive that. */
+export async function findFieldsToEmpty(
+  { TavrikStore }: Needs<'TavrikStore'>,
+  elements: readonly ListElement[],
+): Promise<ListElement[]> {
+  const fields = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
+  const isKnown = ({ elementData }: ListElement) =>
+    TavrikStore.currentUser().hasPermissions({
+      listId: elementData?.childList?.id ?? null,
+      permissions: ['getListEntries', 'createListEntries'],
+      operator: 'or',
+    })
+  const known = await Promise.all(fields.map(isKnown))
+  return fields.filter((_, place) => known[place])
+}
 
 /** What lies below goes along. On a board or in a table it stands beside the others, and would be missed. */
 function takesMoreAlong(leaving: readonly ListEntry[], elements: readonly ListElement[]): boolean {
@@ -28,7 +42,7 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
   const isOne = leaving.length === 1
   const elements = await store.elements({ listId }).load()
-  const fields = elements.filter(isReferences)
+  const fields = await findFieldsToEmpty({ TavrikStore: store }, elements)
   const hasReferences = leaving.some(entry => fields.some(field => readValue(entry, field, 'references')?.length))
   const question = { list, listEntriesTotal: leaving.length }
   const removeEntriesFromReferences =

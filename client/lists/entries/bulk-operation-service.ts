@@ -8,14 +8,14 @@ import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { type Elementcategory, elementcategoriesByName } from '#shared/elements/element-categories'
+import type { Elementcategory } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
 import { dismissUndoOffers } from '../revert'
-import { archiveEntries } from './archive-entries'
+import { archiveEntries, findFieldsToEmpty } from './archive-entries'
 import { countEntries } from './count-entries'
 
 export type BulkOperationService = ReturnType<typeof makeBulkOperationService>
@@ -211,9 +211,7 @@ export function makeBulkOperationService(injector: Injector) {
     const entryNamePlural = nameInSentence(list, 2)
     const tree = treeOf(filter)
     await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
-    const hasReferences = listElements.some(
-      ({ elementcategory }) => elementcategory === elementcategoriesByName.References.id,
-    )
+    const hasReferences = (await findFieldsToEmpty({ TavrikStore: store }, listElements)).length > 0
     const question = { list, listEntriesTotal: count }
     const removeEntriesFromReferences =
       hasReferences &&

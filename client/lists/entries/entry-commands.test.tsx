@@ -40,6 +40,17 @@ test('a press brings back many that were archived at once', async () => {
   await expect.poll(live).toHaveLength(3)
 })
 
+test('nobody is asked about references from a list that they do not know: these stay', async () => {
+  const plan = aField('References', 'plan', { elementData: { childList: { id: 99 } } })
+  const { application, store } = await openTestPage({
+    elements: [plan],
+    entries: [anEntry('Guest', { plan_references: ['Fair'] })],
+  })
+  const load = () => store.entry({ listId: 1, uuid: 'Guest' }).load()
+  await archiveEntries(application, aList(), [await load()])
+  expect(await load()).toMatchObject({ deprecated_at: expect.any(String), plan_references: ['Fair'] })
+})
+
 test('one that was archived without its references is brought back with them', async () => {
   const title = aField('Textfield', 'title', { isPrimary: true })
   const room = aField('References', 'room', { elementData: { childList: { id: 1 } } })
