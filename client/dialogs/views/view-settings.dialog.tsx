@@ -107,7 +107,9 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
       void $dialog.finish(null)
     }
     async function remove(): Promise<void> {
-      const kind = view.type === viewTypes.FORM ? 'form' : view.isPublic ? 'shared' : 'own'
+      // A form that only its maker sees has no link.
+      const ofAll = view.type === viewTypes.FORM ? 'form' : 'shared'
+      const kind = view.isPublic ? ofAll : 'own'
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('VIEWS.DELETE.TITLE', { name: view.name }),
         text: text('VIEWS.DELETE.TEXT', { kind }),
