@@ -7,6 +7,7 @@ import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { typeNameOf } from '#shared/entries/rules'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
+import { findConcerned } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
@@ -14,6 +15,7 @@ import { withoutVanished } from '../activities/lasting'
 import { findAside } from '../aside'
 import { type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
+import { findRestricted } from '../entries/leaving'
 import { findRecord } from '../lists/records'
 import { changeNotification, findNotifications } from '../notifications/records'
 import type { Tell } from '../runtime'
@@ -167,10 +169,42 @@ function tellOwner(
     })
 }
 
+/**
+ * Whose reminders rest from now on, or no longer: the entry was archived or restored, or it left or entered their sight.
+ */
+function findOwnersOfResting({ database, changes }: Consequence): Set<number> {
+  const changed = new Map<number, { before: ListEntry; after: ListEntry }>()
+  for (const { resource, before, after } of changes) {
+    if (resource !== 'LIST_ENTRY' || !before || !after) continue
+    const isResting = Boolean(before.deprecated_at) !== Boolean(after.deprecated_at)
+    const id = after.id as number
+    if (isResting || changed.has(id) || findRestrictedAccesses(database, after.listId).length)
+      changed.set(id, { before: changed.get(id)?.before ?? before, after })
+  }
+  const restrictedOf = memoize((listId: number) => findRestricted(database, listId))
+  function isConcerned({ entryId, userId }: ReminderRow): boolean {
+    const { before, after } = changed.get(entryId) as { before: ListEntry; after: ListEntry }
+    const sight = restrictedOf(after.listId).find(each => each.userId === userId)
+    const isShown = (entry: ListEntry) => !entry.deprecated_at && (sight?.sees(entry) ?? true)
+    return isShown(before) !== isShown(after)
+  }
+  const where = 'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))'
+  const ofEntries = changed.size ? reminders.findAll(database, where, JSON.stringify([...changed.keys()])) : []
+  const others = [...findConcerned(database, changes)]
+  const ofOthers = others.length
+    ? reminders.findAll(
+        database,
+        'deprecated_at IS NULL AND userId IN (SELECT value FROM json_each(?))',
+        JSON.stringify(others),
+      )
+    : []
+  return new Set([...ofEntries.filter(isConcerned), ...ofOthers].map(({ userId }) => userId))
+}
+
 export default defineConsequences({
   record: consequence => withoutVanished(consequence.changes).flatMap(makeFollowing(consequence)),
   tell(consequence) {
-    const { runtime, database, changes, causeOf, tell } = consequence
+    const { runtime, changes, causeOf, tell } = consequence
     const own = changes.filter((change): change is ReminderChange => change.resource === 'REMINDER')
     if (own.length) alarm(runtime).set()
     // Whoever changes one has it. What follows from another change is news to that device as well.
@@ -182,20 +216,7 @@ export default defineConsequences({
       for (const [userId, ofOne] of Object.entries(groupBy(some, ({ after }) => after.userId)))
         tellOwner({ ...consequence, tell: voice }, Number(userId), ofOne)
 
-    // Those of an entry rest while it is archived.
-    const entryIds = changes.flatMap(({ resource, before, after }) =>
-      resource === 'LIST_ENTRY' && before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at)
-        ? after.id
-        : [],
-    )
-    const resting = entryIds.length
-      ? reminders.findAll(
-          database,
-          'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))',
-          JSON.stringify(entryIds),
-        )
-      : []
-    for (const userId of new Set(resting.map(row => row.userId)))
+    for (const userId of findOwnersOfResting(consequence))
       tell.user(userId, { messagetype: 'push', modelName: 'reminders', data: null })
   },
 })

@@ -149,7 +149,7 @@ test('a default reminder goes to the entries that have a date to come, and to th
 })
 
 test('a default reminder also goes to a task that comes into the sight of whoever sees only his own, once', async () => {
-  const { act, addEntry, due, elementId, listId, field, share } = await openDates()
+  const { act, ask, list, addEntry, due, elementId, listId, field, share, listen } = await openDates()
   const { userId } = await share('jonas')
   const assigned = { elementId: field('assignments').id, filterPersons: [userId], modus: 'contains' }
   const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [assigned] } } } })
@@ -166,8 +166,16 @@ test('a default reminder also goes to a task that comes into the sight of whoeve
   // He has seen it before the default, which was not to go to what was there.
   await act('UPDATE_LIST_ENTRY', { listId, uuid: old.uuid }, toValue(`${field('notes').uuid}_text`, 'Again'))
   expect(await titles()).toEqual(['Milk'])
+  const { heard } = await listen(jonas.token)
+  // His page would go on calling him to what is no longer his.
+  const countReloads = () =>
+    heard.filter(message => 'modelName' in message && message.modelName === 'reminders' && !message.data).length
   await assign(milk, [])
   expect(await titles()).toEqual([])
+  await expect.poll(countReloads).toBe(1)
   await assign(milk, [userId])
   expect(await titles()).toEqual(['Milk'])
+  await expect.poll(countReloads).toBe(2)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  await expect.poll(countReloads).toBe(3)
 })

@@ -1,9 +1,10 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { ObservableValue, setTexts } from '#client/core'
+import { ObservableValue, setTexts, TavrikChangeCallbackMixin } from '#client/core'
 import type { Reminder } from '#contract/reminders'
 import reminderTexts from '#localization/en/controls.reminders.json'
 import coreTexts from '#localization/en/core.json'
+import type { RemindersChange } from './reminder-service'
 import { makeReminderToastService } from './reminder-toast-service'
 
 const due = (number: number): Reminder =>
@@ -14,9 +15,11 @@ function open(reminders: readonly Reminder[]) {
   setTexts({ ...coreTexts, ...reminderTexts })
   const screen = new Map<string, { message: unknown; customDropdown?: { options: { onClick(): void }[] } }>()
   let tell: (change: object) => void = () => {}
+  const held = TavrikChangeCallbackMixin<RemindersChange>()
   const service = makeReminderToastService({
     TavrikStore: { reminders: () => ({ subscribe: (hear: typeof tell) => (tell = hear) }) },
     ReminderService: {
+      onChange: held.onChange,
       getOverdueReminders: async ({ skip = 0, limit = 0 }) => ({
         reminders: reminders.slice(skip, skip + limit),
         remainingReminderCount: Math.max(0, reminders.length - skip - limit),
@@ -40,7 +43,9 @@ function open(reminders: readonly Reminder[]) {
     globals: { appType: 'base' },
   } as never)
   service.init()
-  return { service, screen, tell: (change: object) => tell(change) }
+  const change = (oldReminders: readonly Reminder[], newReminders: readonly Reminder[]) =>
+    held.triggerChange({ oldReminders, newReminders, changedReminders: [] })
+  return { service, screen, tell: (change: object) => tell(change), change }
 }
 
 test('seven due reminders are five toasts and a count of two; one that was put off comes back', async () => {
@@ -62,4 +67,17 @@ test('seven due reminders are five toasts and a count of two; one that was put o
   expect(screen.has('reminder_r2')).toBe(true)
   tell({ activated: [due(8)] })
   expect(rest()).not.toBe(two)
+})
+
+test('nobody is called to what was archived or taken from them, until they have it back', async () => {
+  const all = [due(1), due(2)]
+  const { screen, change } = open(all)
+  const keys = () => [...screen.keys()]
+  await expect.poll(keys).toEqual(['reminder_r1', 'reminder_r2'])
+  change(all, [due(2)])
+  expect(keys()).toEqual(['reminder_r2'])
+  change([due(2)], all)
+  expect(keys()).toEqual(['reminder_r2', 'reminder_r1'])
+  change(all, all)
+  expect(keys()).toHaveLength(2)
 })

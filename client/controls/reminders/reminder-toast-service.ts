@@ -7,6 +7,7 @@ import type { Toast } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
 import { countUnits, type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { getZone } from '#shared/dates/zones'
+import type { RemindersChange } from './reminder-service'
 
 export type ReminderToastService = ReturnType<typeof makeReminderToastService>
 declare module '#client/core' {
@@ -162,12 +163,21 @@ export function makeReminderToastService(needed: Dependencies) {
     } else renderReminderAggregation(1)
   }
 
+  /** One rests while its entry is archived or out of sight. When that is taken back, people are called again. */
+  function followRest({ oldReminders, newReminders }: RemindersChange): void {
+    const present = new Set(newReminders.map(({ uuid }) => uuid))
+    for (const reminder of oldReminders) if (!present.has(reminder.uuid) && !reminder.checked_at) remove(reminder)
+    for (const reminder of newReminders)
+      if (removed.has(reminder.uuid) && reminder.activated_at && !reminder.checked_at) activate(reminder)
+  }
+
   function follow(): void {
     TavrikStore.reminders().subscribe(({ activated = [], removed: gone = [], changed = [] }) => {
       activated.forEach(activate)
       const isNew = ({ uuid }: Reminder) => activated.some(other => other.uuid === uuid)
       for (const reminder of [...gone, ...changed]) if (!isNew(reminder)) remove(reminder)
     })
+    ReminderService.onChange(followRest)
     loadMore().catch(console.error)
   }
 
