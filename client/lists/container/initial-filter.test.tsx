@@ -61,6 +61,28 @@ test('a filter that nobody saved is still on after the page was loaded anew', as
   expect(seenIn(reloaded)).not.toContain('Box')
 })
 
+test('an open view follows the filter that a colleague gives it, unless the user filters by something of their own', async () => {
+  const { application, server, show, store } = await open({ isAttached: false })
+  const place = show()
+  const collection = application.get('CollectionService')
+  const view = store.listView({ listId: 1, uuid: 'view' })
+  const makeTree = (letters: string): FilterTree => ({
+    AND: { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: letters }] },
+  })
+  const read = () => ['Logo', 'Box'].filter(name => seenIn(place).includes(name))
+  await expect.poll(read).toEqual(['Logo', 'Box'])
+  await server.doElsewhere(view.update({ settings: { filter: makeTree('log') }, changedSettings: ['filter'] }))
+  await expect.poll(read).toEqual(['Logo'])
+  await server.doElsewhere(view.update({ settings: { filter: null }, changedSettings: ['filter'] }))
+  await expect.poll(read).toEqual(['Logo', 'Box'])
+
+  collection.setFilter(ListFilter.deserializeFromJSON({ listId: 1, filterTree: makeTree('bo') }, taskFields))
+  await expect.poll(read).toEqual(['Box'])
+  await server.doElsewhere(view.update({ settings: { filter: makeTree('log') }, changedSettings: ['filter'] }))
+  await expect.poll(() => collection.getView()?.settings.filter).toEqual(makeTree('log'))
+  expect(read()).toEqual(['Box'])
+})
+
 test('after midnight "today" is the next day, also in a view that stayed open', async () => {
   // The clock stands still until it is set, and every two seconds the page looks whether a minute is over.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-03-03T23:59:58.000Z') })

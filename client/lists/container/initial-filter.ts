@@ -1,12 +1,13 @@
 /** With which filter a view opens: its own, the one that somebody hands over, or the one that people see already. */
 import { isEqual } from 'es-toolkit'
-import { type Injector, peek, type Scope, ServicesContext, text } from '#client/core'
+import { carryOut, type Injector, peek, type Scope, ServicesContext, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { isFilterOfView, readFilterOfView } from '../filters/filter-of-view'
 import type { OpenListView } from '../open-view'
+import type { ListViewContext } from '../views/define-list-view'
 import { findKeptFilter, forgetFilter, keepFilter } from './kept-filter'
 
 /** In milliseconds. */
@@ -28,15 +29,34 @@ async function loadSavedFilters(injector: Injector, listId: number) {
   }
 }
 
-export async function findInitialFilter(
-  scope: Scope,
-  { list, listElements, view }: { list: List; listElements: readonly ListElement[]; view: OpenListView },
-): Promise<ListFilter> {
+interface ListInView {
+  list: List
+  listElements: readonly ListElement[]
+  view: OpenListView
+}
+
+/** Absent where the view brings none, or a saved one that nobody has any more. */
+async function loadFilterOfView(
+  injector: Injector,
+  { list, listElements, view }: ListInView,
+): Promise<ListFilter | undefined> {
+  const listId = list.id
+  const attached = readFilterOfView(view.settings)
+  if (attached.type === 'none') return undefined
+  if (attached.type === 'terms')
+    return ListFilter.deserializeFromJSON({ listId, filterTree: attached.filterTree }, listElements)
+  const open = injector.get('CollectionService').getFilterFor({ listId })
+  if (open?.id === attached.filterId) return open
+  const saved = await loadSavedFilters(injector, listId)
+  const stored = saved.find(({ id }) => id === attached.filterId)
+  return stored && ListFilter.deserializeFromJSON(stored, listElements)
+}
+
+export async function findInitialFilter(scope: Scope, { list, listElements, view }: ListInView): Promise<ListFilter> {
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
   const listId = list.id
   const attached = readFilterOfView(view.settings)
-  const makeStatic = (filterTree: FilterTree) => ListFilter.deserializeFromJSON({ listId, filterTree }, listElements)
   // What came with the view before stays there.
   const open = collection.getFilterFor({ listId })
   const own = open && !isAttachedTo(collection.getView(), open) ? open : null
@@ -46,16 +66,42 @@ export async function findInitialFilter(
   // After a reload the screen shows what it showed before.
   const kept = open ? null : findKeptFilter(injector, { list, listElements, viewUuid: view.uuid })
   if (kept) return kept
-  if (attached.type === 'terms') return makeStatic(attached.filterTree)
-  if (attached.type === 'saved') {
-    const { filterId } = attached
-    if (open?.id === filterId) return open
-    const saved = await loadSavedFilters(injector, listId)
-    const stored = saved.find(({ id }) => id === filterId)
-    return stored ? ListFilter.deserializeFromJSON(stored, listElements) : usual()
-  }
+  if (attached.type !== 'none') return (await loadFilterOfView(injector, { list, listElements, view })) ?? usual()
   const handedOver = peek(injector.get('TavrikUrlService').state$).params.filter as FilterTree | null | undefined
-  return handedOver && !isFilterEmpty(handedOver) ? makeStatic(handedOver) : usual()
+  return handedOver && !isFilterEmpty(handedOver)
+    ? ListFilter.deserializeFromJSON({ listId, filterTree: handedOver }, listElements)
+    : usual()
+}
+
+/**
+ * What somebody else makes of the filter of the open view holds at once, as their sorting and grouping do. Whoever
+ * searches or filters by something of their own keeps that.
+ */
+export function followFilterOfView(
+  scope: Scope,
+  { list$, listElements$, view }: Pick<ListViewContext, 'list$' | 'listElements$' | 'view'>,
+): void {
+  const injector = injectorOf(scope)
+  const collection = injector.get('CollectionService')
+  let { settings } = view
+  async function follow(): Promise<void> {
+    const before = settings
+    settings = view.settings
+    const isAsIn = (other: OpenListView['settings']) => isEqual(readFilterOfView(other), readFilterOfView(settings))
+    const list = peek(list$)
+    const shown = collection.getFilterFor({ listId: list.id })
+    // What this user makes of it here is not stored yet, and leaves the entries that they see.
+    const isOwnChange = !isAsIn(view.lastSavedValues.settings)
+    const isUntouched = () =>
+      shown !== null && collection.getFilterFor({ listId: list.id }) === shown && isFilterOfView(before, shown)
+    if (isAsIn(before) || isOwnChange || !isUntouched()) return
+    const next = await loadFilterOfView(injector, { list, listElements: peek(listElements$), view })
+    if (scope.isEnded || !isAsIn(view.settings) || !isUntouched()) return
+    collection.setFilter(
+      next ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list }),
+    )
+  }
+  scope.own(view.onChange(() => carryOut(follow())))
 }
 
 /** A view that brings another filter takes the place of what people had filtered by, so they can have that back. */
