@@ -153,7 +153,10 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     kept = mine
     const opening = scope.child('opening')
     const handOver = ({ target }: FocusEvent) => {
-      if (target === field || kept !== mine || !isTextField(target) || !target.closest('tavrik-ui-dialog')) return
+      if (target === field || !(target instanceof HTMLElement) || !target.closest('tavrik-ui-dialog')) return
+      // Only the search that it had opened is left by now.
+      if (afterDialog) return void pressKey(target, 'Escape')
+      if (kept !== mine || !isTextField(target)) return
       dialogField = target
       kept = undefined
       const rest = field?.value ?? ''
