@@ -22,3 +22,20 @@ test('of several reminders on an entry the next one is shown, and one that is do
   expect(await show(reminders.toReversed())).toBe('next')
   expect(await show(reminders.slice(2))).toBe('done')
 })
+
+test('reminders go with a list that is archived, and come back with it', async () => {
+  const handlers = new Map<string, (change: object) => void>()
+  const service = makeReminderService({
+    TavrikStore: { reminders: () => ({ subscribe: () => {} }) },
+    ReminderModelService: { getRemindersForMe: async () => [{ uuid: 'call', listId: 1 }] },
+    AuthenticationService: { currentUser$: ObservableValue({}) },
+    ApplicationEventBus: { on: (name: string, handle: (change: object) => void) => handlers.set(name, handle) },
+  } as never)
+  service.init()
+  const held = () => service.getReminders().map(({ uuid }) => uuid)
+  await expect.poll(held).toEqual(['call'])
+  handlers.get('tavrik-list-removed')?.({ list: { id: 1 } })
+  expect(held()).toEqual([])
+  handlers.get('tavrik-list-added')?.({ list: { id: 1 } })
+  await expect.poll(held).toEqual(['call'])
+})

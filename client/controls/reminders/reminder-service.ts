@@ -107,6 +107,8 @@ export function makeReminderService(needed: Dependencies) {
     ApplicationEventBus.on('tavrik-list-removed', ({ list }) => {
       if (list.id) keep(({ listId }) => listId !== list.id)
     })
+    // It may have been archived, or no longer shared: its reminders come back with it.
+    ApplicationEventBus.on('tavrik-list-added', reload)
     loadReminders().catch(console.error)
   }
 
