@@ -5,6 +5,8 @@ const minNamePx = 70
 /** Words come back only with room to spare. Other tabs wait then, and "10 more" beside them is wider than "9 more". */
 const spareForWordsPx = 24
 const isCut = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth + 1
+/** The most that the buttons beside a frame's tabs have taken. */
+const widestButtons = new WeakMap<Element, number>()
 /**
  * The name of the open tab, with all the room that the other tabs can leave it: they wait in a menu where there is none.
  * How many of them are shown just now says nothing, since that depends on the words beside them.
@@ -16,7 +18,11 @@ const hasCutTab = (line: Element, sparePx: number): boolean =>
     const frame = tabs?.parentElement
     if (!tab || !frame) return false
     const buttons = [...frame.children].filter(child => child !== tabs) as HTMLElement[]
-    const taken = buttons.reduce((sum, { offsetWidth }) => sum + offsetWidth, tab.offsetWidth - name.clientWidth)
+    const buttonsPx = buttons.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
+    const widestPx = Math.max(buttonsPx, widestButtons.get(frame) ?? 0)
+    widestButtons.set(frame, widestPx)
+    // Without words no tab may have to wait. Their menu comes back with the words, which then have to go again.
+    const taken = tab.offsetWidth - name.clientWidth + (sparePx ? widestPx : buttonsPx)
     return Math.min(name.scrollWidth, minNamePx) + sparePx > frame.clientWidth - taken
   })
 /** A screen's title that is cut below this. Longer ones are cut in any bar, and still say what is open. */

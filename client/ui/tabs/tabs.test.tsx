@@ -1,8 +1,9 @@
 import '../styles/layers.css'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
+import { directive, ObservableValue } from '#client/core'
 import { drawn, painted, show } from '../../core/testing'
+import { marksWhenFull } from '../styles/marks-when-full'
 import { Tab, Tabs } from './tabs'
 
 function open(onChange?: (key: string) => unknown) {
@@ -87,4 +88,31 @@ test('where there is no room for all words, a tab with an icon keeps its word to
   expect([...row.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(words)
   line.style.width = '900px'
   await expect.poll(widths).toEqual([true, true, true])
+})
+
+test('words beside tabs stay away where they would make tabs wait in a menu that leaves no room for them again', async () => {
+  const line = show(
+    <div ref={directive(marksWhenFull)} style={{ display: 'flex', width: '300px' }}>
+      <div style={{ display: 'flex', flex: 1, minWidth: 0 }}>
+        <div role="tablist" style={{ minWidth: 0 }}>
+          <div role="tab" aria-selected="true">
+            <div class="ui-truncate">The duties of all</div>
+          </div>
+        </div>
+      </div>
+      <div class="ui-word" style={{ flex: 'none', width: '150px' }} />
+    </div>,
+  ).firstElementChild as HTMLElement
+  const frame = line.firstElementChild as HTMLElement
+  const menu = document.createElement('div')
+  menu.style.cssText = 'flex: none; width: 100px'
+  const sizes = new ResizeObserver(() => (frame.clientWidth < 200 ? frame.append(menu) : menu.remove()))
+  sizes.observe(frame)
+  const isFull: boolean[] = []
+  for (let count = 0; count < 20; count++) {
+    await painted()
+    isFull.push(line.hasAttribute('data-is-full'))
+  }
+  sizes.disconnect()
+  expect(isFull.slice(10)).toEqual(Array(10).fill(true))
 })
