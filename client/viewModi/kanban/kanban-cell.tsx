@@ -82,6 +82,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
           ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) }),
           sortOrder: await sortOrders.next(peek(addsAt$), indexInBuffer),
         })}
+        isNewestFirst={peek(addsAt$) === 'top'}
         filter={() => board.filterOf(cell)}
         onListEntriesCreated={() => {
           isShowingNew = true

@@ -178,6 +178,30 @@ test('Escape leads from the line that adds entries to the card beside it', async
   await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe('Box')
 })
 
+test('pasted lines stand in their order, below a column as well as above it', async () => {
+  const { place } = await openBoard()
+  const column = () => place.querySelector('[aria-label=Open]') as HTMLElement
+  const paste = async (pasted: string) => {
+    await expect.poll(() => column().querySelector('textarea')).not.toBeNull()
+    const line = column().querySelector('textarea') as HTMLTextAreaElement
+    line.focus()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', pasted)
+    line.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+    document.execCommand('insertText', false, pasted)
+    const confirm = () =>
+      [...document.querySelectorAll('button')].find(({ textContent }) => /^Add \d/.test(textContent ?? ''))
+    await expect.poll(confirm).toBeDefined()
+    await userEvent.click(confirm() as Element)
+  }
+  const titles = () => [...column().querySelectorAll('.tavrik-badge')].map(card => card.getAttribute('aria-label'))
+  await paste('Emil\nMathilda\nBen')
+  await expect.poll(titles).toEqual(['Logo', 'Box', 'Emil', 'Mathilda', 'Ben'])
+  await userEvent.click(column().querySelector('header [aria-label^="New"]') as Element)
+  await paste('Lina\nZoe')
+  await expect.poll(titles).toEqual(['Lina', 'Zoe', 'Logo', 'Box', 'Emil', 'Mathilda', 'Ben'])
+})
+
 test('a column that a formula fills takes no new entries: they would stand elsewhere', async () => {
   const { place, server } = await openBoard()
   const findColumnsToAddTo = () =>
