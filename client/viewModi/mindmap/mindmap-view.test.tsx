@@ -137,6 +137,31 @@ test('ideas are typed one after the other, each is one step to undo, and a press
   await expect.poll(names).toEqual([])
 })
 
+test('a new idea is in sight while its title is typed, also beside a high card', async () => {
+  const style = document.createElement('style')
+  style.textContent = '.tavrik-mindmap-view-v2__node[node-id=Shops] { min-height: 70px }'
+  document.head.append(style)
+  onTestFinished(() => style.remove())
+  const around = {
+    Shops: { x: -400, y: -100 },
+    Soup: { x: 400, y: 100 },
+    Lanterns: { x: 400, y: -100 },
+    Evenings: { x: -400, y: 100 },
+  }
+  const entries = Object.keys(around).map((name, index) => idea(name, `00000${index + 1}`))
+  const { place, find, settings, store } = await openMapPage({ entries, nodePositions: around })
+  expect(find('Shops').offsetHeight).toBe(70)
+  place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-input')).not.toBeNull()
+  await painted()
+  await store.dispatch(store.entry({ listId: 1, uuid: 'Soup' }).update({ title_text: 'Hot soup' }))
+  await expect.poll(async () => Object.keys((await settings())?.nodePositions ?? {}).length).toBe(5)
+  const title = place.querySelector('.tavrik-inline-edit-input')?.getBoundingClientRect()
+  const canvas = place.querySelector('.tavrik-mindmap-canvas')?.getBoundingClientRect()
+  const isInside = title && canvas && title.left > canvas.left && title.right < canvas.right && title.top > canvas.top
+  expect(isInside).toBe(true)
+})
+
 test('the selected idea stays in sight when its details take a part of the room', async () => {
   const { find, place } = await openMapPage()
   await userEvent.keyboard('{ArrowDown}')

@@ -14,7 +14,7 @@ import {
   readNodeOffsets,
 } from '#shared/views/map-nodes'
 import type { MovedNodes } from '../map/node-dragging'
-import type { MapNodes } from '../map/scene'
+import { type MapNodes, minNodeHeightPx } from '../map/scene'
 import { layOut, placeMissing } from './placement'
 import { colorMissing } from './renderer'
 
@@ -41,6 +41,8 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   const placed$ = ObservableValue<NodeOffsets>({})
   /** Of these, the ones that may still change: they were placed before their cards were drawn. */
   const tried = new Set<string>()
+  /** The heights that they were placed by. A copy: the scene goes on writing into its own. */
+  let assumed: ReadonlyMap<string, number> = new Map()
   const colored$ = ObservableValue<BranchColors>({})
   const moving$ = ObservableValue<MovedNodes>({})
   const offsets$ = scope.ComputedObservableValue(
@@ -90,10 +92,18 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   }
   scope.own(() => isWaiting && savePlaced())
 
-  /** Gives a place and a colour to whatever has none. */
+  const areHigherThanAssumed = (drawn: ReadonlyMap<string, number>) =>
+    [...drawn].some(([uuid, height]) => height > (assumed.get(uuid) ?? minNodeHeightPx))
+
+  /**
+   * Gives a place and a colour to whatever has none. Cards that take less room than was thought stay: people are typing
+   * their titles, and would see them leave.
+   */
   function complete(nodes: MapNodes, drawn: ReadonlyMap<string, number>): void {
+    const isTooNear = areHigherThanAssumed(drawn)
     const heights = withUndrawn(nodes, drawn)
-    const settled = omitBy(peek(placed$), (_, uuid) => tried.has(uuid)) as Record<string, NodeOffset>
+    assumed = new Map(heights)
+    const settled = omitBy(peek(placed$), (_, uuid) => isTooNear && tried.has(uuid)) as Record<string, NodeOffset>
     const offsets: NodeOffsets = { ...settled, ...peek(stored$), ...peek(moving$) }
     const isNew = isEmpty(pickBy(offsets, (_, uuid) => nodes.has(uuid)))
     const placed =
@@ -119,7 +129,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     complete,
     /** Once cards are drawn, those that take more room than was thought get other places, unless theirs are stored. */
     measure(nodes: MapNodes, heights: ReadonlyMap<string, number>): void {
-      if (tried.size) complete(nodes, heights)
+      if (tried.size && areHigherThanAssumed(heights)) complete(nodes, heights)
     },
   }
 }
