@@ -53,6 +53,7 @@ test.each<[string, [left: number, top: number], [width: number, height: number],
     { opensRight: false },
   ],
   ['never closer than 5 to the side', [2, 100], [300, 200], {}, { left: 5 }],
+  ['on the page, even if its toggle reaches out', [950, 100], [300, 200], {}, { opensRight: false, right: 5 }],
   ['with an arrow', [100, 100], [300, 200], { showDropdownArrow: true }, { hasArrow: true, top: 145 }],
   [
     'over the toggle',

@@ -51,7 +51,9 @@ export function placeDropdown(
   } = wishes
   const wantsArrow = wishes.showDropdownArrow && !coversToggle
   const gap = coversToggle ? 0 : wantsArrow ? 15 : margin
-  const toggleRight = toggle.left + toggle.width
+  const toggleEnd = toggle.left + toggle.width
+  // The heading of a column may reach out of the page, and would take its menu along.
+  const toggleRight = toggleEnd > page.width ? page.width - margin : toggleEnd
   const toggleBottom = toggle.top + toggle.height
 
   const prefersRight = preferredDropdownPositionX
