@@ -173,6 +173,11 @@ test('what only archived entries say is no label that anybody is offered, and no
   await migrate('References', { childListUUID: levels.uuid })
   const there = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: levels.id })
   expect(there.map(({ displayString }) => displayString)).toEqual(['Juniors'])
+
+  // Once it is back, it would stand on a board in a column that nobody knows.
+  await ask('PUT lists/:listAllId/entries-bulk/restore', { listEntryUuids: [pasted?.uuid as string] }, list)
+  const field = (await ask('GET lists/:listAllId/elements', list)).find(element => element.uuid === labels.uuid)
+  expect(field?.elementData?.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at)).toHaveLength(2)
 })
 
 test('a copy holds the same categories under ids of its own, and plays no part in the list', async () => {

@@ -1,12 +1,42 @@
-import { defineConsequences } from '../consequences'
+import { groupBy } from 'es-toolkit'
+import type { Category } from '#contract/lists'
+import type { ResourceChange } from '../action'
+import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
 import { heldLists } from '../entries/held-lists'
-import { findRecord } from '../lists/records'
+import { changeRecord, findRecord } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget } from '../rights/rights'
 import { showColumnOrder } from './column-sight'
+import { readElements } from './elements'
+
+/**
+ * When a text became labels, those that only archived entries said were offered to nobody. Once such an entry is back, its
+ * label is one like the others: else a board calls it unknown.
+ */
+function offerLabelsOfRestored({ database, now, changes }: Consequence): ResourceChange[] {
+  const restored = changes.flatMap(({ resource, before, after }) =>
+    resource === 'LIST_ENTRY' && before?.deprecated_at && after && !after.deprecated_at ? after : [],
+  )
+  return Object.entries(groupBy(restored, ({ listId }) => listId)).flatMap(([listId, entries]) =>
+    readElements(database, Number(listId)).flatMap((before): ResourceChange[] => {
+      const categories = before.elementData?.predefinedCategories ?? []
+      // Whoever deletes a label does so later.
+      const isUnoffered = ({ deprecated_at }: Category) => Boolean(deprecated_at) && deprecated_at === before.created_at
+      if (!categories.some(isUnoffered)) return []
+      const held = new Set(entries.flatMap(entry => entry[`${before.uuid}_categories`] ?? []))
+      const isBack = (category: Category) => isUnoffered(category) && held.has(category.id as number)
+      if (!categories.some(isBack)) return []
+      const predefinedCategories = categories.map(each => (isBack(each) ? { ...each, deprecated_at: null } : each))
+      const elementData = { ...before.elementData, predefinedCategories }
+      const after = changeRecord(database, 'elements', before.id, { elementData, updated_at: now })
+      return [{ resource: 'LIST_ELEMENT', before, after }]
+    }),
+  )
+}
 
 export default defineConsequences({
+  record: offerLabelsOfRestored,
   tell({ database, changes, tell, user }) {
     const listIds = new Set(
       changes.flatMap(
