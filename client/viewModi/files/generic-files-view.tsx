@@ -31,6 +31,7 @@ import type { List, Workspace } from '#contract/lists'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { type FileRow, layOutFiles } from './file-rows'
 import { type GroupingOption, type OrderOption, sortColumns } from './files-settings'
+import { followFiles } from './follow-files'
 import { type FilesQuestion, openLoadedFiles } from './loaded-files'
 
 interface GenericFilesViewProps {
@@ -80,6 +81,8 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
   const loaded = openLoadedFiles(scope, question$)
   const { found$, state$ } = loaded
   props.onReady(() => void loaded.reload())
+  const listIds$ = scope.ComputedObservableValue(() => question$.getValue().listIds, { distinctUntilChanged: true })
+  followFiles(scope, listIds$, () => void loaded.reload())
 
   // ---- Tiles
   const width$ = ObservableValue(0)
