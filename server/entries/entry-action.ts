@@ -4,7 +4,7 @@
 
 import { chunk, pick, sortBy, sumBy } from 'es-toolkit'
 import type { AllId, PayloadOf, ResultOf } from '#contract/define'
-import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
+import type { ListEntry, NewEntry, SubtasksOption, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
@@ -22,6 +22,7 @@ import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
+import { takeBackOutOfSight } from './followed-out-of-sight'
 import { hasPutOutOfSight } from './put-out-of-sight'
 import { countsMoreThan } from './rows'
 import { changeEntries, type EntryWriteStep } from './step'
@@ -204,6 +205,7 @@ export const runInList =
       const work = new Work(call, step, listIdOf(call))
       if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) })) throw new TavrikError('FORBIDDEN')
       const result = run(work, call)
+      if ((call.payload as SubtasksOption).keepsSubtasks) takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()
       return result
     })

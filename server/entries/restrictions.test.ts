@@ -155,6 +155,39 @@ test('whoever puts a task out of their own sight can take that back, until someb
   }
 })
 
+test('what followed a tick out of sight goes back with it', async () => {
+  const { ask, list, field, stages, share } = await openList()
+  const [persons, subtasks, stage] = [
+    `${field('assignments').uuid}_persons`,
+    `${field('subtasks').uuid}_references`,
+    `${field('stage').uuid}_categories`,
+  ] as const
+  const { userId } = await share('jonas')
+  const mine = { elementId: field('assignments').id, modus: 'contains', filterPersons: [userId] }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [mine] } } } })
+  const make = async (stageId: number, values: object) =>
+    (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(stage, [stageId]), ...values }, list))
+      .uuid
+  const brushes = await make(stages[1], {})
+  const hall = await make(stages[0], { ...toValue(persons, [userId]), ...toValue(subtasks, [brushes]) })
+  const tent = await make(stages[2], toValue(persons, [userId]))
+  const fair = await make(stages[2], toValue(subtasks, [tent]))
+  const stagesNow = async () => {
+    const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+    return [brushes, hall, tent, fair].map(uuid => entries.find(entry => entry.uuid === uuid)?.[stage]?.[0])
+  }
+  const set = (entryAllId: string, id: number, undo: object = {}) =>
+    jonas.ask('PUT lists/:listAllId/entries/:entryAllId', { ...toValue(stage, [id]), ...undo }, { ...list, entryAllId })
+  const before = await stagesNow()
+
+  await set(hall, stages[2])
+  await set(tent, stages[0])
+  expect(await stagesNow()).toEqual([stages[2], stages[2], stages[0], stages[0]])
+  await set(hall, stages[0], { keepsSubtasks: true, isUndo: true })
+  await set(tent, stages[2], { keepsSubtasks: true, isUndo: true })
+  expect(await stagesNow()).toEqual(before)
+})
+
 test('what others take out of the sight of whoever changed it last is out of their reach, too', async () => {
   const { ask, list, field, open, done, jonas, addField } = await openRestricted()
   const elements = await ask('GET lists/:listAllId/elements', list)
