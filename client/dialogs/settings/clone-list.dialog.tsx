@@ -67,6 +67,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
         uuid: createUUID(),
         name: text('CLONE_LIST_DIALOG.NEW_FOLDER_DEFAULT_NAME'),
         resourceType: 'folder',
+        organizationId: scope.service('CreationPlacesService').chooseOrganizationId(),
       })
       const made = await send(creation)
       if (made) folder$.setValue(made.result)

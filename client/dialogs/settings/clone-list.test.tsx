@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { peek } from '#client/core'
+import type { Workspace } from '#contract/lists'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+const folder: Workspace = {
+  id: 7,
+  uuid: 'workspace-7',
+  name: 'Projects',
+  resourceType: 'folder',
+  parentWorkspaceId: null,
+  visibility: 0,
+  organizationId: 2,
+}
+
+test('the copy of a list stays in its organization where a folder has to be made for it', async () => {
+  const list = aList({ workspaceId: folder.id })
+  const { application } = await openTestPage({
+    workspaces: [folder],
+    lists: [list],
+    more(step) {
+      const { organizations: [own] = [] } = step.get('ORGANIZATIONS_CONTAINER', {}) ?? {}
+      if (!own) return
+      const club = { ...own, id: 2, uuid: 'organization-2', name: 'Club', roleId: 'organizationUser' }
+      step.set('ORGANIZATIONS_CONTAINER', {}, { primaryOrganizationId: own.id, organizations: [own, club] })
+      step.set('ACCESSES', {}, [
+        { userId: 1, resourceType: 'Organization', resourceId: own.id, roleId: 'organizationOwner' },
+        { userId: 1, resourceType: 'Organization', resourceId: club.id, roleId: 'organizationUser' },
+        { userId: 1, resourceType: 'List', resourceId: list.id, roleId: 'listOwner' },
+      ])
+    },
+  })
+  void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog form input')).toBe(true)
+  await userEvent.keyboard('Next year{Enter}')
+  const { allWorkspaces$ } = application.get('WorkspacesAndListsLiveCache')
+  const findMade = () => peek(allWorkspaces$).find(({ name }) => name === 'New folder')
+  await expect.poll(() => findMade()?.organizationId).toBe(2)
+})
