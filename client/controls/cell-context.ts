@@ -1,4 +1,5 @@
 import { defineContext, findService, type Observable, ObservableValue, type Scope, text } from '#client/core'
+import { closeOnceChanged } from '#client/shell'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
@@ -34,10 +35,11 @@ export function makeCellContext(
     dispatch(entry({ listId, uuid }).update(values)).catch(error => {
       console.error('A value was not saved', error)
       const typed = readTyped(values)
-      toasts.error(text('CONTROLS.NOT_SAVED'), {
+      const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {
         message: typed === undefined ? text('CONTROLS.IS_AS_BEFORE') : String(typed),
         action: { title: text('CONTROLS.TRY_AGAIN'), onPress: () => void save({ listId, uuid }, values) },
       })
+      closeOnceChanged(scope, toast, { listId, uuid }, fieldsOf(values))
       return false
     })
   return scope.ComputedObservableValue(
@@ -77,6 +79,8 @@ export function cellContextAround(scope: Scope, list$: Observable<List>): Observ
   )
   return makeCellContext(scope, taskData$, ObservableValue(true))
 }
+
+const fieldsOf = (values: NewEntry): string[] => Object.keys(values).map(name => name.slice(0, name.indexOf('_')))
 
 function readTyped(values: NewEntry): string | number | undefined {
   const typed = Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')

@@ -93,7 +93,9 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
         },
         onEditEnd({ newValue, oldValue }) {
           if (newValue === oldValue) return undefined
-          offerReplacedText(scope, peek(entry$), { before: oldValue, present: read('text') ?? '', typed: newValue })
+          const element = peek(primary$)
+          const texts = { before: oldValue, present: read('text') ?? '', typed: newValue }
+          if (element) offerReplacedText(scope, { entry: peek(entry$), element }, texts)
           return save(newValue)
         },
       }),

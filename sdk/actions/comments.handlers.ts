@@ -235,7 +235,8 @@ export default defineHandlers(collaborators => {
       async save(call) {
         const comment = await sendComment(call)
         const written = [comment.message ?? '', ...(comment.enrichments ?? []).map(({ file }) => file?.fileName ?? '')]
-        tellOfArchived(collaborators, call.about, { deprecated_at: comment.listEntryDeprecated_at }, written)
+        const entry = { deprecated_at: comment.listEntryDeprecated_at, listId: call.identifiers.listId }
+        tellOfArchived(collaborators, call.about, entry, written)
         return comment
       },
     },

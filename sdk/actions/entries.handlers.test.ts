@@ -349,8 +349,9 @@ test.each([
     await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...name } })
     await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { ...name, ...given } })
     await whenIdle()
+    const place = { listId, uuid: milk, fieldUuid: field.uuid }
     expect(events.filter(({ name }) => name === 'workerError')).toEqual([
-      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Milk', value } },
+      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Milk', value, place } },
     ])
   },
 )
@@ -387,7 +388,11 @@ test('what is written for an entry that somebody has archived meanwhile says whe
       { field: '', entry: 'Milk', value: 'Buy oats' },
       { field: '', entry: 'Milk', value: 'The shop is closed' },
       { field: '', entry: 'Oat milk', value: 'Oat milk' },
-    ].map(data => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })),
+    ].map(data => ({
+      name: 'workerError',
+      workerErrorType: 'ENTRY_ARCHIVED',
+      data: { ...data, place: { listId, uuid: milk } },
+    })),
   )
 })
 

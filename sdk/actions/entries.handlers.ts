@@ -82,7 +82,9 @@ export default defineHandlers(collaborators => {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
         await tellOfLostValues(ask, { about, payload }, answer.entry)
         if (answer.replacedText) {
-          const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText }
+          const { listId, uuid } = answer.entry
+          const place = { listId, uuid }
+          const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
           collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
         }
         return answer

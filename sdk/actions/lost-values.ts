@@ -50,11 +50,12 @@ function rememberRemovedFields({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>
 export function tellOfArchived(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   about: ChangedEntry | undefined,
-  entry: Pick<ListEntry, 'deprecated_at'>,
+  { deprecated_at, listId }: Pick<ListEntry, 'deprecated_at' | 'listId'>,
   written: readonly string[],
 ): void {
-  if (!about || about.isArchived || !entry.deprecated_at) return
-  const data: LostValue = { field: '', entry: about.title, value: written.filter(Boolean).join('\n') }
+  if (!about || about.isArchived || !deprecated_at) return
+  const place = { listId, uuid: about.uuid }
+  const data: LostValue = { field: '', entry: about.title, value: written.filter(Boolean).join('\n'), place }
   if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
 }
 
@@ -85,6 +86,7 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
         field,
         entry: change.about?.title ?? '',
         value: value ?? typed ?? findTyped(change, uuid),
+        place: { listId: entry.listId, uuid: entry.uuid, fieldUuid: uuid },
       }
       if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
     }

@@ -36,6 +36,10 @@ async function open(rows: Record<string, NewEntry>) {
   const application = pageServices()
   application.add([toasts])
   application.provide('AuthenticationService', { getCurrentUserId: () => ownId } as never)
+  // Of the entries whose notices are followed none changes here.
+  const unchanged = { loadViaUUID: async () => [], subscribe: () => () => {}, onReloadNeeded: () => () => {} }
+  application.provide('TavrikStore', { entries: () => unchanged } as never)
+  application.provide('PageScope', applicationScope(application))
   const scope = applicationScope(application).child('screen')
   const entries$ = ObservableValue(rows)
   const saved: unknown[] = []

@@ -6,7 +6,10 @@
  * was there before; what can't be read stays, with a sentence; what somebody else has written meanwhile is replaced, but
  * can be copied; and before a page goes that holds unsaved text, the browser asks.
  */
+import { isEqual } from 'es-toolkit'
 import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { closeOnceChanged, closeOnceSolved, valuesOfField } from '#client/shell'
+import type { Toast } from '#client/ui'
 import type { ListEntry, UpdatedEntry } from '#contract/entries'
 import type { CellProps, LineEditor } from '../field-view'
 
@@ -59,7 +62,7 @@ export function makeLineDraft(
     if (cell.entry.deprecated_at && !wasArchived) offerArchivedText(scope, cell.entry, typed)
     // What was typed for a field that is gone by now comes back from the store, with the field's name.
     else if (!scope.isEnded && before !== undefined)
-      offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
+      offerReplacedText(scope, cell, { before, present: line.write(cell), typed })
     before = undefined
     const saving = cell.context.save(cell.entry, read)
     // Some views go on showing an entry as it was while somebody types in it.
@@ -69,7 +72,11 @@ export function makeLineDraft(
   }
   scope.own(() => {
     // Nobody sees the sentence any more.
-    if (!commit()) offerText(scope, peek(typed$), `${text('CONTROLS.NOT_SAVED')}: ${peek(problem$)}`)
+    if (!commit()) {
+      const { entry, element } = peek(cell$)
+      const toast = offerText(scope, peek(typed$), `${text('CONTROLS.NOT_SAVED')}: ${peek(problem$)}`)
+      closeOnceChanged(scope, toast, entry, [element.uuid])
+    }
     isOver = true
   })
 
@@ -93,12 +100,11 @@ export function makeLineDraft(
 const isSavedInArchive = (saved: unknown): boolean =>
   Boolean((saved as Partial<UpdatedEntry> | null)?.entry?.deprecated_at)
 
-export function offerText(scope: Scope, typed: string, title: string, isSolved$?: Observable<boolean>) {
+export function offerText(scope: Scope, typed: string, title: string): Toast {
   const toasts = scope.service('ToastService')
   return toasts.error(title, {
     message: typed,
     action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
-    ...(isSolved$ && { isSolved$ }),
   })
 }
 
@@ -107,23 +113,25 @@ export function offerText(scope: Scope, typed: string, title: string, isSolved$?
  * entry is back, so is the text.
  */
 export function offerArchivedText(scope: Scope, { listId, uuid }: ListEntry, typed: string): void {
-  const { toasts$ } = scope.service('ToastService')
-  const isRestored$ = ObservableValue(false)
-  const { id } = offerText(scope, typed, text('CONTROLS.ARCHIVED_MEANWHILE'), isRestored$)
-  // The editor and its view may go before the notice.
-  const life = scope.service('PageScope').child('text of an archived entry')
-  const { subscribe } = scope.service('TavrikStore').entry({ listId, uuid })
-  life.own(subscribe(({ deprecated_at }) => isRestored$.setValue(!deprecated_at)))
-  life.own(toasts$.onChange(toasts => !toasts.some(toast => toast.id === id) && life.end()))
+  const toast = offerText(scope, typed, text('CONTROLS.ARCHIVED_MEANWHILE'))
+  void closeOnceSolved(scope, toast, { listId, uuids: [uuid] }, now => now !== undefined)
 }
 
 /** Somebody else has changed the value while this was typed: the later text stands, and theirs is not lost. */
 export function offerReplacedText(
   scope: Scope,
-  { updated_by }: ListEntry,
+  { entry, element: { uuid: field } }: Pick<CellProps, 'entry' | 'element'>,
   { before, present, typed }: { before: string; present: string; typed: string },
 ): void {
+  const { listId, uuid, updated_by } = entry
   const isReplaced = present.trim() && ![before.trim(), typed.trim()].includes(present.trim())
-  if (isReplaced && updated_by && updated_by !== scope.service('AuthenticationService').getCurrentUserId())
-    offerText(scope, present, text('CONTROLS.REPLACED'))
+  if (!isReplaced || !updated_by || updated_by === scope.service('AuthenticationService').getCurrentUserId()) return
+  const toast = offerText(scope, present, text('CONTROLS.REPLACED'))
+  const theirs = valuesOfField(entry, field)
+  void closeOnceSolved(
+    scope,
+    toast,
+    { listId, uuids: [uuid] },
+    now => now !== undefined && isEqual(valuesOfField(now, field), theirs),
+  )
 }

@@ -1,3 +1,4 @@
+export { closeOnceChanged, closeOnceSolved, valuesOfField } from './close-once-solved'
 export type { ErrorDialogService } from './error-dialog-service'
 export { describeError, getTranslatedErrorMessage, nameError } from './error-words'
 export { nameChange } from './queued-changes'

@@ -1,8 +1,10 @@
-import { copyToClipboardWithToast, module } from '#client/core'
+import { copyToClipboardWithToast, module, type Services } from '#client/core'
+import type { LostValue } from '#contract/store'
 import type changesTexts from '#localization/en/changes.json'
 import type texts from '#localization/en/shell.errors.json'
 import type storeTexts from '#localization/en/store.json'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
+import { closeOnceFound } from './close-once-solved'
 import { askAboutFailedActions } from './failed-actions'
 import { wordWorkerError } from './worker-errors'
 
@@ -17,7 +19,9 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
           Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
         copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
       })
-      if (toast) Injector.get('ToastService').create(toast)
+      if (!toast) return
+      const scope = { service: <Name extends keyof Services>(name: Name) => Injector.get(name) }
+      closeOnceFound(scope, Injector.get('ToastService').create(toast), workerErrorType, (data ?? {}) as LostValue)
     })
   })
 

@@ -2,7 +2,7 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { chunk, mapValues } from 'es-toolkit'
+import { chunk, isEqual, mapValues } from 'es-toolkit'
 import {
   type CellContext,
   type FieldView,
@@ -20,6 +20,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { decimalFormats } from '#shared/formats/numbers'
+import { type LeftText, makeLeftOutNotice } from './left-out'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import { orderOfPastedDates } from './pasted-dates'
 import { offerNewLabels } from './pasted-labels'
@@ -60,12 +61,25 @@ export function readCopiedValues(text: string, element: ListElement): readonly N
   }
 }
 
+/** Also whole rows, for those that came too late for the table. */
+const textsOf = (pasted: readonly string[][]) => [...pasted.flat(), ...pasted.map(texts => texts.join(' '))]
+
+/** The first entry to which the paste gives something new, with what it had there. */
+function findChanged(changes: readonly { entry: ListEntry; values: NewEntry }[]) {
+  for (const { entry, values } of changes) {
+    const before = mapValues(values, (_, name) => entry[name as keyof EntryValues] ?? null) as NewEntry
+    if (!isEqual(before, values)) return { uuid: entry.uuid, before }
+  }
+  return undefined
+}
+
 /** For the table's scroll container. */
 export const withClipboard =
   (scope: Scope, { cells, cellContext$, list$, newEntries, rights }: TableController) =>
   (table: HTMLElement): Stop => {
     const store = scope.service('TavrikStore')
     const toasts = scope.service('ToastService')
+    const tellWhatIsLeft = makeLeftOutNotice(scope, list$)
     const selected = (): { element: ListElement; entries: readonly ListEntry[] } | undefined => {
       const range = peek(cells.range$)
       const element = range ? cells.findElement(range.columnKey) : undefined
@@ -173,8 +187,8 @@ export const withClipboard =
       // A dialog offers to add what is typed there.
       const fields = field ? noFields : await offerLabelsIn(pasted.slice(0, targets.length), columnKey)
       const contexts = contextsFor(pasted, columnKey)
-      const left: string[] = []
-      const changes = targets.map((entry, index) => {
+      const left: LeftText[] = []
+      const all = targets.map((entry, index) => {
         const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, {
           names,
           fields,
@@ -183,11 +197,17 @@ export const withClipboard =
         left.push(...rest)
         return { entry, values }
       })
-      void save(changes.filter(({ values }) => Object.keys(values).length > 0))
+      const changes = all.filter(({ values }) => Object.keys(values).length > 0)
+      const saving = save(changes)
       if (field && left[0] && field === document.activeElement && field.value === '') {
-        field.value = left[0].trim()
+        field.value = left[0].text.trim()
         field.dispatchEvent(new InputEvent('input', { bubbles: true }))
-      } else tellWhatIsLeft([...left, ...pasted.slice(targets.length).map(texts => texts.join(' '))])
+        return
+      }
+      const below = pasted.slice(targets.length).map(texts => ({ text: texts.join(' ') }))
+      // What was there before must not pass for the paste taken back.
+      await saving
+      tellWhatIsLeft({ texts: textsOf(pasted), left: [...left, ...below], entry: findChanged(changes) })
     }
 
     const fieldAt = (columnKey: string, index: number): ListElement | undefined => {
@@ -258,7 +278,7 @@ export const withClipboard =
       }: { names: PastedNames; fields: ChangedFields; contexts: ReadonlyMap<string, CellContext> },
     ) {
       const values: NewEntry = {}
-      const rest: string[] = []
+      const rest: LeftText[] = []
       texts.forEach((pasted, index) => {
         if (!pasted.trim()) return
         const present = fieldAt(columnKey, index)
@@ -267,16 +287,11 @@ export const withClipboard =
         const context = (element && contexts.get(element.uuid)) ?? peek(cellContext$)
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
-        else rest.push(pasted)
+        else if (element) rest.push({ text: pasted, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
+        else rest.push({ text: pasted, isBeside: true })
       })
       return { values, rest }
     }
-    function tellWhatIsLeft(left: readonly string[]): void {
-      if (!left.length) return
-      const some = left.slice(0, 5).join(' · ')
-      toasts.error(text('CONTROLS.NOT_SAVED'), { message: left.length > 5 ? `${some} …` : some })
-    }
-
     /**
      * Of each row one, the first of them in `unnamed` if that is there. Other views ask the same before they make
      * entries of pasted lines.
@@ -307,8 +322,13 @@ export const withClipboard =
       const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
       const all = read.map(({ values }) => values)
       if (unnamed && all[0]) await save([{ entry: unnamed, values: all[0] }])
-      await newEntries.createAll(groupKey, unnamed ? all.slice(1) : all)
-      tellWhatIsLeft(read.flatMap(({ rest }) => rest))
+      const made = await newEntries.createAll(groupKey, unnamed ? all.slice(1) : all)
+      const uuids = unnamed ? [unnamed.uuid, ...made] : made
+      const left = read.flatMap(({ rest }, index) =>
+        rest.map(each => (each.cell ? { ...each, cell: { ...each.cell, entryUuid: uuids[index] ?? '' } } : each)),
+      )
+      const uuid = uuids.at(-1)
+      tellWhatIsLeft({ texts: textsOf(rows), left, entry: uuid === undefined ? undefined : { uuid } })
     }
     /** One undo takes all of it back. */
     async function save(changes: readonly { entry: ListEntry; values: NewEntry }[]): Promise<void> {

@@ -98,8 +98,11 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     })
   }
 
-  /** Many in few steps: the store and the screen would take a while for each. One undo takes all of them back. */
-  function createAll(groupKey: string, all: readonly NewEntry[]): Promise<unknown> {
+  /**
+   * Many in few steps: the store and the screen would take a while for each. One undo takes all of them back. Answers with
+   * their uuids.
+   */
+  function createAll(groupKey: string, all: readonly NewEntry[]): Promise<readonly string[]> {
     const made = all.map(values => ({ values, uuid: createUUID() }))
     for (const { uuid } of made) shown.push(entries.showDespiteFilter(uuid))
     const saving = last.then(async () => {
@@ -114,11 +117,13 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
           ),
         { isDivisible: true },
       )
+      return made.map(({ uuid }) => uuid)
     })
     last = saving.catch(() => {})
     return saving.catch(error => {
       console.error('Pasted entries were not created', error)
       tellFailure(all.length, all[0] ?? {}, () => void createAll(groupKey, all))
+      return []
     })
   }
 

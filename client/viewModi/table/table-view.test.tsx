@@ -246,6 +246,8 @@ test('a text that could not be saved stays readable, and can be saved again', as
   fillDisk(false)
   findToast()?.onCustomButtonClicked?.(new MouseEvent('click'), findToast() as never)
   await expect.poll(async () => (await stored('Logo')).title_text).toBe('Hard work')
+  // Its value is there by now, whoever saved it.
+  await expect.poll(findToast).toBeUndefined()
 })
 
 test('a wrong number is kept until it is put right', async () => {
@@ -534,6 +536,45 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(() => place.textContent).toContain('Lid')
   await store.undo()
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+})
+
+test('what a paste leaves out is named until that is typed, pasted once more, or the paste is taken back', async () => {
+  const { application, store, edit, stored, titles } = await open()
+  const told = () => peek(application.get('ToastService').toasts$).map(({ message }) => message)
+  const pasteInto = async (name: string, cells: string) => {
+    await edit(name)
+    paste(cells)
+  }
+  await pasteInto('Logo', 'Tag\tmany\nCarton\tfew')
+  await expect.poll(told).toEqual(['many · few'])
+  await store.undo()
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+  await expect.poll(told).toEqual([])
+
+  await pasteInto('Logo', 'Tag\tmany')
+  await expect.poll(told).toEqual(['many'])
+  // Another value of the same entry says nothing of it.
+  await edit('Logo')
+  await userEvent.keyboard('Tags{Tab}')
+  await expect.poll(async () => (await stored('Logo')).title_text).toBe('Tags')
+  expect(told()).toEqual(['many'])
+  await userEvent.keyboard('12{Enter}')
+  await expect.poll(told).toEqual([])
+
+  // So it is with new entries.
+  await pasteInto('Box', 'Lid')
+  await userEvent.keyboard('{Escape}{ArrowDown}')
+  paste('Bag\tmuch\nCan\tlittle')
+  await userEvent.click(page.getByRole('button', { name: /^Add 2/ }))
+  await expect.poll(told).toEqual(['much · little'])
+  await store.undo()
+  await expect.poll(told).toEqual([])
+
+  await pasteInto('Box', 'Lid\tnone')
+  await expect.poll(told).toEqual(['none'])
+  await pasteInto('Box', 'Lid\tnone\tx')
+  await expect.poll(async () => (await stored('Box')).ok_checked).toBe(true)
+  await expect.poll(told).toEqual(['none'])
 })
 
 test('a column of dates fills the rows below the date that was pressed, whose dialog stands open', async () => {

@@ -1,0 +1,72 @@
+/** What of a paste finds no place in the table: its user is told, until they put that right or take the paste back. */
+import { isEqual } from 'es-toolkit'
+import { carryOut, ignoreCancel, type Observable, peek, type Scope, text } from '#client/core'
+import { closeOnceSolved, valuesOfField } from '#client/shell'
+import { findDialog, type Toast, type ToastAction } from '#client/ui'
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+
+const maxNamed = 5
+
+export interface LeftText {
+  text: string
+  /** The cell that can't hold it, if it met one. */
+  cell?: { entryUuid: string; elementUuid: string }
+  /** It stands to the right of the last column. */
+  isBeside?: boolean
+}
+interface Paste {
+  texts: readonly string[]
+  left: readonly LeftText[]
+  /** One that the paste has made, or changed: then with the values that it had before. */
+  entry?: { uuid: string; before?: NewEntry } | undefined
+}
+
+export function makeLeftOutNotice(scope: Scope, list$: Observable<List>): (paste: Paste) => void {
+  const toasts = scope.service('ToastService')
+  let last: { toast: Toast; left: readonly LeftText[] } | undefined
+
+  function offerImport(): ToastAction | undefined {
+    const importDialog = findDialog(scope, 'CreateListFromCsvDialog')
+    const folders = scope.service('WorkspacesAndListsLiveCache').getWorkspacesInWhichWeCanCreateLists()
+    const workspace = folders.find(({ id }) => id === peek(list$).workspaceId)
+    if (!importDialog || !workspace) return undefined
+    const open = () => importDialog({ workspace }).open().catch(ignoreCancel)
+    return { title: text('CREATE_LIST_DIALOG.IMPORT'), onPress: () => carryOut(open()) }
+  }
+
+  return ({ texts, left, entry }) => {
+    const pasted = new Set(texts)
+    // The same once more, such as after a column was added for it.
+    if (last?.left.every(each => pasted.has(each.text))) last.toast.dismiss()
+    if (!left.length) return
+    const action = left.some(({ isBeside }) => isBeside) ? offerImport() : undefined
+    const named = left.slice(0, maxNamed).map(each => each.text)
+    const more = left.length - named.length
+    const some = [...named, ...(more > 0 ? [`+${more}`] : [])].join(' · ')
+    const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {
+      message: action ? text('TABLE_VIEW.IMPORT_TAKES_ALL', { texts: some }) : some,
+      ...(action && { action }),
+    })
+    last = { toast, left }
+
+    const open = new Set(left.map(({ cell }) => cell))
+    const uuids = [...open].flatMap(cell => cell?.entryUuid ?? [])
+    const { id: listId } = peek(list$)
+    void closeOnceSolved(scope, toast, { listId, uuids: [...uuids, ...(entry ? [entry.uuid] : [])] }, (now, former) => {
+      if (former.uuid === entry?.uuid && isTakenBack(now, entry.before)) return true
+      for (const cell of open)
+        if (cell?.entryUuid === former.uuid && now && !isSameField(now, former, cell.elementUuid)) open.delete(cell)
+      return open.size === 0
+    })
+  }
+}
+
+const isSameField = (one: ListEntry, other: ListEntry, uuid: string) =>
+  isEqual(valuesOfField(one, uuid), valuesOfField(other, uuid))
+
+function isTakenBack(now: ListEntry | undefined, before: NewEntry | undefined): boolean {
+  if (!now) return true
+  const names = Object.keys(before ?? {}) as (keyof EntryValues)[]
+  return names.length > 0 && names.every(name => isEqual(now[name] ?? null, before?.[name as keyof NewEntry] ?? null))
+}
