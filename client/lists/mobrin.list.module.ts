@@ -31,7 +31,9 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .run(['ApplicationEventBus', 'AuthenticationService', 'TavrikStore', 'ToastService'], needed =>
     needed.ApplicationEventBus.on('tavrik-entries-out-of-sight', makeTellOutOfSight(needed)),
   )
-  .run(['TavrikStore', 'TavrikUrlService'], needed => needed.TavrikStore.followChangeContext(makeChangeContext(needed)))
+  .run(['TavrikStore', 'TavrikUrlService', 'Injector'], needed =>
+    needed.TavrikStore.followChangeContext(makeChangeContext(needed)),
+  )
   .run(['GlobalShortcutsService', 'appConfig', 'Injector'], ({ GlobalShortcutsService, appConfig, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.
     const openDialog = () => carryOut(Injector.get('GlobalAddEntryService').openDialog())

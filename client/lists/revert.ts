@@ -70,7 +70,9 @@ async function findArchived({ entry }: Needs<'TavrikStore'>['TavrikStore'], iden
 }
 
 function sayWhy(error: unknown): string {
-  if (error instanceof TavrikError)
+  if (error instanceof TavrikError) {
+    if (error.key === 'FORBIDDEN') return text('REVERT.IS_FORBIDDEN')
     return error.key === 'BAD_REQUEST' ? text('REVERT.IS_LASTING') : describeError(error)
+  }
   return text(String(error).includes('in progress') ? 'REVERT.IS_BUSY' : 'REVERT.NOTHING_LEFT')
 }

@@ -120,7 +120,11 @@ test('what is undone can be redone, until something else is done', async () => {
   const { note, undo, redo, followChangeContext } = makeHistory(revert)
   let openList = 'Rebrand'
   const restored: unknown[] = []
-  followChangeContext({ getCurrent: () => openList, restore: context => restored.push(context) })
+  followChangeContext({
+    getCurrent: () => openList,
+    restore: context => restored.push(context),
+    mayTakeBack: () => true,
+  })
   await expect(undo()).rejects.toThrow('Nothing to undo.')
   note({ uuid: 'a', action: 'UPDATE_LIST' })
   openList = 'Suppliers'
@@ -137,6 +141,27 @@ test('what is undone can be redone, until something else is done', async () => {
   await expect(redo()).rejects.toThrow('Nothing to redo.')
   expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['b', "b'", "b''", 'a', 'a'])
   expect(restored, 'where each change was made').toEqual(['Suppliers', 'Suppliers', 'Suppliers', 'Rebrand'])
+})
+
+test('what its user may not take back is left alone, unless it has not been sent, and leaves the way free', async () => {
+  const undone: string[] = []
+  const unsent = new Set(['made offline'])
+  const { note, undo, followChangeContext } = makeHistory(
+    async ({ uuid }) => {
+      undone.push(uuid)
+      return { removeFromSourceStack: [uuid], addToTargetStack: [] }
+    },
+    uuid => unsent.has(uuid),
+  )
+  const mayTakeBack = ({ action }: { action: string }) => action !== 'CREATE_LIST_ENTRY'
+  followChangeContext({ getCurrent: () => null, restore: () => {}, mayTakeBack })
+  note({ uuid: 'typed', action: 'UPDATE_LIST_ENTRY' })
+  note({ uuid: 'made', action: 'CREATE_LIST_ENTRY' })
+  note({ uuid: 'made offline', action: 'CREATE_LIST_ENTRY' })
+  await undo()
+  await expect(undo()).rejects.toMatchObject({ key: 'FORBIDDEN' })
+  await undo()
+  expect(undone).toEqual(['made offline', 'typed'])
 })
 
 test('a paste of many rows is one step, before which the former ones are still there', async () => {

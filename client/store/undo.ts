@@ -28,6 +28,8 @@ export interface History {
 /** Where the user was while making a change, so that undoing it can lead back there. */
 export interface ChangeContext {
   getCurrent(): unknown
+  /** False where the user lacks the right to do the opposite, such as archiving the entries that they may make. */
+  mayTakeBack(change: Pick<UndoableChange, 'action' | 'identifiers'>): boolean
   restore(context: unknown): void
 }
 
@@ -44,10 +46,13 @@ export interface UndoableChange {
 type Direction = 'undo' | 'redo'
 
 /** Not that it failed this time: there is no way back, or the store does not know the change any more. */
-const isLasting = (error: unknown) => error instanceof TavrikError && ['BAD_REQUEST', 'NOT_FOUND'].includes(error.key)
+const isLasting = (error: unknown) =>
+  error instanceof TavrikError && ['BAD_REQUEST', 'NOT_FOUND', 'FORBIDDEN'].includes(error.key)
 
 export function makeHistory(
   revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>,
+  /** What the server does not have yet just leaves the queue. */
+  isQueued: (uuid: string) => boolean = () => false,
 ): History {
   let done: string[] = []
   let undone: string[] = []
@@ -81,9 +86,13 @@ export function makeHistory(
     const last = stack.at(-1)
     if (!last) throw new Error(`Nothing to ${direction}.`)
     isReverting = true
-    const { step, place } = changes.get(last) ?? {}
+    const change = changes.get(last)
+    const { step, place } = change ?? {}
     const together = step ? stack.filter(uuid => changes.get(uuid)?.step === step).reverse() : [last]
     try {
+      // The server would refuse it only later, and that as a change that was not saved.
+      if (direction === 'undo' && change && context?.mayTakeBack(change) === false && !isQueued(last))
+        throw new TavrikError('FORBIDDEN')
       for (const uuid of together) await revertOne(uuid, direction)
       context?.restore(place)
       return null

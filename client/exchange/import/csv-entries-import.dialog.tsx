@@ -174,8 +174,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       // These entries, whatever else was done since.
       const listEntryUuids = entries.flatMap(({ uuid }) => uuid ?? [])
       const takeBack = () => void store.dispatch(store.entries({ listId }).deprecate({ listEntryUuids }))
+      const canTakeBack = scope.service('UserAccessService').can('DEPRECATE_LIST_ENTRIES', { listId })
       scope.service('ToastService').success(text('IMPORT.DONE', { ...names(), count: entries.length }), {
-        action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: takeBack },
+        ...(canTakeBack && { action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: takeBack } }),
       })
     })
     const createField = () =>
