@@ -154,6 +154,8 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
                       element$={selectedElement$}
                       value$={value$}
                       label={text('BULK_OPERATIONS.VALUE')}
+                      // Who came from a column types the value at once.
+                      autofocus={peek(props.selectedListElement$) !== undefined}
                       isSearched={mode === 'replace' || mode === 'remove'}
                     />
                   </Field>

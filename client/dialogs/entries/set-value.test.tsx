@@ -18,8 +18,9 @@ test('what is typed for many entries and is no number empties none of them, and 
   const findInput = () => document.querySelector<HTMLElement>('.tavrik-ui-dialog input[inputmode=decimal]')
   const findButton = () =>
     [...document.querySelectorAll('button')].findLast(({ textContent }) => textContent === 'Change') as Element
-  await expect.poll(findInput).not.toBeNull()
-  await userEvent.fill(findInput() as HTMLElement, '12 or so')
+  // Who came from a column types at once.
+  await expect.poll(() => document.activeElement?.matches('input[inputmode=decimal]')).toBe(true)
+  await userEvent.keyboard('12 or so')
   await userEvent.click(findButton())
   // Led back to the field instead of being asked.
   await expect.poll(() => document.activeElement).toBe(findInput())
