@@ -200,6 +200,34 @@ export function takeInBesideWords(
   }, origin)
 }
 
+/** By their place in what this copy has written: letters that a step back has moved for somebody else. */
+const movedForOthers = new WeakMap<Y.Doc, Set<number>>()
+
+/** Letters of others that came back with a step, or were moved by one: the library counts them as written here. */
+function findCopiesOfOthers({ doc, meta }: Y.Transaction): Set<number> {
+  const known = meta.get(findCopiesOfOthers) as Set<number> | undefined
+  if (known) return known
+  const { store, clientID } = doc
+  const copies = new Set(movedForOthers.get(doc))
+  function follow(letter: Y.ID): void {
+    for (let next: Y.ID | null = letter; next; ) {
+      const item: Y.Item = Y.getItem(store, next)
+      next = item.redone && Y.createID(item.redone.client, item.redone.clock + next.clock - item.id.clock)
+      if (next) copies.add(next.clock)
+    }
+  }
+  for (const clock of [...copies]) follow(Y.createID(clientID, clock))
+  for (const [client, structs] of store.clients) {
+    if (client === clientID) continue
+    for (const item of structs) {
+      if (!(item instanceof Y.Item && item.redone && item.content instanceof Y.ContentString)) continue
+      for (let at = 0; at < item.length; at++) follow(Y.createID(client, item.id.clock + at))
+    }
+  }
+  meta.set(findCopiesOfOthers, copies)
+  return copies
+}
+
 /**
  * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
  * Answers whether it did. Belongs into the step back, after what that restores and before it removes this text.
@@ -207,8 +235,10 @@ export function takeInBesideWords(
 export function moveToRestored(text: Y.XmlText): boolean {
   return (text.doc as Y.Doc).transact(transaction => {
     const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
+    const { doc } = transaction
+    const copies = findCopiesOfOthers(transaction)
     // Letters of one's own that came back may outlast this step as well. They stand in the restored line already.
-    const isOfOthers = ({ client }: Y.ID) => client !== transaction.doc.clientID
+    const isOfOthers = ({ client, clock }: Y.ID) => client !== doc.clientID || copies.has(clock)
     const parts = readParts(text, transaction, deleteSet, id => isOfOthers(id) && !Y.isDeleted(deleteSet, id))
     const known = heardIn(parts)
     // One empty line is like another.
@@ -225,7 +255,11 @@ export function moveToRestored(text: Y.XmlText): boolean {
     // The library joins what one person writes in a row: with the next step back these words would go like the restored ones.
     next.insert(0, ' ')
     next.delete(0, 1)
+    const start = Y.getState(doc.store, doc.clientID)
     putInto({ text: next, at: found.at }, parts)
+    const moved = movedForOthers.get(doc) ?? new Set()
+    for (let clock = start; clock < Y.getState(doc.store, doc.clientID); clock++) moved.add(clock)
+    movedForOthers.set(doc, moved)
     return true
   })
 }

@@ -48,46 +48,58 @@ type Writer = Awaited<ReturnType<typeof openWriter>>
 const paragraphs = '<p>Agenda</p><p>Three ba</p><p>Cups</p>'
 const points = '<ul><li><p>Agenda</p></li><li><p>Three ba</p></li><li><p>Cups</p></li></ul>'
 
-test.each([
-  ['Enter before it', paragraphs, 0, 'Enter', 'Agenda||Three bands play|Cups'],
-  ['Enter before it, in a list', points, 0, 'Enter', 'Agenda||Three bands play|Cups'],
-  ['Enter within it', paragraphs, 'Three'.length, 'Enter', 'Agenda|Three| bands play|Cups'],
-  ['Backspace before it', paragraphs, 0, 'Backspace', 'AgendaThree bands play|Cups'],
-  ['it becomes a heading', paragraphs, 0, 'Mod-Alt-1', 'Agenda|Three bands play|Cups'],
-  ['it becomes a point of a list', paragraphs, 0, 'Mod-Shift-8', 'Agenda|Three bands play|Cups'],
-  ['it is moved below another point', points, 0, 'Tab', 'Agenda|Three bands play|Cups'],
+/** Jonas is writing behind "Three ba", and Mara has the caret within it. */
+async function meet(text: string, offset: number) {
+  const mara = await openWriter()
+  const jonas = await openWriter()
+  const tell = (from: Writer, to: Writer) =>
+    takeInBesideWords(to.doc.getXmlFragment(fragmentName), Y.encodeStateAsUpdate(from.doc), {
+      isOurs: ({ client }) => client === to.doc.clientID,
+    })
+  const exchange = () => {
+    tell(mara, jonas)
+    tell(jonas, mara)
+  }
+  mara.editor.commands.setContent(text)
+  exchange()
+  const steps = yUndoPluginKey.getState(mara.editor.state)?.undoManager as Y.UndoManager
+  steps.stopCapturing()
+
+  jonas.editor.view.focus()
+  jonas.putCaret('Three ba', 'Three ba'.length)
+  jonas.editor.commands.insertContent('n')
+  // His caret is heard of before the letter.
+  applyAwarenessUpdate(mara.awareness, encodeAwarenessUpdate(jonas.awareness, [jonas.doc.clientID]), 'sockets')
+  mara.putCaret('Three ba', offset)
+  return { mara, jonas, steps, exchange }
+}
+
+const press = (key: string) => (editor: Editor) => editor.commands.keyboardShortcut(key)
+const paste = (words: string) => (editor: Editor) => editor.view.pasteText(words)
+
+test.each<[string, string, number, (editor: Editor) => unknown, string]>([
+  ['Enter before it', paragraphs, 0, press('Enter'), 'Agenda||Three bands play|Cups'],
+  ['Enter before it, in a list', points, 0, press('Enter'), 'Agenda||Three bands play|Cups'],
+  ['Enter within it', paragraphs, 'Three'.length, press('Enter'), 'Agenda|Three| bands play|Cups'],
+  ['lines are pasted before it', paragraphs, 0, paste('Hall\nYard\n'), 'Agenda|Hall|Yard|Three bands play|Cups'],
+  ['lines are pasted into it', points, 'Three'.length, paste('!\nA\nB'), 'Agenda|Three!|A|B bands play|Cups'],
+  ['Backspace before it', paragraphs, 0, press('Backspace'), 'AgendaThree bands play|Cups'],
+  ['it becomes a heading', paragraphs, 0, press('Mod-Alt-1'), 'Agenda|Three bands play|Cups'],
+  ['it becomes a point of a list', paragraphs, 0, press('Mod-Shift-8'), 'Agenda|Three bands play|Cups'],
+  ['it is moved below another point', points, 0, press('Tab'), 'Agenda|Three bands play|Cups'],
   [
     'it is the last line, and becomes a heading',
     '<p>Agenda</p><p>Three ba</p>',
     0,
-    'Mod-Alt-1',
+    press('Mod-Alt-1'),
     'Agenda|Three bands play',
   ],
 ])(
   'a line in which somebody is writing stays whole: %s, and a step back',
-  async (_case, text, offset, key, changed) => {
-    const mara = await openWriter()
-    const jonas = await openWriter()
-    const tell = (from: Writer, to: Writer) =>
-      takeInBesideWords(to.doc.getXmlFragment(fragmentName), Y.encodeStateAsUpdate(from.doc), {
-        isOurs: ({ client }) => client === to.doc.clientID,
-      })
-    const exchange = () => {
-      tell(mara, jonas)
-      tell(jonas, mara)
-    }
-    mara.editor.commands.setContent(text)
-    exchange()
-    yUndoPluginKey.getState(mara.editor.state)?.undoManager.clear()
-
-    jonas.editor.view.focus()
-    jonas.putCaret('Three ba', 'Three ba'.length)
-    jonas.editor.commands.insertContent('n')
-    // His caret is heard of before the letter.
-    applyAwarenessUpdate(mara.awareness, encodeAwarenessUpdate(jonas.awareness, [jonas.doc.clientID]), 'sockets')
-    mara.putCaret('Three ba', offset)
+  async (_case, text, offset, change, changed) => {
+    const { mara, jonas, exchange } = await meet(text, offset)
     const unchanged = mara.editor.getJSON()
-    mara.editor.commands.keyboardShortcut(key)
+    change(mara.editor)
     expect(mara.editor.getJSON()).not.toEqual(unchanged)
     jonas.editor.commands.insertContent('ds')
     exchange()
@@ -103,3 +115,31 @@ test.each([
     expect([mara.lines(), jonas.lines()]).toEqual([before, before])
   },
 )
+
+test('what others write in a line stays whole through several steps back and forth', async () => {
+  const { mara, jonas, steps, exchange } = await meet(paragraphs, 0)
+  const write = (words: string) => {
+    exchange()
+    jonas.editor.commands.insertContent(words)
+    exchange()
+  }
+  for (const [key, words] of [
+    ['Mod-Shift-8', 'ds'],
+    ['Mod-Alt-1', ' play'],
+    ['Mod-Shift-7', ' loud'],
+  ] as const) {
+    steps.stopCapturing()
+    mara.editor.commands.keyboardShortcut(key)
+    write(words)
+  }
+  for (const [step, words] of [
+    ['undo', ' music'],
+    ['redo', ' all'],
+    ['undo', ' night'],
+  ] as const) {
+    for (let count = 0; count < 3; count++) mara.editor.commands[step]()
+    write(words)
+  }
+  const expected = 'Agenda|Three bands play loud music all night|Cups'
+  expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
+})

@@ -45,6 +45,12 @@ function countReplaced(
   return lines.length - 1 - lines.findLastIndex(line => !isReplaced(line))
 }
 
+function countCommonLetters(before: string, after: string): number {
+  let count = 0
+  while (count < before.length && before[count] === after[count]) count++
+  return count
+}
+
 /** Makes room in the shared text for what the library is about to write, so that it goes on with the line of the others. */
 function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBinding, hasOthers: HasOthers): void {
   const lines = parent.toArray() as Y.XmlElement[]
@@ -63,14 +69,21 @@ function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBindin
     return
   }
   const [line, next, ...otherLines] = lines.slice(start, end)
-  const [first, second, ...otherNodes] = changed
-  if (!line || !first || otherLines.length || otherNodes.length) return
-  if (second) {
-    if (next || second.type.name !== line.nodeName) return
+  const [first, second] = changed
+  const last = changed.at(-1)
+  if (!line || !first || otherLines.length) return
+  if (second && last) {
+    if (next || last.type.name !== line.nodeName) return
+    const words = (binding.mapping.get(line) as Node | undefined)?.textContent ?? ''
+    const kept = countCommonLetters(words, first.textContent)
     // Enter before a line begins one above it.
-    const isBegunAbove = !first.textContent && second.textContent !== ''
-    if (isBegunAbove || hasOthers(line, first.textContent.length))
-      parent.insert(start, [new Y.XmlElement(first.type.name)])
+    const isBegunAbove = last === second && !first.textContent && last.textContent !== ''
+    // Of several lines that are pasted the last one goes on with the rest of the line.
+    if (isBegunAbove || (last.textContent.endsWith(words.slice(kept)) && hasOthers(line, kept)))
+      parent.insert(
+        start,
+        changed.slice(0, -1).map(({ type }) => new Y.XmlElement(type.name)),
+      )
   } else if (next) {
     // A point of a list that was moved below another one joins no words.
     const isJoined = first.isTextblock || first.lastChild?.isTextblock
