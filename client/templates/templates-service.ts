@@ -49,6 +49,7 @@ export const templatesNeeds = [
   'ListModelService',
   'WorkspaceModelService',
   'WorkspacesAndListsLiveCache',
+  'CreationPlacesService',
   'TavrikUrlService',
   'TavrikUiDialogService',
   'TavrikLanguageService',
@@ -89,7 +90,10 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
     const current = folders.find(({ id }) => id === currentWorkspace?.id)
     return current && [current]
   }
-  const makeWorkspace = async (name: string) => (await WorkspaceModelService.createWorkspaceForMe({ name })).id
+  async function makeWorkspace(name: string): Promise<number> {
+    const organizationId = needed.CreationPlacesService.chooseOrganizationId()
+    return (await WorkspaceModelService.createWorkspaceForMe({ name, organizationId })).id
+  }
   /** The answer of the server comes before its word of the new list. */
   async function renew(): Promise<void> {
     await TavrikStore.syncAllUserResources()
