@@ -15,6 +15,7 @@ import { type Occurrence, openSeries } from '#shared/recurrence/series'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { isDoneAmong } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
+import type { ResourceChange } from '../action'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
@@ -103,6 +104,20 @@ export function findPlaceInSeries(
   if (isTaken || typeof date !== 'string' || readMoment(date, getZone('UTC')) === null) return null
   const isDone = state === recurrence.states.taskDone
   return { id, ruleId: rule.id, sequence: sequence as number, date, ...(isDone && { state }) }
+}
+
+/** An archived entry is no occurrence any more. Whoever restores it later wants it back as it was. */
+export function rememberPlaces(database: Database, changes: readonly ResourceChange[]): void {
+  const remember = database.prepare('INSERT OR REPLACE INTO archivedOccurrences VALUES (?, ?, ?)')
+  for (const { resource, before, after } of changes)
+    if (resource === 'LIST_ENTRY' && before?.occurrence && after?.deprecated_at && !after.occurrence)
+      remember.run(before.listId, before.uuid, JSON.stringify(before.occurrence))
+}
+export function takeFormerPlace(database: Database, step: EntryStep, entry: ListEntry): ListEntry['occurrence'] {
+  const taken = database
+    .prepare('DELETE FROM archivedOccurrences WHERE listId = ? AND entryUuid = ? RETURNING occurrence')
+    .get(entry.listId, entry.uuid)
+  return taken ? findPlaceInSeries(database, step, entry, JSON.parse(taken.occurrence as string)) : null
 }
 
 /** The first occurrence from this number on that was not taken out of the series. */

@@ -49,7 +49,7 @@ function moveSeries(
 }
 
 export default defineBelongings({
-  tables: ['recurrenceRules'],
+  tables: ['recurrenceRules', 'archivedOccurrences'],
   entry: {
     moved(what, successors) {
       const { database } = what

@@ -14,7 +14,7 @@ import { findRestricted } from '../entries/leaving'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
 import type { VisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
-import { findOccurrenceEntries, findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
+import { findOccurrenceEntries, findRuleElement, makeTemplate, rememberPlaces, storeOccurrence } from './occurrences'
 import { isHiddenOccurrence, recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
 /**
@@ -121,7 +121,10 @@ function followSight({ database, now, changes }: Consequence): ResourceChange[] 
 }
 
 export default defineConsequences({
-  record: consequence => [...repeatTasks(consequence), ...followFields(consequence), ...followSight(consequence)],
+  record(consequence) {
+    rememberPlaces(consequence.database, consequence.changes)
+    return [...repeatTasks(consequence), ...followFields(consequence), ...followSight(consequence)]
+  },
   tell({ changes, tell }) {
     const listIds = new Set(
       changes.flatMap(({ resource, after }) => (resource === 'RECURRENCE_RULE' && after?.listId) || []),

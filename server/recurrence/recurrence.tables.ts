@@ -8,4 +8,8 @@ export default defineTables('recurrence', [
     created_by INTEGER REFERENCES users ON DELETE SET NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL, deprecated_at TEXT) STRICT;
   CREATE INDEX rulesOfList ON recurrenceRules (listId, updated_at);
   CREATE INDEX rulesByNextDate ON recurrenceRules (nextDate) WHERE deprecated_at IS NULL`,
+  // What archived entries were in their series: they no longer say so themselves.
+  `CREATE TABLE archivedOccurrences (
+    listId INTEGER NOT NULL REFERENCES lists ON DELETE CASCADE, entryUuid TEXT NOT NULL, occurrence TEXT NOT NULL,
+    PRIMARY KEY (listId, entryUuid)) STRICT, WITHOUT ROWID`,
 ])

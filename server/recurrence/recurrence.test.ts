@@ -111,6 +111,13 @@ test('a task that was archived goes on repeating when that is taken back', async
   const restore = { listEntryUuids: [uuid], references: { [uuid as string]: { occurrence } } }
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: uuid as string }, {})
   await act('RESTORE_LIST_ENTRIES', { listId }, restore)
+  // Or later, from the archive, which knows nothing of series.
+  for (const ofMany of [false, true]) {
+    await act('DEPRECATE_LIST_ENTRY', { listId, uuid: uuid as string }, {})
+    if (ofMany) await act('RESTORE_LIST_ENTRIES', { listId }, { listEntryUuids: [uuid] })
+    else await act('RESTORE_LIST_ENTRY', { listId, uuid: uuid as string }, {})
+    expect((await entries())[0]?.occurrence).toEqual(occurrence)
+  }
   await change(toValue(stage, [stages[2]]))
   expect(await show()).toHaveLength(2)
   // Another one has its place by then.

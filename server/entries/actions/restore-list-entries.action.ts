@@ -1,7 +1,7 @@
-import { mapValues, pick } from 'es-toolkit'
+import { mapValues, pick, uniqBy } from 'es-toolkit'
 import { type HeldReferences, restoreEntries } from '#shared/entries/archive'
 import { TavrikError } from '#shared/errors/errors'
-import { findPlaceInSeries } from '../../recurrence/occurrences'
+import { findPlaceInSeries, takeFormerPlace } from '../../recurrence/occurrences'
 import { permits } from '../../rights/rights'
 import type { Database } from '../../runtime'
 import { defineEntryAction, divideSelection, type Work } from '../entry-action'
@@ -21,11 +21,16 @@ export default defineEntryAction(
   (work, { database, identifiers: { listId }, payload }) => {
     const { shouldRestoreAll = false, references } = payload
     const listEntryUuids = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))
-    restoreEntries(work.step, {
-      listId,
-      listEntryUuids,
-      references: references && checkReferences(work, database, pick(references as HeldReferences, listEntryUuids)),
+    const places = listEntryUuids.flatMap(uuid => {
+      const occurrence = takeFormerPlace(database, work.step, work.sight.getEntry(uuid))
+      return occurrence ? [[uuid, { occurrence }] as const] : []
     })
+    const given = checkReferences(work, database, pick((references ?? {}) as HeldReferences, listEntryUuids))
+    // A date that was archived, made anew and archived again comes back as one of its series once.
+    const former = Object.fromEntries(
+      uniqBy(places, ([, { occurrence }]) => `${occurrence.ruleId} ${occurrence.sequence}`),
+    )
+    restoreEntries(work.step, { listId, listEntryUuids, references: { ...former, ...given } })
     return work.changedHere()
   },
   { divide: divideSelection('shouldRestoreAll', entry => Boolean(entry.deprecated_at)) },
