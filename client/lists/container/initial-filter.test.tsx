@@ -61,7 +61,7 @@ test('a filter that nobody saved is still on after the page was loaded anew', as
   expect(seenIn(reloaded)).not.toContain('Box')
 })
 
-test('an open view follows the filter that a colleague gives it, unless the user filters by something of their own', async () => {
+test('an open view follows the filter that a colleague gives it, once nobody types, unless the user filters by something of their own', async () => {
   const { application, server, show, store } = await open({ isAttached: false })
   const place = show()
   const collection = application.get('CollectionService')
@@ -71,7 +71,14 @@ test('an open view follows the filter that a colleague gives it, unless the user
   })
   const read = () => ['Logo', 'Box'].filter(name => seenIn(place).includes(name))
   await expect.poll(read).toEqual(['Logo', 'Box'])
+  const field = document.createElement('input')
+  document.body.append(field)
+  field.focus()
   await server.doElsewhere(view.update({ settings: { filter: makeTree('log') }, changedSettings: ['filter'] }))
+  await expect.poll(() => collection.getView()?.settings.filter).toEqual(makeTree('log'))
+  expect(read()).toEqual(['Logo', 'Box'])
+  field.blur()
+  field.remove()
   await expect.poll(read).toEqual(['Logo'])
   await server.doElsewhere(view.update({ settings: { filter: null }, changedSettings: ['filter'] }))
   await expect.poll(read).toEqual(['Logo', 'Box'])

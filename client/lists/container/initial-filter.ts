@@ -1,6 +1,6 @@
 /** With which filter a view opens: its own, the one that somebody hands over, or the one that people see already. */
 import { isEqual } from 'es-toolkit'
-import { carryOut, type Injector, peek, type Scope, ServicesContext, text } from '#client/core'
+import { carryOut, type Injector, isTypingIn, peek, type Scope, ServicesContext, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
@@ -83,25 +83,38 @@ export function followFilterOfView(
 ): void {
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
+  /** With the filter that was followed last. */
   let { settings } = view
+  const isAlike = (one: OpenListView['settings'], other: OpenListView['settings']) =>
+    isEqual(readFilterOfView(one), readFilterOfView(other))
   async function follow(): Promise<void> {
+    if (view.settings === settings) return
     const before = settings
-    settings = view.settings
-    const isAsIn = (other: OpenListView['settings']) => isEqual(readFilterOfView(other), readFilterOfView(settings))
+    const now = view.settings
+    settings = now
     const list = peek(list$)
     const shown = collection.getFilterFor({ listId: list.id })
-    // What this user makes of it here is not stored yet, and leaves the entries that they see.
-    const isOwnChange = !isAsIn(view.lastSavedValues.settings)
     const isUntouched = () =>
       shown !== null && collection.getFilterFor({ listId: list.id }) === shown && isFilterOfView(before, shown)
-    if (isAsIn(before) || isOwnChange || !isUntouched()) return
+    if (isAlike(before, now) || !isUntouched()) return
     const next = await loadFilterOfView(injector, { list, listElements: peek(listElements$), view })
-    if (scope.isEnded || !isAsIn(view.settings) || !isUntouched()) return
+    if (scope.isEnded || !isAlike(view.settings, now) || !isUntouched()) return
     collection.setFilter(
       next ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list }),
     )
   }
-  scope.own(view.onChange(() => carryOut(follow())))
+  // It may leave out the very entry in which the user types.
+  const followUnlessTyping = () => {
+    if (!isTypingIn(document.activeElement)) carryOut(follow())
+  }
+  scope.own(
+    view.onChange(() => {
+      // What the user makes of it here is not stored yet, and leaves the entries that they see.
+      if (isAlike(view.settings, view.lastSavedValues.settings)) followUnlessTyping()
+      else settings = view.settings
+    }),
+  )
+  scope.listen(document, 'focusout', () => scope.after(0, followUnlessTyping))
 }
 
 /** A view that brings another filter takes the place of what people had filtered by, so they can have that back. */
