@@ -597,6 +597,18 @@ test('a column of dates fills the rows below the date that was pressed, whose di
   expect((await stored('Logo')).due_date).toBe('2031-12-30')
 })
 
+test('a column of names links the entries below the reference that was pressed, whose search stands open', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { cell, stored } = await open(undefined, [...elements.slice(0, 1), tenant])
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
+  await userEvent.click(cell('Logo', 'tenant'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  paste('Box\nLogo\n')
+  await expect.poll(async () => (await stored('Label')).tenant_references).toEqual(['Logo'])
+  expect((await stored('Logo')).tenant_references).toEqual(['Box'])
+  await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
+})
+
 test('whoever corrects a press at once pastes nothing into the column that they left', async () => {
   const { cell, edit, stored } = await open()
   const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
