@@ -160,8 +160,9 @@ export const withClipboard =
       const { element, entries = [] } = selected() ?? {}
       if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
-      // A single text goes into the editor, where it can be corrected.
-      const isTyped = fieldViewOf(element).line !== undefined || isEntryValueReadOnlyForElement(element)
+      // A single text goes into the editor of a single cell, where it can be corrected.
+      const hasEditor = fieldViewOf(element).line !== undefined && entries.length < 2
+      const isTyped = hasEditor || isEntryValueReadOnlyForElement(element)
       if (!copied.length && isOneCell && isTyped) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.

@@ -14,7 +14,7 @@ import {
   text,
 } from '#client/core'
 import { nameInSentence, type OpenEntries } from '#client/lists'
-import type { VirtualScrollerLogic } from '#client/ui'
+import { holdTypingForNextDialog, type VirtualScrollerLogic } from '#client/ui'
 import {
   type CellAddress,
   type CellLayout,
@@ -218,7 +218,10 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   function changeRange(range: CellRange): void {
     selection.select(keysInRange(layout(), range))
     const element = findElement(range.columnKey)
-    carryOut(scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element))
+    // What is typed at once is for its dialog. Here it would change the first of these cells.
+    const letTypingGo = holdTypingForNextDialog(document.activeElement ?? undefined)
+    const changing = scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element)
+    carryOut(changing.finally(letTypingGo))
   }
   /** On a single cell many people mean its value alone. Several entries are asked about in any case. */
   async function isMeant(range: CellRange): Promise<boolean> {

@@ -1,0 +1,64 @@
+import { delay } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { makeTestContext } from '../../lists/testing'
+import { openTestPage } from '../../testing'
+import { TableView } from './table-view'
+
+async function open() {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'hours')]
+  const entries = ['Logo', 'Label'].map((name, index) =>
+    anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: 1 } as EntryValues),
+  )
+  const { application, store, show } = await openTestPage({ elements, entries })
+  const changes = application.get('BulkOperationService')
+  vi.spyOn(changes, 'openBulkActionModalForSelectedEntries').mockImplementation(async element => {
+    // As long as its code is on the way.
+    await delay(200)
+    return changes.openModalAndSetValues({
+      list: aList(),
+      filter: null,
+      listEntriesFilteredTotal: 2,
+      availableListElementsInDialog: elements,
+      selectedListElementInDialog: element as never,
+    })
+  })
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
+  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const place = show(
+    <div style={{ display: 'flex', height: '300px' }}>
+      <TableView context={context} />
+    </div>,
+  )
+  const cell = () => place.querySelector('[entry-uuid=Logo][data-column=hours]')
+  await expect.poll(cell).not.toBeNull()
+  await userEvent.click(cell() as Element)
+  await userEvent.keyboard('{Escape}{Shift>}{ArrowDown}{/Shift}')
+  const hours = () =>
+    Promise.all(
+      ['Logo', 'Label'].map(
+        async uuid => ((await store.entry({ listId: 1, uuid }).load()) as EntryValues).hours_number,
+      ),
+    )
+  return { hours }
+}
+
+test('a single number that is pasted over several cells is for all of them', async () => {
+  const { hours } = await open()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', '7')
+  const pasted = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(pasted)
+  await expect.poll(hours).toEqual([7, 7])
+})
+
+test('a value that is typed right after Enter on several cells is for all of them, not for the first', async () => {
+  const { hours } = await open()
+  await userEvent.keyboard('{Enter}75')
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input[inputmode=decimal]')
+  await expect.poll(() => field()?.value).toBe('75')
+  expect(await hours()).toEqual([1, 1])
+})
