@@ -138,6 +138,16 @@ function partRestored(change: Y.Transaction, { undoing, undoStack, redoStack }: 
   }
 }
 
+/** Whether a line goes in which others have written, such as one that becomes a heading. */
+function replacesWordsOfOthers(change: Y.Transaction): boolean {
+  let isFound = false
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
+    isFound ||= item.id.client !== change.doc.clientID && (item.parent as Y.XmlText)._item?.deleted === true
+  })
+  return isFound
+}
+
 type Caret = ReturnType<typeof getRelativeSelection>
 
 function lineOfCaret({ beforeTransactionSelection, doc }: ProsemirrorBinding): Y.Item | null {
@@ -255,7 +265,12 @@ export const WritingAmongOthers = Extension.create({
           const prepareStepBack = (change: Y.Transaction) => {
             if (change.origin === undoManager) partRestored(change, undoManager)
           }
+          // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
+          const partSteps = (change: Y.Transaction) => {
+            if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
+          }
           doc.on('beforeTransaction', prepareStepBack)
+          doc.on('beforeObserverCalls', partSteps)
           doc.on('afterTransaction', follow)
           const noteCaret = ({ stackItem }: { stackItem: { meta: Map<unknown, unknown> } }) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding
@@ -266,6 +281,7 @@ export const WritingAmongOthers = Extension.create({
           return {
             destroy() {
               doc.off('beforeTransaction', prepareStepBack)
+              doc.off('beforeObserverCalls', partSteps)
               doc.off('afterTransaction', follow)
               undoManager.off('stack-item-added', noteCaret)
             },

@@ -118,6 +118,8 @@ test.each<[string, string, number, (editor: Editor) => unknown, string]>([
 
 test('what others write in a line stays whole through several steps back and forth', async () => {
   const { mara, jonas, steps, exchange } = await meet(paragraphs, 0)
+  // However fast she is.
+  steps.captureTimeout = Number.POSITIVE_INFINITY
   const write = (words: string) => {
     exchange()
     jonas.editor.commands.insertContent(words)
@@ -128,7 +130,6 @@ test('what others write in a line stays whole through several steps back and for
     ['Mod-Alt-1', ' play'],
     ['Mod-Shift-7', ' loud'],
   ] as const) {
-    steps.stopCapturing()
     mara.editor.commands.keyboardShortcut(key)
     write(words)
   }
