@@ -5,7 +5,7 @@
 import { followPermission, makeCellContext } from '#client/controls'
 import { carryOut, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
-import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
+import { type HeldRow, holdPosition, holdTypingFor, insertTypingFor, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { getEntryDefaultsForElement } from '#shared/entries/defaults'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -172,14 +172,20 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   }
   /** Nobody can type in a group that is not there yet. */
   async function nameInNewGroup(): Promise<void> {
+    // People begin to type at once.
+    holdTypingFor(newEntries.nextIn(rootGroupKey).uuid, scope)
     const uuid = await newEntries.createNow(rootGroupKey)
     const column = peek(columns$).find(({ element }) => element)
     if (!column || scope.isEnded) return
+    let isThere = false
     const stop = rows$.stream(rows => {
-      if (rows.placeOf(uuid) < 0) return
+      if (isThere || rows.placeOf(uuid) < 0) return
+      // Pressed once more, its text would be selected, and the next letter would take the place of all before it.
+      isThere = true
       scope.after(0, () => {
         stop()
         cells.press({ rowKey: uuid, columnKey: column.key }, false)
+        insertTypingFor(uuid)
       })
     })
     scope.own(stop)

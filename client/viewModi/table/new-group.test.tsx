@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { insertTextAtCaretPosition, ObservableValue } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { aField, anEntry } from '#shared/entries/testing'
+import { makeTestContext } from '../../lists/testing'
+import { openTestPage } from '../../testing'
+import { TableView } from './table-view'
+
+test('what is typed before the row of a new entry stands in its own group is the beginning of its title', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'hours')]
+  const entries = [anEntry('Logo', { displayString: 'Logo', title_text: 'Logo', hours_number: 2 } as EntryValues)]
+  const { application, store, show } = await openTestPage({ elements, entries })
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
+  view.extendSettings({ groupBy: ['hours'] })
+  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  let create = () => {}
+  const onCreateEntry = (given: () => void) => {
+    create = given
+    return () => {}
+  }
+  const place = show(
+    <div style={{ display: 'flex', height: '300px' }}>
+      <TableView context={{ ...context, commands: { ...context.commands, onCreateEntry } }} />
+    </div>,
+  )
+  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(1)
+  create()
+  insertTextAtCaretPosition('Car')
+  const isEditing = () => document.activeElement?.matches('.tavrik-cell-editor > :not(.tavrik-cell-editor__resting)')
+  await expect.poll(isEditing).toBe(true)
+  await userEvent.keyboard('pet{Enter}')
+  const titles = async () => (await store.entries({ listId: 1 }).load()).map(entry => (entry as EntryValues).title_text)
+  await expect.poll(titles).toEqual(['Logo', 'Carpet'])
+})
