@@ -180,13 +180,17 @@ test('what is sent is what was shown: a default, a day without a time, and the s
     })
 })
 
-test('whoever may add nothing to the list reads so before the first answer', async () => {
+test.each([
+  ['the list takes no answers', null, 'FORM.CLOSED'],
+  ['their role keeps them from it, where strangers may answer', 'writeOnlyListUser', 'CONTROLS.NOT_ALLOWED'],
+] as const)('whoever may add nothing reads before the first answer that %s', async (_, publicRole, said) => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const publicAccess = publicRole && { uuid: 'public', provider: 'public' as const, roleId: publicRole }
   const { show } = await openTestPage({ elements: [hours], roleId: 'readOnlyListUser' })
-  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 9 }} onSent={() => {}} />)
-  await expect.poll(() => form.textContent).toContain('takes no answers')
+  const form = show(<FormFilling options={{ list: aList({ publicAccess }), pages, formViewId: 9 }} onSent={() => {}} />)
+  await expect.poll(() => form.textContent).toContain(text(said))
   expect([...form.querySelectorAll('button')].at(-1)?.disabled).toBe(true)
 })
 

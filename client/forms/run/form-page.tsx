@@ -16,6 +16,7 @@ import { arrowStepOf, Button, dialogAround, Form, holdBackButton, makeForm, Noti
 import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
+import { findRole } from '#shared/people/roles'
 import { Captcha } from '../controls/captcha'
 import { ControlFrame, openAhead } from '../controls/control-frame'
 import type { Cover } from './cover'
@@ -83,6 +84,8 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     () => findNextStep(page, pages, run.holds$.getValue()).type === 'submit',
   )
   const isFirst = peek(run.opened$).length === 1
+  // Members have their own role there, even where strangers may do more. “Closed” would send them to look elsewhere.
+  const takesOthers = findRole(list.publicAccess?.roleId)?.permissions.includes('createListEntries')
   // Whoever goes back in the browser means the page before, and not to leave what they wrote. A dialog sees to it itself.
   if (!isFirst && !dialogAround(scope))
     holdBackButton(scope, async () => {
@@ -131,7 +134,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
           </header>
           <Progress progress$={run.progress$} />
           <div class="tavrik-form__questions" ref={takesFocus}>
-            {isClosed && <Notice kind="warning">{text('FORM.CLOSED')}</Notice>}
+            {isClosed && <Notice kind="warning">{text(takesOthers ? 'CONTROLS.NOT_ALLOWED' : 'FORM.CLOSED')}</Notice>}
             {visible$.getValue().map(control => (
               <ControlFrame key={control.key} control={control} entry$={run.entry$} />
             ))}
