@@ -20,21 +20,32 @@ import { readFilesOf, toNameInFolder } from './records'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
-/** Whoever is kept from entries or fields finds only the files that lie in what they see. */
+const hasMoved = ({ deprecated_at, movedTo }: ListEntry) => Boolean(deprecated_at && movedTo)
+
+/**
+ * Whoever is kept from entries or fields finds only the files that lie in what they see. Those of an entry that was moved
+ * to another list are found there.
+ */
 function readSeenFiles(from: FileReadContext, listId: number): StoredFile[] {
   const right = findRight(from, listTarget(listId))
   if (!permits(right, 'getListFiles')) return []
   const files = readFilesOf(from.database, 'listId', listId)
-  const sight =
-    files.length && (right?.entryRestrictions || right?.elementRestrictions) && findVisibleList(from, listId)
+  const sight = files.length ? findVisibleList(from, listId) : undefined
   if (!sight) return files
   const keys = filesFields(sight).map(({ uuid }) => `${uuid}_filesData` as const)
   // By their records: a number everybody can write into an entry.
-  const held = [...sight.list.values()]
-    .filter(sight.sees)
-    .flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
-  const seen = new Set(held.map(({ id }) => id))
-  return files.filter(({ id }) => seen.has(id))
+  const findFilesIn = (isWanted: (entry: ListEntry) => boolean) => {
+    const held = [...sight.list.values()]
+      .filter(isWanted)
+      .flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
+    return new Set(held.map(({ id }) => id))
+  }
+  if (right?.entryRestrictions || right?.elementRestrictions) {
+    const seen = findFilesIn(entry => sight.sees(entry) && !hasMoved(entry))
+    return files.filter(({ id }) => seen.has(id))
+  }
+  const left = findFilesIn(hasMoved)
+  return files.filter(({ id }) => !left.has(id))
 }
 
 const kindOf = ({ mimetype }: StoredFile) => /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'

@@ -74,6 +74,24 @@ test('files are found, ordered and taken along as far as the person sees their e
   })
 })
 
+test('a file of a task that was moved is found once, where the task is now; one of an archived task stays', async () => {
+  const { ask, act, addEntry, upload, listId, workspaceId } = await openContent()
+  const fileOf = async (name: string) => [(await upload(`lists/${listId}/files`, new File(['x'], name))).id]
+  const { uuid } = await addEntry('Crack', { files_files: await fileOf('wall.jpg') })
+  const done = await addEntry('Done', { files_files: await fileOf('plan.pdf') })
+  const given = { name: 'Later', resourceType: 'taskList' } as const
+  const { id } = await ask('POST workspaces/:workspaceAllId/lists', given, { workspaceAllId: workspaceId })
+  const move = { listEntryUuids: [uuid], targetListId: id, deprecateSourceEntries: true }
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, move)
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: done.uuid }, {})
+  const { files } = await ask('POST users/me/files', { listIds: [listId, id] })
+  expect(Object.fromEntries(files.map(file => [file.fileName, file.listId]))).toEqual({
+    'plan.pdf': listId,
+    'wall.jpg': id,
+  })
+  expect(files).toHaveLength(2)
+})
+
 test('the pictures of a list and of the workspace around it are for all who see the list, and for nobody else', async () => {
   const { ask, upload, fetchAs, share, list, listId, workspaceId } = await openContent()
   const jonas = await share('jonas', 'writeOnlyListUser')
