@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { holdTypingFor } from '#client/ui'
 import type { List } from '#contract/lists'
 import { aList, taskFields } from '#shared/entries/testing'
@@ -17,4 +17,18 @@ test('whoever types on after naming a list writes its first entry', async () => 
   await expect.poll(() => editor()?.value).toBe('Frog')
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ title_text: 'Frog' }])
+})
+
+test('a table with more columns, pasted right after naming a list, comes in row by row', async () => {
+  const list = aList() as List
+  const { scope, store, show } = await openTestPage({ lists: [list] })
+  holdTypingFor(list.uuid, scope)
+  const beside = `${'\t'.repeat(taskFields.length + 1)}beside`
+  const early = document.activeElement as HTMLTextAreaElement
+  early.value = `Frog${beside}\nToad${beside}`
+  show(<ListPage initialList={list} initialListElements={taskFields} />)
+  await userEvent.click(page.getByRole('button', { name: 'Add 2' }))
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load()).map(entry => entry.title_text))
+    .toEqual(['Frog', 'Toad'])
 })

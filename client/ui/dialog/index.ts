@@ -22,4 +22,9 @@ export { focusableScreen, keepFocus, leaveField } from './keep-focus'
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
 export { DialogRecords } from './records'
 export { DialogToggle } from './toggle'
-export { holdTypingForNextDialog, holdTypingForNextField, takeFollowingLines } from './typed-ahead'
+export {
+  holdPasteForNextField,
+  holdTypingForNextDialog,
+  holdTypingForNextField,
+  takeFollowingLines,
+} from './typed-ahead'

@@ -45,6 +45,25 @@ export function holdTypingForNextField(typed = ''): void {
   heldBefore?.typing.hasOpened(true)
 }
 
+/** For cells of a table that were pasted before there was a field: the next one gets them as if they were pasted now. */
+export function holdPasteForNextField(pasted: string): void {
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  function paste(): void {
+    const field = document.activeElement
+    if (listening.signal.aborted || !isTextField(field)) return
+    listening.abort()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', pasted)
+    const event = new Event('paste', { bubbles: true, cancelable: true })
+    // Not every browser takes it from the constructor of a `ClipboardEvent`.
+    Object.defineProperty(event, 'clipboardData', { value: clipboardData })
+    if (field.dispatchEvent(event)) insertTextAtCaretPosition(pasted)
+  }
+  addEventListener('focusin', () => queueMicrotask(paste), options)
+  addEventListener('pointerdown', () => listening.abort(), options)
+}
+
 /** Enter may end its text: that of a line for new entries, for instance. */
 const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
   element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
