@@ -73,7 +73,8 @@ test('an invitation opened where somebody else is signed in asks first, and then
   const { ask, list } = await makeList(app)
   await ask('POST lists/:listAllId/invites', { name: anja.fullname, email: anja.email }, { listAllId: list.id })
   const page = await app.visit('/')
-  await follow(page, app, (await mails.next()).link)
+  const { link } = await mails.next()
+  await follow(page, app, link)
   await reads(page, 'Mara Lindqvist is signed in here')
   await press(page, 'Sign out')
   await reads(page, `You were invited as ${anja.email}`)
@@ -85,7 +86,10 @@ test('an invitation opened where somebody else is signed in asks first, and then
     .getByRole('button', { name: `Account of ${anja.fullname}` })
     .first()
     .waitFor()
-  await page.evaluate(() => localStorage.clear())
+  // She has kept the mail, and comes in by it once more.
+  await follow(page, app, link)
+  await page.getByRole('treeitem', { name: list.name }).waitFor()
+  await page.evaluate(() => [localStorage, sessionStorage].map(storage => storage.clear()))
   await page.goto(app.url)
   // On another device she begins where the work is: her own organization is empty.
   await page.getByRole('treeitem', { name: list.name }).waitFor()

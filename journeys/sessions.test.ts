@@ -120,6 +120,8 @@ test('what is being typed when the session ends is sent after the next sign-in',
   await reads(page, /changes? waits? on this device/)
   await press(page, 'Sign in again')
   await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+  // That is for strangers who follow a link.
+  expect(await page.getByText('isn’t public').count()).toBe(0)
 
   const { id } = await elsewhere('GET auth/currentuser')
   await page.goto(`${page.url()}&code=${issueKey(app.runtime.database, 'session', id)}`)

@@ -21,4 +21,5 @@ test('whose session has ended while a screen opens is led to the sign-in, and no
   await store.internalLogout()
   void router.stateService.go('list', { listShortId: 'gone' })
   await expect.poll(() => router.globals.current.name).toBe('login')
+  expect(router.globals.params.isRefused).toBe(false)
 })

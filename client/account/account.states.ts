@@ -41,6 +41,7 @@ export default defineStates(
         'ACCOUNT.LOGIN.TITLE',
         unlessPublic(() => import('./login-page').then(file => file.LoginPage)),
       ),
+      params: { isRefused: { value: false, inherit: false } },
       async redirectTo(context) {
         const { code, errorCode, nextState } = context.params
         const authentication = context.service('AuthenticationService')
@@ -64,7 +65,12 @@ export default defineStates(
         'ACCOUNT.REGISTER.TITLE',
         unlessPublic(withTexts(() => import('./register-page').then(file => file.RegisterPage))),
       ),
-      redirectTo: async context => ((await userOf(context)) && !context.params.verify ? 'index' : undefined),
+      async redirectTo(context) {
+        const user = await userOf(context)
+        const { verify } = context.params
+        // Many keep the mail that invited them, and come in by it again.
+        return user && (!verify || verify === user.shortId) ? 'index' : undefined
+      },
     },
     verifyEmail: {
       ...sheet(

@@ -7,8 +7,8 @@ import { ThirdPartyAuthenticationButtons } from './provider-buttons'
 import { makeAttempts, registeredHereKey } from './say-error'
 
 interface LoginPageProps {
-  /** `errorCode`: a sign-in elsewhere has failed. */
-  given: { nextState?: string | null; email?: string | null; errorCode?: string | null }
+  /** `errorCode`: a sign-in elsewhere has failed. `isRefused`: a stranger has followed a link to `nextState`. */
+  given: { nextState?: string | null; email?: string | null; errorCode?: string | null; isRefused?: boolean }
 }
 
 /** Lists and folders, with what lies in them: links to those reach people who need no account while they are public. */
@@ -23,7 +23,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     scope.service('appConfig'),
     scope.service('LocalStorageService'),
   ]
-  const { nextState, email, errorCode } = peek(given$)
+  const { nextState, email, errorCode, isRefused } = peek(given$)
   // Browsers remember names themselves.
   const { isMobileApp, signInProviders } = scope.service('globals')
   const remembersName = tavrikIsInsideDesktopShell || isMobileApp
@@ -112,7 +112,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     return (
       <AccountSheet
         title={text('ACCOUNT.LOGIN.TITLE')}
-        lead={nextState && sharedThing.test(nextState) ? text('ACCOUNT.LOGIN.NOT_PUBLIC') : undefined}
+        lead={isRefused && nextState && sharedThing.test(nextState) ? text('ACCOUNT.LOGIN.NOT_PUBLIC') : undefined}
       >
         <Problem>
           {hasFailedElsewhere$.getValue() && errorCode ? late?.sayOutsideFailure(errorCode) : undefined}

@@ -24,14 +24,15 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     const address = stateService.href(name, params, { inherit: false })
     const isFirst = !globals.current.name || globals.current.name === 'error'
 
-    const isStranger =
-      !injector.get('AuthenticationService').isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
+    const authentication = injector.get('AuthenticationService')
+    const isStranger = !authentication.isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
     if (isStranger && helpedBySigningIn.includes(error.key) && name !== 'login' && !isClosedForm(name, error)) {
       injector.get('TavrikHistoryService').setLastState(name, params)
       // In the address too: signing in may lead through a mail or another site.
       stateService.go(
         'login',
-        { nextState: address.replace(/^#!?/, '') },
+        // Whose session has just ended is told of that instead.
+        { nextState: address.replace(/^#!?/, ''), isRefused: !authentication.currentUser },
         { location: isFirst ? 'replace' : true, inherit: false },
       )
       return
