@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
 import { findRole } from '#shared/people/roles'
+import { localItems, sessionItems } from '../core/reactive/storage'
 import { makeAccessService } from './accesses/access-service'
 import { makeSelectedOrganizationService } from './selection/selected-organization-service'
 
 const key = 'tavrik-selected-organization'
 const aMoment = () => new Promise(resolve => setTimeout(resolve))
-beforeEach(() => localStorage.removeItem(key))
+beforeEach(() => [localStorage, sessionStorage].map(storage => storage.removeItem(key)))
 
 /** 5 is the person's own, he is a member of 2 and a guest in 3; of 4 he knows only by a private chat. */
 function openSelection(stored: unknown, registered_at = '2031-01-01', folders = [3, 4, 5], recent: string[] = []) {
@@ -34,6 +35,8 @@ function openSelection(stored: unknown, registered_at = '2031-01-01', folders = 
       getUserSettings: () => ({ recentListShortIds: recent }),
     },
     appConfig: { get: (name: string) => name.endsWith('Before') && '2023-03-31' },
+    LocalStorageService: localItems,
+    SessionStorageService: sessionItems,
   } as never)
 }
 
@@ -65,6 +68,17 @@ test('a choice is stored, unless its organization is not known', () => {
   selection.setSelectedOrganizationId(2)
   selection.setSelectedOrganizationId(9)
   expect(localStorage.getItem(key)).toBe('{"value":{"organizationId":2}}')
+})
+
+test('another window changes no choice here, and a new one begins with the latest', () => {
+  const selection = openSelection(null)
+  selection.setSelectedOrganizationId(2)
+  localStorage.setItem(key, '{"value":{"organizationId":3}}')
+  dispatchEvent(new StorageEvent('storage', { key, storageArea: localStorage }))
+  const loadedAnew = openSelection(null)
+  sessionStorage.removeItem(key)
+  const chosen = [selection, loadedAnew, openSelection(null)].map(each => peek(each.selectedOrganizationId$))
+  expect(chosen).toEqual([2, 2, 3])
 })
 
 test('the members of a workspace follow its id and its changes, and nothing late or forbidden is shown', async () => {

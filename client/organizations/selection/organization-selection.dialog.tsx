@@ -44,7 +44,9 @@ export const OrganizationSelectionDialog = defineDialog(
       const user = authentication.currentUser$.getValue()
       const selected = selectedOrganization$.getValue()
       const others = selectableOrganizations$.getValue().filter(({ id }) => id !== selected?.id)
-      const settings = selected && hasAdministration && (
+      // Others have no pages there, and would come to their own profile.
+      const isManager = selected?.role?.permissions.includes('updateOrganization')
+      const settings = selected && isManager && hasAdministration && (
         <Button
           kind="quiet"
           icon="settings"

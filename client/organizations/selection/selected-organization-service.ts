@@ -3,7 +3,7 @@
  * device, also while its organization can't be chosen: the person's own stands in for so long.
  */
 import { sortBy } from 'es-toolkit'
-import { type Needs, peek, Scope, text } from '#client/core'
+import { type ItemStorage, type Needs, peek, Scope, text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { Organization } from '#contract/organizations'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
@@ -23,12 +23,28 @@ interface Selection {
   showAll?: boolean
 }
 
+/**
+ * Each window keeps its own choice, and a new one begins with the latest: who has work open beside something private
+ * would else find the folders of one in the window of the other, and make the next there.
+ */
+const ofEachWindow = (device: ItemStorage, window: ItemStorage): ItemStorage => ({
+  getItem: key => window.getItem(key) ?? device.getItem(key),
+  setItem(key, text) {
+    for (const storage of [window, device]) storage.setItem(key, text)
+  },
+  removeItem(key) {
+    for (const storage of [window, device]) storage.removeItem(key)
+  },
+})
+
 export const selectedOrganizationNeeds = [
   'TavrikOrganizationService',
   'WorkspacesAndListsLiveCache',
   'AuthenticationService',
   'appConfig',
   'Injector',
+  'LocalStorageService',
+  'SessionStorageService',
 ] as const
 
 export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOrganizationNeeds)[number]>) {
@@ -46,6 +62,7 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
   const stored$ = scope.PersistedObservableValue<Selection | number | null>({
     key: 'tavrik-selected-organization',
     value: null,
+    storage: ofEachWindow(needed.LocalStorageService, needed.SessionStorageService),
   })
   const selection$ = derive((): Selection => {
     const stored = stored$.getValue()
