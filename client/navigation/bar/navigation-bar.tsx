@@ -134,10 +134,10 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const ofList = findDialog(scope, 'ListContextMenuDialog')
   const ofWorkspace = findDialog(scope, 'WorkspaceContextMenuDialog')
   function signIn(): void {
+    const params = { nextState: scope.service('TavrikRouter').urlService.url() }
     // New tabs of the phone app open in the browser, and would leave the app signed out.
-    if (scope.service('DeviceShell'))
-      void urls.goToState({ name: 'login', params: { nextState: scope.service('TavrikRouter').urlService.url() } })
-    else urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login')))
+    if (scope.service('DeviceShell')) void urls.goToState({ name: 'login', params })
+    else urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login', params)))
   }
 
   return () => {
