@@ -85,6 +85,8 @@ test.each([
   [['', '30-12-2026', '04-01-2027'], american, 'DD/MM/YYYY'],
   [['Mon 04/01/2027', 'Wed, 30/12/2026'], american, 'DD/MM/YYYY'],
   [['04/01/2027', '2026-12-30', '30 Dec 2026'], american, american.dateFormat],
+  [['11.01.2027', '4.1.27'], american, 'DD/MM/YYYY'],
+  [['12.30.2026', '01.04.2027'], american, 'MM/DD/YYYY'],
   [['30/12/2026', '12/30/2026'], german, german.dateFormat],
 ])('the dates of a pasted column are read in one order: %j', (column, { dateFormat }, order) => {
   expect(orderOfPastedDates(column, dateFormat)).toBe(order)

@@ -13,6 +13,8 @@ const onlyTime = /^\d\d?:\d\d/
 const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s]*\.?)$/u
 /** Maybe behind the day of the week. */
 const dayAndMonth = /^(?:\p{L}+\.?,? )?(\d\d?)(?:[./](\d\d?)(?!\d)|-(\d\d?)-\d{4})/u
+/** Whoever writes points puts the day first, as an imported file is read, too. */
+const dayWithPoints = /^\D*\d\d?\.\d\d?\.\d/
 const units: readonly DurationUnit[] = ['minute', 'hour', 'day', 'week', 'month', 'year']
 
 /** "2 Tage" as "2 day" */
@@ -28,8 +30,9 @@ function readDuration(written: string, language: string | undefined): string | u
  */
 export function orderOfPastedDates(column: readonly string[], own: DateFormat): DateFormat {
   const pairs = column.map(typed => dayAndMonth.exec(typed.trim()) ?? [])
-  const isDayFirst = pairs.some(([, first]) => Number(first) > 12)
   const isMonthFirst = pairs.some(([, , second, behindHyphen]) => Number(second ?? behindHyphen) > 12)
+  const isDayFirst =
+    pairs.some(([, first]) => Number(first) > 12) || (!isMonthFirst && column.some(typed => dayWithPoints.test(typed)))
   if (isDayFirst === isMonthFirst) return own
   return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
