@@ -34,6 +34,22 @@ test('a number that can not be read outlasts a reload, and still has to be mende
   await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ hours_number: 3.5 })
 })
 
+test('a whole number is rounded once its field is left: while it is typed, 12.50 would become 120', async () => {
+  const amount = aField('Number', 'amount', { elementData: { format: { name: 'integer' } } })
+  const control = { key: 'amount', type: 'numberInput', title: 'Amount', elementId: 1, element: amount }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: [amount] })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 10 }} onSent={() => {}} />)
+  await expect.poll(() => form.querySelector('input')).toBeTruthy()
+  const field = form.querySelector('input') as HTMLInputElement
+  await userEvent.type(field, '12.50')
+  expect(field.value).toBe('12.50')
+  await userEvent.tab()
+  await expect.poll(() => field.value).toBe('12')
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ amount_number: 12 })
+})
+
 test('answers outlast a form that was left, and what one column gave is not taken along to the next', async () => {
   const hours = aField('Number', 'hours')
   const stage = aField('Number', 'stage')

@@ -30,11 +30,13 @@ export const NumberControl = component<ControlProps>(
       const { format } = (control$.getValue().element?.elementData ?? {}) as { format?: { name?: string } }
       return format?.name === 'integer'
     }
+    const toWhole = (number: number | null) => (number !== null && isInteger() ? Math.floor(number) : number)
     const set = (number: number | null) => {
-      const whole = number !== null && isInteger() ? Math.floor(number) : number
-      number$.setValue(whole)
-      write({ number: whole })
+      number$.setValue(number)
+      write({ number: toWhole(number) })
     }
+    // Not while somebody types: "12.5" would become "12", and the next zero would make it "120".
+    const showWhole = (number: number | null) => number$.setValue(toWhole(number))
     const drafts = scope.find(FormRunContext)?.drafts
     function keepDraft(typed: string | undefined): void {
       const { key } = peek(control$)
@@ -70,6 +72,7 @@ export const NumberControl = component<ControlProps>(
             <NumberInput
               value$={number$}
               onChange={set}
+              onCommit={showWhole}
               draft={drafts?.get(control$.getValue().key)}
               onDraft={keepDraft}
               min={min}
