@@ -2,7 +2,7 @@
  * In the place of a screen that could not be opened. Comes with the page itself, since a missing file is one of the
  * reasons.
  */
-import { component, peek, type TextKey, text } from '#client/core'
+import { component, findService, peek, type TextKey, text } from '#client/core'
 import { Button, Empty, type IconName } from '#client/ui'
 import { type ErrorKey, TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
 import { describeError, nameError } from '../errors/error-words'
@@ -10,6 +10,8 @@ import { describeError, nameError } from '../errors/error-words'
 export interface Failure {
   error?: unknown
   tryAgain?: () => void
+  /** Of the screen that could not be opened. */
+  address?: string | null
 }
 
 const icons: Partial<Record<ErrorKey, IconName>> = {
@@ -33,10 +35,22 @@ function wordsFor(error: TavrikError): { title: string; text: string } {
 
 export const ErrorPage = component<{ failure: Failure }>('tavrikErrorPage', ({ failure$ }, scope) => {
   const urls = scope.service('TavrikUrlService')
-  const { error: given, tryAgain } = peek(failure$)
+  const { error: given, tryAgain, address } = peek(failure$)
   const error = TavrikError.from(given)
   const canHelp = tryAgain && (error.key === 'NOT_AVAILABLE_OFFLINE' || TavrikErrorCodes[error.key].statusCode >= 500)
   const isGuest = scope.service('AuthenticationService').isGuest()
+
+  // Whoever finds a link closed asks for access, and waits here for it.
+  const cache = isGuest ? undefined : findService(scope, 'WorkspacesAndListsLiveCache')
+  if (cache && tryAgain && address && (error.key === 'NOT_FOUND' || error.key === 'FORBIDDEN')) {
+    const names = new Set(address.split(/[/?#]/))
+    const isNamed = ({ shortId }: { shortId?: string }) => shortId !== undefined && names.has(shortId)
+    const isKnown$ = scope.ComputedObservableValue(
+      () => cache.allWorkspaces$.getValue().some(place => isNamed(place) || place.lists?.some(isNamed)),
+      { distinctUntilChanged: true },
+    )
+    scope.own(isKnown$.onChange(isKnown => isKnown && tryAgain()))
+  }
 
   function signIn(): void {
     const params = { nextState: scope.service('TavrikRouter').urlService.url() }

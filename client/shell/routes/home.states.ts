@@ -62,7 +62,11 @@ export default defineStates(
 
     error: {
       isLastResort: true,
-      params: { error: { value: null, inherit: false }, tryAgain: { value: null, inherit: false } },
+      params: {
+        error: { value: null, inherit: false },
+        tryAgain: { value: null, inherit: false },
+        address: { value: null, inherit: false },
+      },
       resolve: { failure: ({ params }) => params },
       view: async () => ErrorPage,
     },

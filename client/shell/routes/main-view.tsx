@@ -52,7 +52,7 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     }
     // The address stays, so that loading it anew helps too. A screen that is shown stays: there may be unsaved text in
     // it.
-    if (isFirst) stateService.go('error', { error, tryAgain }, { location: false, reload: true })
+    if (isFirst) stateService.go('error', { error, tryAgain, address }, { location: false, reload: true })
     else void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
   }
   scope.own(transitionService.onError({}, failed) as Stop)

@@ -87,6 +87,7 @@ function open({
     return application.get('TavrikUiDialogService').createDialog(Details, { listEntry })
   }
   const settings = { recentListShortIds }
+  const places$ = ObservableValue(workspaces)
   const fakes = {
     globals: { serverUrl: location.origin, appType: 'base' },
     DesktopShell: {},
@@ -109,8 +110,8 @@ function open({
     },
     WorkspacesAndListsLiveCache: {
       getList: async () => list,
-      getWorkspace: ({ shortId }: { shortId: string }) => found(workspaces.find(each => each.shortId === shortId)),
-      allWorkspaces$: ObservableValue(workspaces),
+      getWorkspace: ({ shortId }: { shortId: string }) => found(peek(places$).find(each => each.shortId === shortId)),
+      allWorkspaces$: places$,
       allWorkspacesById$: ObservableValue({}),
       allListsById$: ObservableValue({}),
     },
@@ -161,7 +162,7 @@ function open({
     urls.goToEntryState({ listShortId: list.shortId, entryAllId, relativeToCurrentState: true })
   const shows = (...names: string[]) => expect.poll(() => shown.map(({ name }) => name)).toEqual(names)
   const checkConnection = () => checks.triggerChange({ onLine: true })
-  return { urls, bar, homeScreens, shown, shows, told, delays, openEntry, checkConnection }
+  return { urls, bar, homeScreens, shown, shows, told, delays, openEntry, checkConnection, places$ }
 }
 
 test.each([
@@ -194,6 +195,14 @@ test('strangers who open a form that is closed are told so, and asked for no acc
   const { urls } = open({ isGuest: true, listView: aView('table', viewTypes.TABLE) })
   await urls.openInAppUrl('/f/rebrand').catch(() => {})
   await expect.poll(() => document.querySelector('.tavrik-error-page')?.textContent).toContain('Not found')
+})
+
+test('what is shared with somebody who stands before its closed door opens by itself', async () => {
+  const { urls, shows, places$ } = open()
+  await urls.openInAppUrl('/w/late').catch(() => {})
+  await expect.poll(() => document.querySelector('.tavrik-error-page')).not.toBeNull()
+  places$.setValue([...workspaces, { id: 9, uuid: 'late', shortId: 'late', name: 'late', resourceType: 'document' }])
+  await shows('document')
 })
 
 test('a screen whose only request got lost opens by itself, while the connection stays', async () => {
