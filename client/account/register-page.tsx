@@ -150,6 +150,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
         <p class="ui-secondary">
           {text('ACCOUNT.REGISTER.HAVE_ACCOUNT')} <Way to={toLogin}>{text('ACCOUNT.LOGIN.TITLE')}</Way>
         </p>
+        {verify && <p class="ui-secondary">{text('ACCOUNT.REGISTER.OTHER_ADDRESS')}</p>}
       </AccountSheet>
     )
   }

@@ -19,6 +19,7 @@ export const SignedInAlready = component('tavrikSignedInAlready', (_, scope) => 
       <p>
         <Way to={{ name: 'index' }}>{text('REGISTER.OPENED_REGISTER_LINK_AS_USER.STAY_LOGGED_IN')}</Way>
       </p>
+      <p class="ui-secondary">{text('ACCOUNT.REGISTER.OTHER_ADDRESS')}</p>
     </AccountSheet>
   )
 })
