@@ -68,6 +68,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let editing: Scope | undefined
   let kept: KeptKey[] | undefined
   let isComposing = false
+  /** What is composed for it opens its dialog once it is done. */
+  let composedFor: Cell | null = null
   let isDialogOpen = false
   /** The field with which the open dialog begins, until somebody types there. */
   let dialogField: EventTarget | undefined
@@ -124,6 +126,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   }
 
   function select(cell: Cell | null): boolean {
+    // Some browsers end it only behind the press that leaves its cell.
+    if (composedFor !== null) endComposition()
     // It stands over its cell, and stays while something in it can't be read.
     if (isDialogOpen || !close()) return false
     refusal$.setValue(undefined)
@@ -313,7 +317,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const isText = event.isComposing || event.keyCode === 229 || isLetter(event)
     const isOpen = kept || peek(draft$)
     // The view around moves by the other keys, and opens or toggles with a space.
-    if (isOpen || (isText && key !== ' ')) event.stopPropagation()
+    if (isOpen || event.isComposing || (isText && key !== ' ')) event.stopPropagation()
     if (!isOpen || isText || !isWaitedFor.has(key)) return
     event.preventDefault()
     if (kept) {
@@ -327,8 +331,27 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     if (kept) return
     const draft = peek(draft$)
     if (draft) draft.type(typed)
-    else if (cell !== null && typed) change(cell, typed)
+    else if (cell !== null && typed && isComposing && opensDialog(cell)) {
+      composedFor = cell
+      field?.setAttribute('data-is-composing', '')
+    } else if (cell !== null && typed) change(cell, typed)
     else if (!isComposing) write('')
+  }
+  /** A dialog takes the focus, and would cut a composition off behind its first sign. Those of tablets leave it. */
+  function opensDialog(cell: Cell): boolean {
+    const props = read(cell)
+    if (!props || tavrikIsOnMobile) return false
+    const { line, dialog } = fieldViewOf(props.element)
+    return Boolean(dialog) && !(line && line.canEdit?.(props) !== false)
+  }
+  function endComposition(): void {
+    isComposing = false
+    const cell = composedFor
+    composedFor = null
+    field?.removeAttribute('data-is-composing')
+    if (cell === null || kept) return
+    if (cell === peek(cell$)) input()
+    else write('')
   }
 
   return {
@@ -352,7 +375,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       const life = scope.child('field')
       life.listen(element, 'keydown', press)
       life.listen(element, 'compositionstart', () => (isComposing = true))
-      life.listen(element, 'compositionend', () => (isComposing = false))
+      life.listen(element, 'compositionend', endComposition)
       life.listen(element, 'input', input)
       // Whoever looks at another window comes back to what stands here.
       const isLeft = () => document.hasFocus() || document.activeElement !== element

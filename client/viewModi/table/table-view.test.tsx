@@ -311,6 +311,30 @@ test('an input method can begin on a cell that is only selected', async () => {
   await expect.poll(async () => (await stored('Label')).title_text).toBe('日本')
 })
 
+test('an input method puts a label together before its dialog takes the focus', async () => {
+  const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
+  const single = { ...stage, elementData: { ...stage.elementData, multiple: false } }
+  const { cell, place, stored } = await open(['Logo'], [...elements, single])
+  const field = place.querySelector('.tavrik-cell-editor > input') as HTMLInputElement
+  const search = () => document.querySelector<HTMLInputElement>('tavrik-ui-dialog [role=combobox]')
+  const where = () => [document.activeElement === field, search()]
+  await userEvent.click(cell('Logo', 'stage'))
+  await expect.poll(() => document.activeElement === search()).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(where).toEqual([true, null])
+  field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
+  for (const value of ['d', 'do', 'doing']) {
+    field.value = value
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, isComposing: true }))
+    await painted()
+    expect(where()).toEqual([true, null])
+  }
+  field.dispatchEvent(new CompositionEvent('compositionend', { bubbles: true }))
+  await expect.poll(() => search()?.value).toBe('doing')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => stored('Logo')).toMatchObject({ stage_categories: [2] })
+})
+
 test('a wrong number keeps its field, whatever is pressed meanwhile', async () => {
   const { edit, editor, cell, stored, where } = await open()
   await edit('Logo', 'hours')
