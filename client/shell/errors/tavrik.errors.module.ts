@@ -4,7 +4,6 @@ import type changesTexts from '#localization/en/changes.json'
 import type texts from '#localization/en/shell.errors.json'
 import type storeTexts from '#localization/en/store.json'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
-import { closeOnceFound } from './close-once-solved'
 import { askAboutFailedActions } from './failed-actions'
 import { wordWorkerError } from './worker-errors'
 
@@ -20,8 +19,13 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
         copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
       })
       if (!toast) return
+      const shown = Injector.get('ToastService').create(toast)
       const scope = { service: <Name extends keyof Services>(name: Name) => Injector.get(name) }
-      closeOnceFound(scope, Injector.get('ToastService').create(toast), workerErrorType, (data ?? {}) as LostValue)
+      // Without this code the notice stays until somebody closes it.
+      import('./close-once-solved').then(
+        ({ closeOnceFound }) => closeOnceFound(scope, shown, workerErrorType, (data ?? {}) as LostValue),
+        console.error,
+      )
     })
   })
 
