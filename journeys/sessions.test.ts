@@ -10,6 +10,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { issueKey } from '../server/accounts/keys'
+import { makeResetPath } from '../server/accounts/new-password'
 import { anja } from '../server/accounts/testing'
 import {
   accountMenu,
@@ -107,6 +108,20 @@ test('a new password signs the other devices out, and no window here, also with 
     await page.getByText('You are signed out').count(),
     await other.getByText('You are signed out').count(),
   ]).toEqual([0, 0])
+})
+
+test('a new password by a link, chosen where its user is signed in, is said to be saved, and no session to have ended', async () => {
+  const { app } = await openWithAnja()
+  const page = await app.visitAs(undefined, '/login')
+  await signIn(page)
+  await accountMenu(page).waitFor()
+  await page.goto(app.url + makeResetPath(app.runtime.database, anja.email))
+  await fill(page, { Password: 'blue8teapot', 'Once more': 'blue8teapot' })
+  await reads(page, 'Your password is saved')
+  await page.waitForFunction(() => !tavrik.accessToken().get())
+  await Promise.all([page.waitForEvent('load'), page.getByRole('link', { name: 'Sign in' }).click()])
+  await signIn(page, 'blue8teapot')
+  await accountMenu(page).waitFor()
 })
 
 test('what is being typed when the session ends is sent after the next sign-in', async () => {

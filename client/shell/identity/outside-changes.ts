@@ -6,6 +6,9 @@ import { keepTyped } from './keep-typed'
 import { leaveForSignIn } from './next-state'
 import { emptyDevice } from './sign-out'
 
+/** Says itself that all devices are signed out, and leads to the sign-in. */
+const newPasswordScreen = 'passwordresetFinish'
+
 export function makeOutsideAlerts({
   TavrikStore,
   TavrikRouter,
@@ -17,7 +20,18 @@ export function makeOutsideAlerts({
       .alert({ title, text: message, okButtonText })
       .catch(() => {})
 
+  const isOn = (state: string) => TavrikRouter.globals.current.name === state
+  const hasLeft = (state: string) =>
+    new Promise<void>(resolve => {
+      if (!isOn(state)) return resolve()
+      const stop = TavrikRouter.transitionService.onSuccess({}, () => {
+        stop()
+        resolve()
+      })
+    })
+
   async function signedOut(): Promise<void> {
+    const hasNewPassword = isOn(newPasswordScreen)
     // None where they have signed out in another window: that has asked for it before, and may have dropped it.
     const token = TavrikStore.accessToken().get()
     if (token) await keepTyped(TavrikStore)
@@ -28,6 +42,10 @@ export function makeOutsideAlerts({
     const present = TavrikStore.accessToken().get()
     if (!present || present === token) await emptyDevice(() => TavrikStore.internalLogout(), { Injector })
     await Injector.get('TavrikLanguageService').isReady()
+    if (hasNewPassword) {
+      await hasLeft(newPasswordScreen)
+      return location.reload()
+    }
     await alert(
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE', { count }),
