@@ -30,7 +30,7 @@ import {
   reminders,
   templates,
 } from './records'
-import { applyTemplate } from './templates'
+import { applyTemplate, isOver } from './templates'
 
 /** Of more changes at once a person hears only that they are to load anew. */
 const maxNamed = 20
@@ -79,13 +79,18 @@ function makeFollowing(consequence: Consequence) {
       const ofEntry = 'entryId = ? AND elementId = ? AND deprecated_at IS NULL'
       const rows = was === is ? [] : reminders.findAll(database, ofEntry, after.id as number, field.id)
       const concerned = is
-        ? templatesOf(field.id as number).filter(({ userId }) => !was || findPartialReaders(after.listId).has(userId))
+        ? templatesOf(field.id as number).filter(
+            ({ userId }) => was !== is || findPartialReaders(after.listId).has(userId),
+          )
         : []
       const made = concerned.flatMap(template =>
         runFor(template, () => {
           const { user, sight, findDateField } = ownerOf(template.userId)
           const isMeant = findDateField(template) && sight.seesEntry(after.listId, after.uuid)
-          return isMeant && (!was || isNewTo(template, before))
+          // A date that was over got no reminder: what is prolonged is like what gets its first date.
+          const wasOver = () =>
+            was !== is && isOver(buildAlarm(before as ListEntry, field, template.offset, user), consequence.now)
+          return isMeant && (!was || wasOver() || isNewTo(template, before))
             ? applyTemplate(consequence, user, template, field, after)
             : []
         }),

@@ -125,7 +125,7 @@ test('whoever completes a task is called no more to its date, only to what they 
 
 test('a default reminder goes to the entries that have a date to come, and to those that get one', async () => {
   const { act, ask, addEntry, due, remind, elementId, alarms, listId, share } = await openDates()
-  await addEntry('Past', due('2020-01-10'))
+  const past = await addEntry('Past', due('2020-01-10'))
   await addEntry('Coming', due('2099-01-10'))
   await remind(await addEntry('Own', due('2099-02-10')), { elementId, offset: '0 day' })
   const undated = await addEntry('Undated')
@@ -143,6 +143,9 @@ test('a default reminder goes to the entries that have a date to come, and to th
     'Undated 2099-03-07T23:00:00.000Z',
   ])
   expect(await jonas.ask('GET users/me/reminders')).toEqual([])
+  // Prolonged, such as a loan that is not back.
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: past.uuid }, due('2099-04-10'))
+  expect(await alarms()).toContain('Past 2099-04-07T22:00:00.000Z')
 
   await ask('DELETE users/me/reminders', { elementId })
   expect(await alarms()).toEqual([])
@@ -162,20 +165,24 @@ test('a default reminder also goes to a task that comes into the sight of whoeve
   await jonas.ask('POST users/me/reminders/templates', { reminderTemplate })
   const titles = async () => ((await jonas.ask('GET users/me/reminders')) as Reminder[]).map(({ title }) => title)
 
+  const { heard } = await listen(jonas.token)
+  // His page would go on calling him to what is no longer his. What was said before his reminder came may be late.
+  const countReloads = () => {
+    const own = heard.filter(message => 'modelName' in message && message.modelName === 'reminders')
+    const first = own.findIndex(message => 'data' in message && message.data)
+    return first < 0 ? 0 : own.slice(first).filter(message => !('data' in message && message.data)).length
+  }
   await assign(milk, [userId])
+  await expect.poll(countReloads).toBe(1)
   // He has seen it before the default, which was not to go to what was there.
   await act('UPDATE_LIST_ENTRY', { listId, uuid: old.uuid }, toValue(`${field('notes').uuid}_text`, 'Again'))
   expect(await titles()).toEqual(['Milk'])
-  const { heard } = await listen(jonas.token)
-  // His page would go on calling him to what is no longer his.
-  const countReloads = () =>
-    heard.filter(message => 'modelName' in message && message.modelName === 'reminders' && !message.data).length
   await assign(milk, [])
   expect(await titles()).toEqual([])
-  await expect.poll(countReloads).toBe(1)
+  await expect.poll(countReloads).toBe(2)
   await assign(milk, [userId])
   expect(await titles()).toEqual(['Milk'])
-  await expect.poll(countReloads).toBe(2)
-  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await expect.poll(countReloads).toBe(3)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  await expect.poll(countReloads).toBe(4)
 })

@@ -20,6 +20,9 @@ import {
   templates,
 } from './records'
 
+export const isOver = ({ date, alarmDate }: ReturnType<typeof buildAlarm>, now: string): boolean =>
+  [date, alarmDate].every(time => !time || time < now)
+
 /** Not for a date that is over, and not beside one that the person has set themselves. */
 export function applyTemplate(
   writing: SystemWrite,
@@ -30,11 +33,10 @@ export function applyTemplate(
 ): ReminderChange[] {
   const { elementId, offset } = template
   const alarm = buildAlarm(entry, field, offset, user)
-  const isOver = [alarm.date, alarm.alarmDate].every(time => !time || time < writing.now)
   const own = writing.database.prepare(
     'SELECT 1 FROM reminders WHERE entryId = ? AND elementId = ? AND userId = ? AND deprecated_at IS NULL',
   )
-  if (isOver || entry.deprecated_at || own.get(entry.id, elementId, user.id)) return []
+  if (isOver(alarm, writing.now) || entry.deprecated_at || own.get(entry.id, elementId, user.id)) return []
   return [addReminder(writing, { uuid: createUUID(), userId: user.id, elementId, offset, ...alarm }, entry)]
 }
 
