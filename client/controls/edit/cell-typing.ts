@@ -156,6 +156,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const mine: KeptKey[] = []
     kept = mine
     const opening = scope.child('opening')
+    const isDate = fieldViewOf(cell.element).dialog === 'date'
     const handOver = ({ target }: FocusEvent) => {
       if (target === field || !(target instanceof HTMLElement) || !target.closest('tavrik-ui-dialog')) return
       // Only the search that it had opened is left by now.
@@ -167,9 +168,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       write('')
       void replayInto(target, mine, rest, keepBehind, true)
     }
+    /** A date leads down its column by Enter, as a number does: else the next one typed would take its place. */
+    let isLeftByEnter = false
+    opening.listen(document, 'pointerdown', () => (isLeftByEnter = false))
     /** The dialog may begin with nothing but its box, or with a button, and open its search from there. */
     const takeKey = (event: KeyboardEvent) => {
       const { target, key, shiftKey } = event
+      isLeftByEnter = key === 'Enter' && isDate && target !== field && isTextField(target)
       if (target === field || kept !== mine || isTextField(target)) return
       const typed = field?.value ?? ''
       const hasText = typed !== '' || mine.some(({ typed }) => typed !== '')
@@ -241,6 +246,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       write('')
       if (!tavrikIsOnMobilePhone) focus()
       goOn?.()
+      if (isLeftByEnter) end('Enter')
       if (!behind) return
       end('Tab')
       const next = peek(cell$)

@@ -378,6 +378,17 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+test('Enter leads from a date to the one below, as it does from a number', async () => {
+  const { cell, stored, where } = await open()
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('1/9/2027{Enter}')
+  await expect.poll(where).toBe('Label due')
+  await userEvent.keyboard('2/9/2027{Enter}')
+  await expect.poll(async () => (await stored('Label')).due_date).toMatch('2027-02-09')
+  expect((await stored('Logo')).due_date).toMatch('2027-01-09')
+})
+
 test('Tab behind an Escape that came before the dialog leaves the cells open to what is typed next', async () => {
   const { cell, stored } = await open()
   // In one step: the dialog opens sooner than a second command of the test would come.
