@@ -36,3 +36,13 @@ test('pages load the inbox anew once the device knows what is gone', async () =>
   follow?.({ data: null } as never)
   await expect.poll(() => told).toEqual(['known', 'reload'])
 })
+
+test('pages load the reminders anew with each connection after the first: of what fell due meanwhile they heard nothing', () => {
+  const emitEvent = vi.fn()
+  const { online } = makeHandlers({ inMemoryDb: { update: async () => {} }, emitEvent, settings: {} } as never)
+  online?.(undefined)
+  expect(emitEvent).not.toHaveBeenCalled()
+  online?.(undefined)
+  const reload = { resource: 'REMINDERS', identifiers: {}, changes: { reloadNeeded: true } }
+  expect(emitEvent.mock.calls).toEqual([[{ name: 'resourceChanged', ...reload }]])
+})

@@ -32,7 +32,14 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent,
     }
   }
 
+  let wasOnline = false
+
   return {
+    online() {
+      // Of what the server said of reminders while the connection was gone, the pages have heard nothing.
+      if (wasOnline) tellOfReminder({ emitEvent }, undefined, null)
+      wasOnline = true
+    },
     'socket::push::notifications'({ data, action }) {
       if (!data) inBackground(reload)
       else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))

@@ -81,3 +81,18 @@ test('nobody is called to what was archived or taken from them, until they have 
   change(all, all)
   expect(keys()).toHaveLength(2)
 })
+
+test('what fell due without a connection is shown with the next one, and what was ticked off stays away', async () => {
+  const onServer = [due(1), due(2)]
+  const { screen, tell } = open(onServer)
+  const keys = () => [...screen.keys()]
+  await expect.poll(keys).toEqual(['reminder_r1', 'reminder_r2'])
+  tell({ changed: [due(1)] })
+  onServer.push(due(3))
+  tell({ reloadNeeded: true })
+  await expect.poll(keys).toEqual(['reminder_r2', 'reminder_r3'])
+  // Put off, and due again in the meantime.
+  onServer[0] = { ...due(1), activated_at: '2031-03-04' }
+  tell({ reloadNeeded: true })
+  await expect.poll(keys).toEqual(['reminder_r2', 'reminder_r3', 'reminder_r1'])
+})

@@ -2,6 +2,7 @@
  * `ReminderToastService`: due reminders as toasts. Five at most, each of which can be done or put off; one more counts
  * the rest. The only source of such toasts: notifications of reminders raise none.
  */
+import { debounce } from 'es-toolkit'
 import { carryOut, getLanguage, getLocale, type Needs, ObservableValue, text } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
@@ -19,6 +20,8 @@ declare module '#client/core' {
 const reminderLimit = 5
 /** In milliseconds. */
 const refreshInterval = 10_000
+/** In milliseconds. The server may have more to say at once. */
+const catchUpPause = 500
 const keyOf = ({ uuid }: Pick<Reminder, 'uuid'>) => `reminder_${uuid}`
 
 type Dependencies = Needs<
@@ -83,15 +86,15 @@ export function makeReminderToastService(needed: Dependencies) {
     shown.set(keyOf(reminder), toast)
   }
 
-  /** What an action took away, the store tells as a change too. It must not count twice. */
-  const removed = new Set<string>()
+  /** What an action took away, the store tells as a change too. It must not count twice. With when it had fallen due. */
+  const removed = new Map<string, Reminder['activated_at']>()
   function remove({ uuid, activated_at }: Reminder): void {
     const isActive = active.some(other => other.uuid === uuid)
     active = active.filter(other => other.uuid !== uuid)
     shown.get(keyOf({ uuid }))?.dismiss()
     // One that is not due yet was never among those that the other toast counts.
     if (!isActive && !removed.has(uuid) && activated_at) renderReminderAggregation(-1)
-    removed.add(uuid)
+    removed.set(uuid, activated_at)
   }
 
   function renderReminderAggregation(given: number, isOverride = false): void {
@@ -128,7 +131,7 @@ export function makeReminderToastService(needed: Dependencies) {
       title: text('REMINDERS.CHECKING_REMINDERS'),
     })
     for (const toast of [...shown.values()]) toast.dismiss()
-    for (const { uuid } of active) removed.add(uuid)
+    for (const { uuid, activated_at } of active) removed.set(uuid, activated_at)
     active = []
     renderReminderAggregation(0, true)
   }
@@ -163,6 +166,16 @@ export function makeReminderToastService(needed: Dependencies) {
     } else renderReminderAggregation(1)
   }
 
+  /** Nobody was told of what fell due while the computer slept or had no connection. */
+  async function catchUp(): Promise<void> {
+    const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ limit: reminderLimit })
+    // One that was ticked off without a connection may not have reached the server yet.
+    const due = reminders.filter(({ uuid, activated_at }) => !removed.has(uuid) || removed.get(uuid) !== activated_at)
+    due.forEach(activate)
+    renderReminderAggregation(due.length + remainingReminderCount - active.length, true)
+  }
+  const catchUpSoon = debounce(() => void catchUp().catch(console.error), catchUpPause)
+
   /** One rests while its entry is archived or out of sight. When that is taken back, people are called again. */
   function followRest({ oldReminders, newReminders }: RemindersChange): void {
     const present = new Set(newReminders.map(({ uuid }) => uuid))
@@ -172,7 +185,8 @@ export function makeReminderToastService(needed: Dependencies) {
   }
 
   function follow(): void {
-    TavrikStore.reminders().subscribe(({ activated = [], removed: gone = [], changed = [] }) => {
+    TavrikStore.reminders().subscribe(({ activated = [], removed: gone = [], changed = [], reloadNeeded }) => {
+      if (reloadNeeded) catchUpSoon()
       activated.forEach(activate)
       const isNew = ({ uuid }: Reminder) => activated.some(other => other.uuid === uuid)
       for (const reminder of [...gone, ...changed]) if (!isNew(reminder)) remove(reminder)
