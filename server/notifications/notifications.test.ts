@@ -608,6 +608,15 @@ describe('what Jonas is told', () => {
       [{ activityMessage: 'Milk' }, { activityMessage: '1 entry' }],
     ],
     [
+      'what is written to all who are in a folder',
+      async ({ act, workspaceId, jonas, runtime }) => {
+        const { uuid: userUUID } = readAccount(runtime.database, jonas.userId) as Account
+        await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID })
+        await act('CREATE_WORKSPACE_COMMENT', { workspaceId, uuid: createUUID() }, { message: 'The gate is open' })
+      },
+      [{ notificationType: 'workspaceShare' }, { notificationType: 'groupChat', activityMessage: 'The gate is open' }],
+    ],
+    [
       'nothing of a list that is no longer his to see',
       async ({ say, act, listId, jonas }) =>
         say('@jonas').then(() => act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })),

@@ -263,7 +263,8 @@ function withdrawMentions(database: Database, change: ActivityChange): ResourceC
 function findChatType({ created_in, workspaceType }: Activity): NotificationType | undefined {
   if (created_in === CREATED_IN.LIST) return GROUP_CHAT
   if (created_in !== CREATED_IN.WORKSPACE) return undefined
-  if (workspaceType === workspaceResourceTypes.DOCUMENT) return GROUP_CHAT
+  if (workspaceType === workspaceResourceTypes.DOCUMENT || workspaceType === workspaceResourceTypes.FOLDER)
+    return GROUP_CHAT
   return ([PRIVATE_CHAT, GROUP_CHAT] as const).find(each => each === workspaceType)
 }
 

@@ -63,6 +63,9 @@ const ChatWindow = component<{ chat: ChatViewProps }>('tavrikDockedChatWindow', 
   return () => <Loaded of={view}>{ChatView => <ChatView {...chat$.getValue()} />}</Loaded>
 })
 
+/** The open windows that found no room. Nobody asks for the caret when one of them is back. */
+const gaveWay = new Set<string>()
+
 interface DockedChatProps {
   chat$: Observable<Chat>
   toggle: (uuid: string) => void
@@ -75,12 +78,16 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
   const dialogs = scope.service('TavrikUiDialogService')
   const { uuid } = peek(chat$)
   const isOpen$ = scope.ComputedObservableValue(() => docked.isOpen(uuid))
+  const isBack = gaveWay.delete(uuid) && peek(isOpen$)
+  scope.own(() => {
+    if (peek(isOpen$) && peek(docked.dockedChats$).some(chat => chat.uuid === uuid)) gaveWay.add(uuid)
+  })
   /** What was opened once keeps its place and its text while it is folded. */
   const wasOpened$ = ObservableValue(false)
   scope.own(
     isOpen$.stream(isOpen => {
       // Its line to write in has the caret once its code is there.
-      if (isOpen && !peek(wasOpened$)) holdTypingForNextField()
+      if (isOpen && !peek(wasOpened$) && !isBack) holdTypingForNextField()
       if (isOpen) wasOpened$.setValue(true)
     }),
   )
@@ -95,7 +102,12 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     createdIn$: scope.ComputedObservableValue(() => getLevelsOfChat(chat$.getValue()), { distinctUntilChanged: true }),
     activitiesFilter$: scope.ComputedObservableValue(() => getShownFilterOfChat(chat$.getValue())),
   }
-  const content = { ...source, scrolled$: isScrolled$, markNotificationsAsRead$: isOpen$ }
+  const content = {
+    ...source,
+    scrolled$: isScrolled$,
+    markNotificationsAsRead$: isOpen$,
+    ...(isBack && { autofocus$: ObservableValue(false) }),
+  }
   const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))
   const nonMuted$ = scope.ComputedObservableValue(
     () => service.notificationCountsPerChat$.getValue()[uuid]?.nonMuted ?? 0,
@@ -200,6 +212,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   /** A window that finds no room is moved to the end, which is laid out first. Then the panel gives way, then the row. */
   function makeVisible(uuid: string): void {
     if (isVisible(uuid)) return
+    gaveWay.delete(uuid)
     docked.open(uuid, { moveToLastPosition: true })
     if (isVisible(uuid)) return
     docked.close(panelKey)
