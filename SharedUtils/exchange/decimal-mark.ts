@@ -4,7 +4,7 @@ import { areChapters } from './read-column'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
 
-/** Decimals would not all have three digits, beside whole hundreds that have none: 46.260, 880, 31.500, 420 */
+/** Decimals would not all have three digits, beside whole hundreds that have none. */
 function holdsThousands(column: readonly string[]): boolean {
   const filled = column.map(cell => cell.trim()).filter(Boolean)
   const withPoint = filled.filter(cell => /^[1-9]\d?\d?(\.\d{3})+$/.test(cell))
@@ -14,8 +14,8 @@ function holdsThousands(column: readonly string[]): boolean {
 }
 
 /**
- * Rows are written in one way throughout: beside a price of 14,50 a stock of 46.260 is more than a thousand, also for
- * somebody who writes decimals with a point. The other way round nothing is certain: 19.30 may be a time, 2.10 a version.
+ * Rows are written in one way throughout: beside a price with a decimal comma, the point in a stock joins thousands, also
+ * for somebody who writes decimals with it. The other way round nothing is certain: it may be a time, or a version.
  */
 export function findDecimalComma(columns: readonly (readonly string[])[], own: boolean): boolean {
   if (own) return true
