@@ -193,6 +193,8 @@ test('pasted lines stand in their order, below a column as well as above it', as
       [...document.querySelectorAll('button')].find(({ textContent }) => /^Add \d/.test(textContent ?? ''))
     await expect.poll(confirm).toBeDefined()
     await userEvent.click(confirm() as Element)
+    // The question fades away; the next one must not be taken for it.
+    await expect.poll(confirm).toBeUndefined()
   }
   const titles = () => [...column().querySelectorAll('.tavrik-badge')].map(card => card.getAttribute('aria-label'))
   await paste('Emil\nMathilda\nBen')
