@@ -1,3 +1,4 @@
+import { dayAt, dayLength, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import { readAccount } from '../accounts/people'
 import { log } from '../log'
@@ -16,15 +17,22 @@ function findMaker(database: Database, { listId, created_by }: StoredRule) {
   return id ? readAccount(database, id) : undefined
 }
 
-/** Occurrences whose time has come become entries, in the name of whoever made the rule. */
+/** In the rule's zone: what is due at half past six has to be there when people begin at four. */
+function findEndOfDay({ timezone }: StoredRule, now: string): string {
+  const zone = getZone(timezone ?? 'UTC')
+  return new Date(zone.startOf(dayAt(zone.wallClock(Date.parse(now))) + 1) - 1).toISOString()
+}
+
+/** Occurrences whose day has come become entries, in the name of whoever made the rule. */
 export async function storeDueOccurrences({ database, actAs }: Runtime, now: string): Promise<void> {
   const isDue =
     'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
   async function catchUp(rule: StoredRule): Promise<void> {
     const { id, listId } = rule
     const user = findMaker(database, rule)
+    const endOfDay = findEndOfDay(rule, now)
     for (let round = 0; user && round < maxInOneRound; round++) {
-      const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, now, id)
+      const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, endOfDay, id)
       if (!due) return
       await actAs({ user, origin: { provider: 'recurrence' } })(
         'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
@@ -33,7 +41,9 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
       )
     }
   }
-  for (const rule of recurrenceRules.findAll(database, isDue, now)) {
+  // Wherever the day is longest, it ends before that.
+  const latest = new Date(Date.parse(now) + 2 * dayLength).toISOString()
+  for (const rule of recurrenceRules.findAll(database, isDue, latest)) {
     await catchUp(rule).catch(error => {
       // They may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it
       // an entry.

@@ -16,7 +16,11 @@ async function repeat(due: string, given: object, colleague?: 'jonas') {
   const entry = await act(
     'CREATE_LIST_ENTRY',
     { listId, uuid: createUUID() },
-    { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, due) },
+    {
+      ...toValue(`${field('title').uuid}_text`, 'Plants'),
+      ...toValue(date, due),
+      ...(due.includes('T') && toValue(`${field('dueDate').uuid}_hasTime`, true)),
+    },
   )
   const payload = {
     elementId: field('dueDate').id,
@@ -145,6 +149,15 @@ test('by the calendar, occurrences become entries when their day has come: not t
   expect(await days()).toEqual(['0: 2131-03-06', '3: 2131-03-15'])
   await storeDueOccurrences(runtime, '2132-01-01T00:00:00.000Z')
   expect(await days()).toEqual(['0: 2131-03-06', '2: 2131-03-13', '3: 2131-03-15', '4: 2131-03-20'])
+})
+
+test('what is due at half past six is there from midnight on, where the series belongs', async () => {
+  const { runtime, show } = await repeat('2131-03-05T05:30:00.000Z', { frequency: 'weekly' })
+  const countAt = async (now: string) => {
+    await storeDueOccurrences(runtime, now)
+    return (await show()).length
+  }
+  expect([await countAt('2131-03-11T22:59:00.000Z'), await countAt('2131-03-11T23:01:00.000Z')]).toEqual([1, 2])
 })
 
 test('a series goes on after the person who made it has left the list', async () => {
