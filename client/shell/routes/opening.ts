@@ -1,5 +1,5 @@
 /** What the states of lists and workspaces have in common. */
-import { type Needs, type Observable, ObservableValue, Scope, type Stop } from '#client/core'
+import { type Needs, type Observable, ObservableValue, peek, Scope, type Stop } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
@@ -85,6 +85,7 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
   const hasLeft = followLeaving(scope, { TavrikStore: service('TavrikStore') })
   let isOwnDoing = false
   let isLeaving = false
+  let waited = 0
   const leave = async (name: string) => {
     if (findHeld()) return
     // Whoever archives it leads on by themselves, once the server has answered.
@@ -108,6 +109,11 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
       service('AuthenticationService').isInterrupted()
     )
       return
+    // A closed entry steps back in the history first: two ways at once end each other.
+    if (peek(service('TavrikUrlService').state$).name.endsWith('.entry') && waited++ < 8) {
+      scope.after(grace, () => leave(name))
+      return
+    }
     void service('TavrikUrlService').goToState({
       name: 'index',
       options: { location: 'replace', custom: { isForced: true } },
