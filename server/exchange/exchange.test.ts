@@ -99,6 +99,8 @@ test.each([
   const elements = await ask('GET lists/:listAllId/elements', { listAllId: id })
   const uuidOf = (...names: string[]) => elements.find(({ name }) => names.includes(name))?.uuid
   expect(elements.find(({ name }) => name === 'Due')?.elementData).toEqual({ highlightOverdue: false })
+  // By this field members can be limited to entries of their own, as in any other list.
+  expect(elements.map(({ elementcategory }) => elementcategory)).toContain(elementcategoriesByName.Created_by.id)
   expect(Object.keys(entriesOf(id)).sort()).toEqual(Object.keys(entriesOf(listId)).sort())
   expect(entriesOf(id)[title]).toMatchObject({
     ...named(uuidOf('Due'), dates),

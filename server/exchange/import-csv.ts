@@ -4,6 +4,7 @@ import { checked } from '#contract/check'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isAmong } from '#contract/place-values'
+import type { User } from '#contract/users'
 import { isName, optionalUuid } from '#contract/values'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import type { CellValue } from '#shared/exchange/read-column'
@@ -11,6 +12,7 @@ import { createUUID } from '#shared/utils/random'
 import { addElement } from '../elements/elements'
 import { addList } from '../lists/add-list'
 import type { ListChange } from '../lists/changing'
+import { systemElements } from '../lists/first-elements'
 import type { WriteContext } from '../rights/rights'
 import type { RouteCall } from '../routes'
 import type { Act } from '../runtime'
@@ -55,7 +57,7 @@ function nameValues(
 
 export function importSheet(
   call: RouteCall,
-  userId: number,
+  { id: userId, settings }: User,
   values: ReturnType<typeof checkNewList>,
   sheet: CsvSheet,
 ): Promise<List> {
@@ -68,9 +70,13 @@ export function importSheet(
     fields = partition(ofFields, ({ isPrimary }) => isPrimary === true)
       .flat()
       .map(column => ({ column, element: addField(writing, list.id, column) }))
+    const elements = [
+      ...fields.map(({ element }) => element),
+      ...systemElements(settings?.language).map(element => addElement(writing, list.id, createUUID(), element)),
+    ]
     return {
       result: list,
-      changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))],
+      changes: [...changes, ...elements.map(after => ({ resource: 'LIST_ELEMENT' as const, after }))],
     }
   }
   const makeEntry = (row: number): NewEntry => {

@@ -33,6 +33,6 @@ export default defineRoutes({
     const values = checkNewList(body.list, await getFolder(call))
     requireRight(call, workspaceTarget(values.workspaceId), 'createListsInWorkspace')
     const sheet = await readCsv(body, user, findPeopleOf(call, values.workspaceId))
-    return { list: await importSheet(call as RouteCall, user.id, values, sheet) }
+    return { list: await importSheet(call as RouteCall, user, values, sheet) }
   },
 })

@@ -56,6 +56,12 @@ export const workloadElement = (language: string | undefined): PayloadOf<'CREATE
   resourceRole: 'workload',
 })
 
+export const systemElements = (language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'>[] =>
+  systemFields.map(([type, name]) => ({
+    name: translatorIn(language)(name),
+    elementcategory: elementcategoriesByName[type].id,
+  }))
+
 export function firstElements(kind: string, language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'>[] {
   const translate = translatorIn(language)
   const stages = [
@@ -70,9 +76,5 @@ export function firstElements(kind: string, language: string | undefined): Paylo
     ...(role === 'stage' && { elementData: { predefinedCategories: stages, multiple: false } }),
     ...(role === 'notes' && { businessData: { textType: 'html' } }),
   }))
-  const system = systemFields.map(([type, name]) => ({
-    name: translate(name),
-    elementcategory: elementcategoriesByName[type].id,
-  }))
-  return [...own, ...system]
+  return [...own, ...systemElements(language)]
 }
