@@ -74,6 +74,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   /** The field with which the open dialog begins, until somebody types there. */
   let dialogField: EventTarget | undefined
   let afterDialog: (() => void) | undefined
+  /** For a dialog that nobody has typed for yet, until it has the focus. */
+  let dialogOnItsWay: { keys: readonly KeptKey[]; giveUp(): void } | undefined
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -156,6 +158,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const mine: KeptKey[] = []
     kept = mine
     const opening = scope.child('opening')
+    dialogOnItsWay = {
+      keys: mine,
+      giveUp() {
+        kept = undefined
+        opening.end()
+      },
+    }
     const isDate = fieldViewOf(cell.element).dialog === 'date'
     const handOver = ({ target }: FocusEvent) => {
       if (target === field || !(target instanceof HTMLElement) || !target.closest('tavrik-ui-dialog')) return
@@ -253,7 +262,10 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       if (next !== null && (behind.length || rest)) replay(next, behind, rest ?? '')
     }
     const isTyped = Boolean(initialInput ?? field.value)
-    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog, onTab })
+    const isStillWanted = () => !opening.isEnded
+    const toggleElement = field
+    const list = peek(list$)
+    openCellDialog(scope, { list, cell, toggleElement, isTyped, onToggle: followDialog, isStillWanted, onTab })
       .catch(ignoreCancel)
       .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
   }
@@ -310,8 +322,17 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     return release
   }
 
-  /** Takes back the dialog whose first field this is, and goes on at its cell. Answers whether it is that one. */
+  /**
+   * Takes back the dialog whose first field this is, and goes on at its cell. Answers whether it is that one. From the cell,
+   * one that is still being fetched is given up at once, and nothing has to be waited for.
+   */
   function leaveDialog(from: EventTarget | null, goOn: () => void): boolean {
+    if (from === field && kept && kept === dialogOnItsWay?.keys && !kept.length && !field?.value) {
+      // It takes the focus in a moment.
+      if (isDialogOpen) afterDialog = goOn
+      else dialogOnItsWay.giveUp()
+      return isDialogOpen
+    }
     if (!isDialogOpen || !from || from !== dialogField) return false
     afterDialog = goOn
     pressKey(from, 'Escape')

@@ -16,6 +16,7 @@ export interface CellDialogParameters {
   isTyped?: boolean
   /** Told before what the user chose is saved. */
   onToggle?: (change: { isOpen: boolean }) => void
+  isStillWanted?: () => boolean
   /** Answers whether Tab leads on to the next cell, behind a value that is saved then. */
   onTab?: () => boolean
 }
@@ -26,11 +27,11 @@ export interface CellDialogParameters {
  */
 export async function openCellDialog(
   scope: Scope,
-  { list, cell, toggleElement, isTyped, onToggle, onTab }: CellDialogParameters,
+  { list, cell, toggleElement, isTyped, onToggle, isStillWanted, onTab }: CellDialogParameters,
 ): Promise<unknown> {
   const dialogs = scope.service('TavrikUiDialogService')
   const { element, entry, context } = cell
-  const over = { mode: 'dropdown', toggleElement, coverUpToggleElement: true, onToggle } as const
+  const over = { mode: 'dropdown', toggleElement, coverUpToggleElement: true, onToggle, isStillWanted } as const
   const { dialog } = fieldViewOf(element)
   if (dialog === 'date') {
     const editing = makeDateEditing(scope)
@@ -56,7 +57,7 @@ export async function openCellDialog(
     const textType = readValue(entry, element, 'textType')
     const upload = { file: uploadIntoText(scope, () => entry) }
     const input = { title: element.name, text, textType, upload, list, listEntry: entry, onTab }
-    const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle } : over
+    const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle, isStillWanted } : over
     const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
     if (!edited) return null
     const changes = {

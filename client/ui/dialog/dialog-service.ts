@@ -133,6 +133,7 @@ export function makeDialogService({
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
     if (hasLeft() && options.mode !== 'inline' && options.shouldCloseOnStateChange())
       throw reasonsToCloseDialog.stateChange
+    if (!options.isStillWanted()) throw reasonsToCloseDialog.cancelButtonClicked
 
     const joined = findByKey(options.containerKey)
     if (!joined && options.mode === 'dropdown') leaveToOneAt(options.toggleElement, Page)

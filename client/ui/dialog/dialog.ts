@@ -82,6 +82,8 @@ export interface DialogOptions {
   alwaysDocked?: boolean
 
   shouldCloseOnStateChange?: () => boolean
+  /** Asked once it could open: whoever wanted it may have gone on while its code was fetched. */
+  isStillWanted?: () => boolean
   swipeToDismiss?: boolean
   windowClassNames?: readonly string[]
   dialogClassNames?: readonly string[]

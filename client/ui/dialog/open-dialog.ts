@@ -21,6 +21,7 @@ const defaults = {
   preferredDockMode: 'innerRight',
   alwaysDocked: false,
   shouldCloseOnStateChange: () => true,
+  isStillWanted: () => true,
   swipeToDismiss: true,
   windowClassNames: [],
   dialogClassNames: [],

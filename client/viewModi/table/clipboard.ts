@@ -116,17 +116,27 @@ export const withClipboard =
     function pasteBehindDialog(event: ClipboardEvent): void {
       const { target, clipboardData } = event
       if (!clipboardData || !(target instanceof HTMLInputElement) || table.contains(target)) return
+      const pasted = splitPastedCells(clipboardData.getData('text/plain'))
+      if (pasted.length === 1 && pasted[0]?.length === 1) return
+      leaveDialog(event, clipboardData)
+    }
+    /** It would come up over what was pasted, and hold what stood there before. */
+    function pasteBeforeDialog(event: ClipboardEvent): void {
+      if (!event.clipboardData || !leaveDialog(event, event.clipboardData)) paste(event)
+    }
+    /** Answers whether the paste waits until that is closed. */
+    function leaveDialog(event: ClipboardEvent, clipboardData: DataTransfer): boolean {
       // The clipboard can be read only now.
       const texts = new Map(['text/plain', valuesType].map(type => [type, clipboardData.getData(type)]))
-      const pasted = splitPastedCells(texts.get('text/plain') ?? '')
-      if (pasted.length === 1 && pasted[0]?.length === 1) return
       const goOn = () =>
         paste({
           target: document.activeElement,
           clipboardData: { getData: type => texts.get(type) ?? '' },
           preventDefault: () => {},
         })
-      if (cells.typing.leaveDialog(target, goOn)) event.preventDefault()
+      const isLeft = cells.typing.leaveDialog(event.target, goOn)
+      if (isLeft) event.preventDefault()
+      return isLeft
     }
     function paste(event: Pasting): void {
       const range = peek(cells.range$)
@@ -356,7 +366,7 @@ export const withClipboard =
     const stops = [
       scope.listen<KeyboardEvent>(table, 'keydown', offerText),
       scope.listen<ClipboardEvent>(table, 'copy', copy),
-      scope.listen<ClipboardEvent>(table, 'paste', paste),
+      scope.listen<ClipboardEvent>(table, 'paste', pasteBeforeDialog),
       scope.listen<ClipboardEvent>(document, 'paste', pasteBehindDialog),
     ]
     return () => {

@@ -632,6 +632,26 @@ test('a column of dates fills the rows below the date that was pressed, whose di
   expect((await stored('Logo')).due_date).toBe('2031-12-30')
 })
 
+test('no dialog comes up over dates that were pasted while it was being fetched, and the next press opens one', async () => {
+  const { application, cell, edit, stored, where } = await open()
+  const { isOpening$ } = application.get('TavrikUiDialogService')
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Escape}{ArrowRight}{ArrowRight}')
+  await expect.poll(where).toBe('Logo due')
+  pressKey(document.activeElement as Element, 'Enter')
+  expect(peek(isOpening$)).toBe(true)
+  paste('12/30/2031\n01/02/2032\n')
+  await expect.poll(async () => (await stored('Label')).due_date).toBe('2032-01-02')
+  await expect.poll(() => peek(isOpening$)).toBe(false)
+  await painted()
+  expect(field()).toBeNull()
+
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  expect(field()?.value).toBe('12/30/2031')
+})
+
 test('a column of names links the entries below the reference that was pressed, whose search stands open', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { cell, stored } = await open(undefined, [...elements.slice(0, 1), tenant])
