@@ -10,10 +10,16 @@ import { makeReminderToastService } from './reminder-toast-service'
 const due = (number: number): Reminder =>
   ({ uuid: `r${number}`, title: `Task ${number}`, appTypes: ['base'], activated_at: '2031-03-03' }) as never
 
+interface ShownToast {
+  message: unknown
+  customDropdown?: { options: { onClick(): void }[] }
+  dismiss?(): void
+}
+
 /** What stands on the screen, by its key. */
 function open(reminders: readonly Reminder[]) {
   setTexts({ ...coreTexts, ...reminderTexts })
-  const screen = new Map<string, { message: unknown; customDropdown?: { options: { onClick(): void }[] } }>()
+  const screen = new Map<string, ShownToast>()
   let tell: (change: object) => void = () => {}
   const held = TavrikChangeCallbackMixin<RemindersChange>()
   const service = makeReminderToastService({
@@ -32,11 +38,13 @@ function open(reminders: readonly Reminder[]) {
     },
     ToastService: {
       create(given: { uniqueKey: string; message: string; onClose?(): void }) {
-        screen.set(given.uniqueKey, given)
+        const onScreen: ShownToast = given
+        screen.set(given.uniqueKey, onScreen)
         const dismiss = () => {
           screen.delete(given.uniqueKey)
           given.onClose?.()
         }
+        onScreen.dismiss = dismiss
         return { dismiss, update: (values: object) => void Object.assign(given, values) }
       },
     },
@@ -80,6 +88,15 @@ test('nobody is called to what was archived or taken from them, until they have 
   expect(keys()).toEqual(['reminder_r2', 'reminder_r1'])
   change(all, all)
   expect(keys()).toHaveLength(2)
+
+  // Nor by an undo to a notice that they had closed, before it falls due again.
+  screen.get('reminder_r1')?.dismiss?.()
+  change(all, [due(2)])
+  change([due(2)], all)
+  expect(keys()).toEqual(['reminder_r2'])
+  change(all, [due(2)])
+  change([due(2)], [{ ...due(1), activated_at: '2031-03-04' }, due(2)])
+  expect(keys()).toEqual(['reminder_r2', 'reminder_r1'])
 })
 
 test('what fell due without a connection is shown with the next one, and what was ticked off stays away', async () => {

@@ -88,8 +88,11 @@ export function makeReminderToastService(needed: Dependencies) {
 
   /** What an action took away, the store tells as a change too. It must not count twice. With when it had fallen due. */
   const removed = new Map<string, Reminder['activated_at']>()
+  /** The notices that the user closed, in the same way. They come with the next load of the page. */
+  const closed = new Map<string, Reminder['activated_at']>()
   function remove({ uuid, activated_at }: Reminder): void {
     const isActive = active.some(other => other.uuid === uuid)
+    if (isActive && !shown.has(keyOf({ uuid }))) closed.set(uuid, activated_at)
     active = active.filter(other => other.uuid !== uuid)
     shown.get(keyOf({ uuid }))?.dismiss()
     // One that is not due yet was never among those that the other toast counts.
@@ -162,7 +165,8 @@ export function makeReminderToastService(needed: Dependencies) {
     removed.delete(reminder.uuid)
     if (active.length < reminderLimit) {
       active = [...active, reminder]
-      renderReminder(reminder)
+      const { uuid, activated_at } = reminder
+      if (!closed.has(uuid) || closed.get(uuid) !== activated_at) renderReminder(reminder)
     } else renderReminderAggregation(1)
   }
 
