@@ -62,7 +62,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
           ...others.accesses,
           icon: 'users',
           title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
-          facts: members$?.getValue()?.length,
+          facts: scope.service('AccessService').countMembers(members$?.getValue()),
           opens: how => accesses({ list: peek(list$), workspace: getWorkspace() }, how),
         },
         automations &&

@@ -55,7 +55,7 @@ export const WorkspaceDialog = defineDialog<WorkspaceDialogInput>(
             ...TavrikWorkspaceDialogTabs.members,
             icon: 'users',
             title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
-            facts: members$?.getValue()?.length,
+            facts: scope.service('AccessService').countMembers(members$?.getValue()),
             opens: how => accesses({ workspace: peek(workspace$) }, how),
           },
         activities &&

@@ -104,6 +104,9 @@ export function makeAccessService({ TavrikStore }: Needs<'TavrikStore'>) {
     getSetupForWorkspaceUsers: ofWorkspace('Workspace users', TavrikStore.workspaceUsers),
     getSetupForWorkspaceAccesses: ofWorkspace('Workspace accesses', TavrikStore.workspaceAccesses),
     getSummaryForAccessCounts,
+    /** Public links and those with a password are accesses, too, but nobody's. */
+    countMembers: (accesses?: readonly Pick<Access, 'userId' | 'groupId'>[]) =>
+      accesses?.filter(({ userId, groupId }) => userId || groupId).length,
     getSummaryForAccesses: (accesses: readonly Pick<Access, 'userId' | 'groupId'>[]) =>
       getSummaryForAccessCounts({
         users: accesses.filter(({ userId }) => userId).length,
