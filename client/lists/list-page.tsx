@@ -28,7 +28,13 @@ import { followSearch } from './bar/search'
 import { ViewTabs } from './bar/view-tabs'
 import { ListCalendarSyncTextbutton, ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
 import { followReloads } from './container/follow-reloads'
-import { findInitialFilter, followFilterOfView, keepFilterOfView, showInitialFilter } from './container/initial-filter'
+import {
+  findInitialFilter,
+  followFieldsOfFilter,
+  followFilterOfView,
+  keepFilterOfView,
+  showInitialFilter,
+} from './container/initial-filter'
 import { forgetFilter } from './container/kept-filter'
 import { ListViewContainer } from './container/list-view-container'
 import { showOpenEntry } from './container/open-entry'
@@ -150,6 +156,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   collection.setView(view)
   keepFilterOfView(scope, view)
   followFilterOfView(scope, { list$, listElements$, view })
+  followFieldsOfFilter(scope, { list$, listElements$ })
   scope.service('NavigationBarParameterService').updateParams({ view })
   const context = makeListViewContext(scope, { list$, listElements$, view, rights, reloads: peek(props.reloads$) })
   const searched$ = followSearch(scope, listElements$)

@@ -11,9 +11,9 @@ import { openTestPage } from '../../testing'
 import { ListPage } from '../list-page'
 
 const title = taskFields.find(({ isPrimary }) => isPrimary) as ListElement
-const filterTree: FilterTree = {
-  AND: { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: 'log' }] },
-}
+const due = taskFields.find(({ uuid }) => uuid === 'due') as ListElement
+const isLogo = { elementId: title.id, modus: 'contains', negated: false, text: 'log' }
+const filterTree: FilterTree = { AND: { TERMS: [isLogo] } }
 const saved = { id: 5, uuid: 'logos', listId: 1, userId: 1, name: 'Logos', isPublic: true, filterTree } as StoredFilter
 const list = aList() as List
 
@@ -90,10 +90,26 @@ test('an open view follows the filter that a colleague gives it, once nobody typ
   expect(read()).toEqual(['Box'])
 })
 
+test('a condition goes with its field, and comes back with it, while the others stay', async () => {
+  const { application, server, show, store } = await open({ isAttached: false })
+  const place = show()
+  const read = () => ['Logo', 'Box'].filter(name => seenIn(place).includes(name))
+  await expect.poll(read).toEqual(['Logo', 'Box'])
+  const isDue = { elementId: due.id, dateType: dateTimeFilterModi.TODAY, modus: null, negated: false }
+  const both = { AND: { TERMS: [isLogo, isDue] } } as FilterTree
+  application
+    .get('CollectionService')
+    .setFilter(ListFilter.deserializeFromJSON({ listId: 1, filterTree: both }, taskFields))
+  await expect.poll(read).toEqual([])
+  await server.doElsewhere(store.element({ listId: 1, uuid: due.uuid }).deprecate())
+  await expect.poll(read).toEqual(['Logo'])
+  await server.doElsewhere(store.element({ listId: 1, uuid: due.uuid }).restore())
+  await expect.poll(read).toEqual([])
+})
+
 test('after midnight "today" is the next day, also in a view that stayed open', async () => {
   // The clock stands still until it is set, and every two seconds the page looks whether a minute is over.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-03-03T23:59:58.000Z') })
-  const due = taskFields.find(({ uuid }) => uuid === 'due') as ListElement
   const task = (name: string, day?: string) =>
     anEntry(name, { title_text: name, displayString: name, due_date: day } as object)
   const view = { id: 1, uuid: 'view', listId: 1, name: 'List', type: viewTypes.LIST, isPublic: true, settings: {} }

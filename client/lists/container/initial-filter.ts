@@ -1,7 +1,7 @@
 /** With which filter a view opens: its own, the one that somebody hands over, or the one that people see already. */
 import { isEqual } from 'es-toolkit'
 import { carryOut, type Injector, isTypingIn, peek, type Scope, ServicesContext, text } from '#client/core'
-import { DefaultListFilter, ListFilter } from '#client/filters'
+import { anyElement, DefaultListFilter, type FilterJSON, ListFilter, type ListFilterTerm } from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
@@ -115,6 +115,32 @@ export function followFilterOfView(
     }),
   )
   scope.listen(document, 'focusout', () => scope.after(0, followUnlessTyping))
+}
+
+/**
+ * A field may be archived, or hidden from the user, while they filter by it: its condition would leave out every entry.
+ * It goes, as it does when the page is loaded anew, and comes back with the field.
+ */
+export function followFieldsOfFilter(
+  scope: Scope,
+  { list$, listElements$ }: Pick<ListViewContext, 'list$' | 'listElements$'>,
+): void {
+  const collection = injectorOf(scope).get('CollectionService')
+  let cut: { whole: FilterJSON; left: FilterTree } | undefined
+  function follow(elements: readonly ListElement[]): void {
+    const shown = collection.getFilterFor({ listId: peek(list$).id })
+    if (!shown || !elements.length) return
+    const isGone = ({ element }: ListFilterTerm) =>
+      element.id !== anyElement.id && !elements.some(({ id }) => id === element.id)
+    if (!cut && !shown.findTerms().some(isGone)) return
+    const isLeft = cut && isEqual(shown.buildFilterCriteria(), cut.left)
+    const whole = cut && isLeft ? cut.whole : shown.serializeToJSON()
+    const next = ListFilter.deserializeFromJSON(whole, elements)
+    const left = next.buildFilterCriteria()
+    cut = isEqual(next.serializeToJSON(), whole) ? undefined : { whole, left }
+    if (!isEqual(shown.buildFilterCriteria(), left)) collection.setFilter(next)
+  }
+  scope.own(listElements$.onChange(follow))
 }
 
 /** A view that brings another filter takes the place of what people had filtered by, so they can have that back. */
