@@ -18,6 +18,8 @@ import { findSubscription, unfollow } from '../subscriptions/subscriptions'
 import { timeToRead } from './mails'
 import { findNotifications, removeNotifications } from './records'
 
+const { CREATED_AT, UPDATED_AT } = activityTypes.TYPE
+
 /** Of more entries at once their histories don't tell. */
 const maxEntries = 200
 
@@ -84,7 +86,8 @@ export function takeBackAssignments(
     const told = findNotifications(database, about, userId, listEntryId, elementId, at)
     const followed = { listId, listEntryId }
     const isFollowedSince = findSubscription(database, userId, followed)?.created_at === at
-    if (!told.some(({ isRead }) => isRead)) {
+    const hasRead = told.some(({ isRead }) => isRead)
+    if (!hasRead) {
       const since = 'receiverId = ? AND listEntryId = ? AND notificationType = ? AND created_at >= ?'
       const news = isFollowedSince
         ? findNotifications(database, since, userId, listEntryId, notificationTypes.SUBSCRIPTION, at)
@@ -93,7 +96,9 @@ export function takeBackAssignments(
       const outdated = [...told, ...news.filter(({ isRead }) => !isRead)]
       changes.push(...remove(outdated))
     }
-    if (isFollowedSince) changes.push(...unfollow(database, userId, followed).changes)
+    // Of many entries at once each is told of after this, to those who still follow it.
+    if (isFollowedSince && !(hasRead && entries.length > 1))
+      changes.push(...unfollow(database, userId, followed).changes)
   }
 
   // Above all an import that is undone.
@@ -122,12 +127,16 @@ export function takeBackAssignments(
       if (!toggled.length) continue
       const recent = findActivities(
         database,
-        `listEntryId = ? AND elementId = ? AND type = ? AND (userId = ? OR userId IS NULL)
+        `listEntryId = ? AND (type = ? OR elementId = ? AND type = ?) AND (userId = ? OR userId IS NULL)
           AND created_at >= ? AND created_at < ? ORDER BY id`,
-        ...[after?.id as number, field.id, activityTypes.TYPE.UPDATED_AT, user?.id as number, since, now],
+        ...[after?.id as number, CREATED_AT, field.id, UPDATED_AT, user?.id as number, since, now],
       ).filter(({ userId, originProvider }) => userId || originProvider === originProviders.automation.id)
+      const creation = recent.find(({ type }) => type === CREATED_AT)
       for (const userId of toggled) {
-        const slips = recent.filter(activity => toggledIn(activity).includes(userId))
+        const updates = recent.filter(activity => toggledIn(activity).includes(userId))
+        // A copy, or one date of a series, begins with the people of the first: to give it to others is no second news.
+        const isFromCreation = (before?.[key] ?? []).includes(userId) === (updates.length % 2 === 0)
+        const slips = creation && isFromCreation ? [creation, ...updates] : updates
         // What an automation did is a slip of whoever sets it right. After an even number all is as it was: this is news.
         if (slips.length % 2) takeBack(userId, after as ListEntry, field, slips.at(-1)?.created_at as string)
       }
