@@ -52,6 +52,14 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'a mention by his first name, which is not his user name',
+      async ({ say, asJonas }) => {
+        await asJonas('UPDATE_CURRENT_USER', {}, { fullname: 'Jon Weber' })
+        await say('Can you crop it, @Jon?')
+      },
+      [{ notificationType: 'mention', activityMessage: 'Can you crop it, @Jon?' }],
+    ],
+    [
       'a folder that is shared with him, and not its list, which he takes over later',
       async ({ ask, act, workspaceId, jonas }) => {
         const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }
@@ -182,6 +190,19 @@ describe('what Jonas is told', () => {
         for (const values of [assigned, unassigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
       },
       [],
+    ],
+    [
+      'nothing of a copy that is given to others at once, and again of one that is given back',
+      async ({ act, addEntry, listId, assigned, unassigned, staged }) => {
+        for (const later of [[unassigned], [unassigned, assigned]]) {
+          const { uuid } = await addEntry(later.length > 1 ? 'Tea' : 'Jam', assigned)
+          for (const values of [...later, staged(2)]) await act('UPDATE_LIST_ENTRY', { listId, uuid }, values)
+        }
+      },
+      [
+        { notificationType: 'personAdded', listEntryDisplayString: 'Tea' },
+        { notificationType: 'subscription', listEntryDisplayString: 'Tea' },
+      ],
     ],
     [
       'nothing of entries that were added by mistake and are gone before he has read of them, alone or together',

@@ -71,15 +71,31 @@ const all = (userIds: readonly number[], notificationType: NotificationType): Ca
 
 const findPeople = (database: Database, activity: Activity) => findUserIds(database, placeOf(activity))
 
+/**
+ * Many type a first name and choose nobody: a comment shows "@Ben" as a mention, also where his user name is "ben-kurz".
+ * Of two with the same first name neither is meant for certain.
+ */
+function findMeant(database: Database, name: string, people: readonly number[]): number | undefined {
+  const userId = findByName(database, name)
+  if (userId && people.includes(userId)) return userId
+  const namesakes = people.filter(id => {
+    const [firstName] = readAccount(database, id)?.fullname?.trim().split(/\s/) ?? []
+    return firstName?.toLowerCase() === name
+  })
+  return namesakes.length === 1 ? namesakes[0] : userId
+}
+
 /** In a comment that is edited only those who were not named before. */
 function findMentioned(database: Database, { before, after }: ActivityChange): Candidate[] {
   const [former = [], present = []] = [before, after].map(comment =>
     parseMentionUsernames(comment?.message?.toLowerCase() ?? ''),
   )
   const names = difference(present, former)
+  if (!names.length) return []
+  const people = findPeople(database, after)
   const userIds = names.includes(usernameToMentionAllUsers)
-    ? findPeople(database, after)
-    : names.flatMap(name => findByName(database, name) ?? [])
+    ? people
+    : names.flatMap(name => findMeant(database, name, people) ?? [])
   return all(userIds, MENTION)
 }
 
