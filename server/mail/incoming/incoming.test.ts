@@ -86,6 +86,8 @@ test('a mail becomes an entry with all its parts, once, however often it is sent
 test('what may not come in is refused with its reason', async () => {
   const { send, addressOf, readEntries, share, ask, list } = await openMailedList()
   await share('jonas', 'readOnlyListUser')
+  // So strangers can fill in its forms.
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
   const large = { filename: 'film.bin', content: Buffer.alloc(20 * 1024 * 1024) }
   const answers = {
     wrongHash: await send({ to: addressOf('mara', undefined, 'other') }),

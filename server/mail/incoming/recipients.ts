@@ -33,7 +33,9 @@ export function getRecipient(database: Database, address: string, domain: string
 
   const creator = findPerson(database, read.creator)
   const place = listTarget(read.listId)
-  if (!creator || !permits(findRight({ database, caller: { user: creator } }, place), 'createListEntries'))
+  const right = creator && findRight({ database, caller: { user: creator } }, place)
+  // Of those who may only fill in its forms a list takes nothing but the answers: the text of the mail would be lost.
+  if (!creator || !permits(right, 'createListEntries') || !permits(right, 'getListEntries'))
     throw refuse('FORBIDDEN', `${read.creator} may not create entries in this list`)
   if (!read.assignee) return { list, settings, creator }
 
