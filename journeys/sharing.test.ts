@@ -59,6 +59,17 @@ test('who is taken out of a list is said to keep what the folder around it gives
   await press(page, `More for ${fullname}`)
   await choose(page, 'Remove')
   await page.getByText(`${fullname} keeps the access that comes from “Team”: Member.`).waitFor()
+
+  // Whoever manages the list alone can't know who is in the folder.
+  const { uuid: ofAmira } = await app.signIn(app.signInSample('amira'))('GET users/me')
+  const manages = { uuid: createUUID(), userUUID: ofAmira, roleId: 'listAdmin' } as const
+  await ask('POST lists/:listAllId/accesses', manages, { listAllId })
+  const amira = await app.visitAs('amira', `/c/${list.shortId}`, wide)
+  await press(amira, 'Share')
+  await press(amira, `More for ${fullname}`)
+  await choose(amira, 'Remove')
+  await amira.getByText('Those who are also members of “Team” keep the access from there.').waitFor()
+
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   await role.waitFor()
 })

@@ -29,14 +29,18 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     return place.update(access, { roleId, elementRestrictions: null, entryRestrictions: null })
   }
 
-  /** The access from around this place, which shows again when the one given here is taken away. */
+  /**
+   * The access from around this place, which shows again when the one given here is taken away. Its role is missing for
+   * those who may not read who is there: such an access may be there or not.
+   */
   async function findOuterAccess({ access }: PlaceMember) {
     const outer = place.isDirect(access) && place.isIncluding() ? peek(place.outer$) : undefined
     if (!outer) return undefined
     const loading = store
       .workspaceAccesses({ workspaceId: outer.id })
       .load({ includeParentAccesses: Boolean(outer.visibility) })
-    const accesses = await loading.catch(() => [])
+    const accesses = await loading.catch(() => undefined)
+    if (!accesses) return { outer: outer.name, role: undefined }
     const found = accesses.find(({ userId, groupId }) => userId === access.userId && groupId === access.groupId)
     const role = found && findRole(found.roleId)
     return role && { outer: outer.name, role: text(role.translateId) }
@@ -44,7 +48,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
   async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
-    const outer = member.group && place.isIncluding() ? peek(place.outer$)?.name : undefined
+    const outer = member.group && place.isIncluding() ? peek(place.outer$)?.name : kept?.outer
     const loss = outer
       ? text('SHARING.CONFIRM_REMOVAL_OF_GROUP', { ...values, outer })
       : text('SHARING.CONFIRM_REMOVAL', values)
@@ -57,7 +61,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
           }
         : {
             title: text('REMOVE_MEMBER', values),
-            text: kept ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
+            text: kept?.role ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
             okButtonText: text('SHARING.REMOVE'),
           },
     )
