@@ -19,6 +19,8 @@ export interface DockedChatsService {
   dock(uuid: string): void
   undock(uuid: string): void
   isOpen(key: string): boolean
+  /** The open windows that find no room. Nobody asks for the caret when one of them is back. */
+  gaveWay: Set<string>
   toggleOpen(key: string): void
   openChatForResource(place: ChatPlace): Promise<void>
   undockChatForResource(place: ChatPlace): void
@@ -85,6 +87,7 @@ export function makeDockedChatsService({
     dock,
     undock,
     isOpen,
+    gaveWay: new Set(),
     toggleOpen: key => setOpen(key, !peek(openStates$)[key]),
     async openChatForResource(place) {
       const { uuid } = await ChatService.ensureChat(place)

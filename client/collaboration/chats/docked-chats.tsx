@@ -63,9 +63,6 @@ const ChatWindow = component<{ chat: ChatViewProps }>('tavrikDockedChatWindow', 
   return () => <Loaded of={view}>{ChatView => <ChatView {...chat$.getValue()} />}</Loaded>
 })
 
-/** The open windows that found no room. Nobody asks for the caret when one of them is back. */
-const gaveWay = new Set<string>()
-
 interface DockedChatProps {
   chat$: Observable<Chat>
   toggle: (uuid: string) => void
@@ -78,9 +75,9 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
   const dialogs = scope.service('TavrikUiDialogService')
   const { uuid } = peek(chat$)
   const isOpen$ = scope.ComputedObservableValue(() => docked.isOpen(uuid))
-  const isBack = gaveWay.delete(uuid) && peek(isOpen$)
+  const isBack = docked.gaveWay.delete(uuid) && peek(isOpen$)
   scope.own(() => {
-    if (peek(isOpen$) && peek(docked.dockedChats$).some(chat => chat.uuid === uuid)) gaveWay.add(uuid)
+    if (peek(isOpen$) && peek(docked.dockedChats$).some(chat => chat.uuid === uuid)) docked.gaveWay.add(uuid)
   })
   /** What was opened once keeps its place and its text while it is folded. */
   const wasOpened$ = ObservableValue(false)
@@ -212,7 +209,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   /** A window that finds no room is moved to the end, which is laid out first. Then the panel gives way, then the row. */
   function makeVisible(uuid: string): void {
     if (isVisible(uuid)) return
-    gaveWay.delete(uuid)
+    docked.gaveWay.delete(uuid)
     docked.open(uuid, { moveToLastPosition: true })
     if (isVisible(uuid)) return
     docked.close(panelKey)
