@@ -26,7 +26,7 @@ interface ActivitiesProps {
   /** Only with `isChat`: hears whether the newest ones are in sight. */
   onEndInSight?: ((isInSight: boolean) => void) | undefined
   /** Somebody else has commented since the feed was opened. */
-  onNewComment?: (() => void) | undefined
+  onNewComment?: ((comment: Activity) => void) | undefined
 }
 
 /** In milliseconds. */
@@ -81,7 +81,8 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
     feed.records$.stream(records => {
       const isNews = ({ created_at = '', userId }: Activity) =>
         created_at > newest && userId !== scope.service('AuthenticationService').getCurrentUserId()
-      if (newest && records.some(activity => isComment(activity) && isNews(activity))) props.onNewComment?.()
+      const news = newest ? records.find(activity => isComment(activity) && isNews(activity)) : undefined
+      if (news) props.onNewComment?.(news)
       for (const { created_at = '' } of records) if (created_at > newest) newest = created_at
     }),
   )

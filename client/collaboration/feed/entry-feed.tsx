@@ -1,6 +1,6 @@
 import './feed.css'
 import { followPermission } from '#client/controls'
-import { carryOut, component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, directive, isTextField, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -73,21 +73,36 @@ export const EntryFeed = component<EntryFeedProps>(
       showEnd((currentTarget as Element).closest('.tavrik-entry-feed'), isStill ? 'instant' : 'smooth')
     }
 
+    let section: HTMLElement | undefined
+    /** Its row may come a moment later, and then the changes that were made just before it. */
+    function keepInSight(uuid: string): void {
+      const element = section
+      if (!element) return
+      const life = scope.child('comment in sight')
+      const show = () => element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`) && showEnd(element, 'instant')
+      const isRow = ({ target }: MutationRecord) => (target as Element).closest('.tavrik-feed') !== null
+      const observer = new MutationObserver(changes => changes.some(isRow) && show())
+      observer.observe(element, { childList: true, subtree: true })
+      life.own(() => observer.disconnect())
+      for (const event of ['wheel', 'pointerdown']) life.listen(document, event, () => life.end(), { capture: true })
+      life.after(timeToSettle, () => life.end())
+      life.after(0, show)
+    }
+    /** On phones nothing else holds the end: an answer came below the line, and nobody saw it. */
+    function receive({ uuid }: Activity): void {
+      const field = document.activeElement
+      const isWritingElsewhere = isTextField(field) && !section?.contains(field)
+      if (peek(isEndInSight$) && !isWritingElsewhere) keepInSight(uuid)
+      else hasNews$.setValue(true)
+    }
+
     const begin = directive((element: HTMLElement) => {
+      section = element
       const scrollToEnd = () => showEnd(element, 'instant')
-      // Whoever writes wants to see it below what was said last. Its row may come a moment later, and then the changes
-      // that were made just before it.
+      // Whoever writes wants to see it below what was said last.
       const stopFollowing = logic.onCommentCreated(({ uuid }) => {
         if (peek(settings.filter$) === activityTypes.FILTER.SYSTEM_MESSAGES) settings.select(activityTypes.FILTER.NONE)
-        const life = scope.child('own comment')
-        const show = () => element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`) && scrollToEnd()
-        const isRow = ({ target }: MutationRecord) => (target as Element).closest('.tavrik-feed') !== null
-        const observer = new MutationObserver(changes => changes.some(isRow) && show())
-        observer.observe(element, { childList: true, subtree: true })
-        life.own(() => observer.disconnect())
-        for (const event of ['wheel', 'pointerdown']) life.listen(document, event, () => life.end(), { capture: true })
-        life.after(timeToSettle, () => life.end())
-        life.after(0, show)
+        keepInSight(uuid)
       })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
       // Firefox holds what stands above, so new comments push the line out of sight in which somebody writes.
@@ -124,7 +139,7 @@ export const EntryFeed = component<EntryFeedProps>(
           hideActivityTimestamps={settings.hidesTimes$.getValue()}
           highlighted={highlighted$.getValue()}
           onEndInSight={isInSight => isEndInSight$.setValue(isInSight)}
-          onNewComment={() => !peek(isEndInSight$) && hasNews$.setValue(true)}
+          onNewComment={receive}
         />
         {isDownOffered$.getValue() && (
           <div class="tavrik-entry-feed__down">

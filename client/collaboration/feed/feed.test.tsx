@@ -218,7 +218,7 @@ test('who reads above hears of a new comment below, one press leads there, and w
   await expect.poll(() => down.query()).toBeNull()
 })
 
-test('on a phone an own comment stays in sight, also when what was done before it arrives later', async () => {
+test('on a phone an own comment stays in sight, also when what was done before it arrives later, and so does the answer', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const { show, scope } = await openTestPage({ entries: [entry] })
   const place = show(
@@ -243,6 +243,14 @@ test('on a phone an own comment stays in sight, also when what was done before i
   scope.service('ApplicationEventBus').emit('tavrik-activities-added', before)
   await expect.element(screen.getByText('Before 9')).toBeInTheDocument()
   await expect.element(screen.getByText('My own')).toBeInViewport({ ratio: 0.9 })
+
+  // Whoever does something meanwhile is not held there.
+  place.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
+  const answer = { ...about, uuid: 'answer', id: 200, type: TYPE.COMMENT, message: 'An answer', userId: 2 }
+  scope
+    .service('ApplicationEventBus')
+    .emit('tavrik-activities-added', [{ ...answer, created_at: '2031-03-03T12:00:00.000Z' }])
+  await expect.element(screen.getByText('An answer')).toBeInViewport({ ratio: 0.9 })
 })
 
 test('the details of an own comment offer to edit it, and close when that is saved', async () => {
