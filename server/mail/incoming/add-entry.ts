@@ -6,6 +6,7 @@ import { toValue, typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import type { EmailField } from '#shared/formats/addons'
 import { typesOfEmailField } from '#shared/lists/list-email'
+import { shorten } from '#shared/text/shorten'
 import { uuidFrom } from '../../core/uuid-from'
 import { writeLines } from '../../elements/lines'
 import { getVisibleList } from '../../entries/visible-list'
@@ -18,7 +19,8 @@ import type { MailRecipient } from './recipients'
 
 type WritePart = (element: ListElement, mail: ReadMail, to: MailRecipient) => EntryValues
 const writeParts: { readonly [Part in EmailField]: WritePart } = {
-  subject: (element, { subject }) => writeLines(element, subject),
+  // Many people write none, and an entry without a title says nothing in a list.
+  subject: (element, { subject, text }) => writeLines(element, subject || shorten(text.replace(/\s+/g, ' '))),
   body: (element, { text }) => writeLines(element, text),
   sender: (element, { sender: { name, address } }) =>
     typeNameOf(element) === 'Link'

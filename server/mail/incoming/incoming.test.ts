@@ -81,6 +81,8 @@ test('a mail becomes an entry with all its parts, once, however often it is sent
   expect(heard).toContainEqual({ messagetype: 'sync', modelName: 'entries', listIdentifier: listId })
   // What can't be kept of its head is no reason to lose a mail.
   expect(await send({ to: addressOf('mara'), date: new Date('+099999-12-31T00:00:00Z') })).toBe('taken')
+  expect(await send({ to: addressOf('mara'), subject: '', text: 'Hello,\n\nno honey came.' })).toBe('taken')
+  expect((await readEntries()).map(({ displayString }) => displayString)).toContain('Hello, no honey came.')
 })
 
 test('what may not come in is refused with its reason', async () => {
