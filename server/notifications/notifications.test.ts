@@ -192,6 +192,24 @@ describe('what Jonas is told', () => {
       [],
     ],
     [
+      'of each entry that is given to others, also of many at once',
+      async ({ act, addEntry, listId, assigned, field, jonas }) => {
+        const listEntryUuids = []
+        for (const title of ['Jam', 'Tea']) listEntryUuids.push((await addEntry(title, assigned)).uuid)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+        const many = { listEntryUuids, listElementId: field('assignments').id }
+        await act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...many, bulkAction: 'set', value: [] })
+      },
+      [
+        { notificationType: 'personAdded' },
+        { notificationType: 'personAdded' },
+        ...['Jam', 'Tea'].map(listEntryDisplayString => ({
+          listEntryDisplayString,
+          activityChangedData: { persons: { valueTo: [] } },
+        })),
+      ],
+    ],
+    [
       'nothing of a copy that is given to others at once, and again of one that is given back',
       async ({ act, addEntry, listId, assigned, unassigned, staged }) => {
         for (const later of [[unassigned], [unassigned, assigned]]) {

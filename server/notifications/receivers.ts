@@ -337,6 +337,15 @@ function withdrawReleases(database: Database, { listId, listEntryUUID, changedDa
   )
 }
 
+const changeOfPeople = ({ changedData }: Activity) => (changedData as { persons?: ValueChange } | null)?.persons
+
+/** Whoever had something to do there is to know that it is theirs no more, however many entries changed with it. */
+function isTakenOff(activity: Activity, userId: number): boolean {
+  const persons = changeOfPeople(activity)
+  const [from, to] = [persons?.valueFrom, persons?.valueTo].map(ids => (ids ?? []) as number[])
+  return Boolean(from?.includes(userId) && !to?.includes(userId))
+}
+
 /** An automation changes one entry after the other, however many somebody has given it at once. */
 function hasHeardEnough({ database, now }: Consequence, userId: number, { provider, ...given }: NewNotification) {
   const { notificationType, listId } = given
@@ -359,13 +368,12 @@ function reportOwnEnd(
   receiverId: number,
   sight: ReturnType<typeof openActivitySight>,
 ) {
-  const { persons } = (activity.changedData ?? {}) as { persons?: ValueChange }
-  const [from, to] = [persons?.valueFrom, persons?.valueTo].map(ids => (ids ?? []) as number[])
+  const persons = changeOfPeople(activity)
   const before = entries.find(({ after }) => after?.id === activity.listEntryId)?.before
   const hasSeen = before && sight.reachOf(before.listId)?.someEntries?.sees(before)
-  if (!persons || !hasSeen || !from?.includes(receiverId) || to?.includes(receiverId)) return undefined
-  const place = from.indexOf(receiverId)
-  const valueFromAsStrings = persons.valueFromAsStrings?.slice(place, place + 1)
+  if (!hasSeen || !isTakenOff(activity, receiverId)) return undefined
+  const place = ((persons?.valueFrom ?? []) as number[]).indexOf(receiverId)
+  const valueFromAsStrings = persons?.valueFromAsStrings?.slice(place, place + 1)
   return {
     receiverId,
     activityChangedData: { persons: { valueFrom: [receiverId], valueTo: [], valueFromAsStrings } },
@@ -391,6 +399,13 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     return ofEnd && seesNotification(sight, { ...report, ...ofEnd }) ? { ...report, ...ofEnd } : undefined
   }
 
+  const parts = happenings.filter(({ isPart }) => isPart)
+  /** Each of these entries was theirs, and is no more: that is told of one by one. */
+  function hearsOfParts({ entries = [] }: NotificationCause, userId: number): boolean {
+    const own = parts.filter(({ change }) => isTakenOff(change.after, userId))
+    return own.length > 0 && own.length === entries.length && own.length <= maxPerChange
+  }
+
   function notify(happening: NotificationCause): ResourceChange[] {
     const { before, after: activity } = happening.change
     if (!activity.listId && !activity.workspaceId) return []
@@ -412,6 +427,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (!receiver || !notification) continue
       const isAssigned = own.notificationType === PERSON_ADDED
       if (takenBack.isUnheard(userId, own.listEntryId)) continue
+      if (activity.isBulk && own.notificationType === SUBSCRIPTION && hearsOfParts(happening, userId)) continue
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
       const most = isAssigned && activity.isBulk ? maxPerChange : 0
       if (userId === notification.senderId || count > most) continue
@@ -442,15 +458,15 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
   function notifyOfPart(happening: NotificationCause): ResourceChange[] {
     const activity = happening.change.after
     const listId = activity.listId as number
-    if (!findRestrictedAccesses(database, listId).length) return []
+    if (!changeOfPeople(activity) && !findRestrictedAccesses(database, listId).length) return []
     // They are told of that already.
     const assignedUserIds = findAssigned(database, happening).map(([userId]) => userId)
     const followerIds = findFollowers(database, activity, happening.entries)
     return difference(followerIds, assignedUserIds).flatMap(userId => {
       const receiver = open(userId)
       const count = countsOfParts.get(userId) ?? 0
-      const isMeant = userId !== activity.userId && receiver?.sight.reachOf(listId)?.someEntries
-      if (!isMeant || count >= maxPerChange) return []
+      const isMeant = isTakenOff(activity, userId) || receiver?.sight.reachOf(listId)?.someEntries
+      if (!receiver || userId === activity.userId || !isMeant || count >= maxPerChange) return []
       const notification = reportTo(receiver, happening, { ...reportOf(activity), notificationType: SUBSCRIPTION })
       if (!notification) return []
       countsOfParts.set(userId, count + 1)
