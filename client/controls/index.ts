@@ -17,7 +17,7 @@ export { CellEditor, type CellEditorProps, type EditorPlace } from './edit/cell-
 export { type CellTyping, type CellTypingHost, type EditEnd, makeCellTyping } from './edit/cell-typing'
 export { type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
 export { leaveByTabBehindFields } from './edit/leave-by-tab'
-export { offerReplacedText } from './edit/line-draft'
+export { offerArchivedText, offerReplacedText } from './edit/line-draft'
 export { EntryCellContent } from './entry-cell-content'
 export { FieldInput } from './field-input'
 export {

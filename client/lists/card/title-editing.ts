@@ -2,7 +2,7 @@
  * Renaming an entry on its card. A right click lifts the card out of the page, with what else can be done beside it.
  * Always true: the text belongs to the entry whose title was opened, whatever the card shows when the edit ends.
  */
-import { isReadable } from '#client/controls'
+import { isReadable, offerArchivedText } from '#client/controls'
 import {
   isVirtualOccurrence,
   type Observable,
@@ -76,7 +76,9 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
       const values = getListEntryUpdateOrCreateParams({ text: newValue, listElements, listEntry: entry })
       const { listId, uuid } = entry
       const options = isFirstTitle ? { undoAs: { step: uuid, action: 'CREATE_LIST_ENTRY' as const } } : undefined
-      await store.dispatch(store.entry({ listId, uuid }).update(values), options)
+      const saved = await store.dispatch(store.entry({ listId, uuid }).update(values), options)
+      // The card has left the page with its editor.
+      if (!edited.entry.deprecated_at && saved.entry?.deprecated_at) offerArchivedText(scope, entry, newValue)
     }
     edited = undefined
     setEditing(false)

@@ -1,6 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
-import { mount } from '#client/core'
+import { mount, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
@@ -218,6 +218,18 @@ test('what was typed for a node that is still on its way is its title, even if p
   const titles = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
   await expect.poll(titles).toContain('Lanterns')
   expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true)
+})
+
+test('what is typed for a new idea whose branch a colleague archives meanwhile is offered to its writer', async () => {
+  const { application, place, find, server, store } = await openMapPage()
+  const toast = vi.spyOn(application.get('ToastService'), 'error')
+  find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-in-progress')).not.toBeNull()
+  await userEvent.keyboard('Lanterns')
+  await server.doElsewhere(store.entry({ listId: 1, uuid: 'Evenings' }).deprecate({}))
+  await expect
+    .poll(() => toast.mock.calls.map(([title, options]) => [title, options?.message]))
+    .toEqual([[text('CONTROLS.ARCHIVED_MEANWHILE'), 'Lanterns']])
 })
 
 test('a node that is dropped on another one hangs there with its branch, and one undo takes that back', async () => {
