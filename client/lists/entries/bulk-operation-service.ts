@@ -231,11 +231,15 @@ export function makeBulkOperationService(injector: Injector) {
     })
     // What refers to them changes, too. Of a list that is not kept here nothing is known yet.
     const archived = changed?.filter(({ deprecated_at }) => deprecated_at && deprecated_at >= deprecatedAt) ?? []
+    // Somebody else may have archived some of them while the question stood there.
+    const named = new Set(listEntryUuids)
+    const archivedCount =
+      shouldDeleteAll || !archived.length ? count : archived.filter(({ uuid }) => named.has(uuid)).length
     if (canBeUndone)
       offerUndo(
-        text('LIST.ARCHIVED_MANY', { count, name: nameInSentence(list, count) }),
+        text('LIST.ARCHIVED_MANY', { count: archivedCount, name: nameInSentence(list, archivedCount) }),
         step,
-        archived.length > count ? text('LIST.ARCHIVED_BELOW') : undefined,
+        archived.length > archivedCount ? text('LIST.ARCHIVED_BELOW') : undefined,
       )
     return changed
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { peek } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -24,17 +25,21 @@ test.each([
   expect(given?.listEntries.map(({ uuid }) => uuid)).toEqual(printed)
 })
 
-test('a press brings back many that were archived at once', async () => {
-  const entries = ['One', 'Two', 'Three'].map(name => anEntry(name, { title_text: name }))
-  const { application, store } = await openTestPage({ entries })
+test('a press brings back many that were archived at once, and none that somebody else had archived before', async () => {
+  const entries = ['One', 'Two', 'Three', 'Four'].map(name => anEntry(name, { title_text: name }))
+  const { application, server, store } = await openTestPage({ entries })
   const rights = { canCreate: true, canEdit: true, canArchive: true }
-  const listEntryUuids = ['One', 'Three']
-  const choice = { list: aList(), listElements: [], filter: null, count: 2, rights, selectAll: false, listEntryUuids }
+  const listEntryUuids = ['One', 'Three', 'Four']
+  const choice = { list: aList(), listElements: [], filter: null, count: 3, rights, selectAll: false, listEntryUuids }
   const archived = runEntryCommand('archive', choice, application)
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click()
+  const question = page.getByRole('alertdialog').getByRole('button', { name: 'Archive' })
+  await expect.element(question).toBeVisible()
+  await server.doElsewhere(store.entry({ listId: 1, uuid: 'Four' }).deprecate({}))
+  await question.click()
   await archived
   const live = async () => (await store.entries({ listId: 1 }).loadAll()).map(({ uuid }) => uuid)
   expect(await live()).toEqual(['Two'])
+  expect(peek(application.get('ToastService').toasts$).map(({ title }) => title)).toEqual(['2 tasks archived'])
 
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(live).toHaveLength(3)
