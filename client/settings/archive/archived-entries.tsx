@@ -134,7 +134,11 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
         )
       if (!entries?.length && isSearching$.getValue()) return <SkeletonRows />
       if (!entries) return <Empty icon="search" title={text('USER_ARCHIVE.SEARCH_ENTRIES')} />
-      if (!entries.length) return <Empty icon="search" title={text('UI.NOTHING_FOUND.TITLE')} />
+      // Whoever looks something up in a finished project comes here first: its entries are not archived, their list is.
+      if (!entries.length)
+        return (
+          <Empty icon="search" title={text('UI.NOTHING_FOUND.TITLE')} text={text('USER_ARCHIVE.IN_ARCHIVED_LISTS')} />
+        )
       return (
         <ListSection>
           {entries.map(drawEntry)}
