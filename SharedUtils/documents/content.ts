@@ -147,7 +147,7 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
       removed = 0
       hasPutBack = false
       try {
-        if (keepsWords) hasPutBack = takeInBesideWords(fragment, update)
+        if (keepsWords) hasPutBack = takeInBesideWords(fragment, update, { joinsTwins: true })
         else Y.applyUpdate(doc, update)
       } finally {
         doc.off('update', note)

@@ -98,3 +98,69 @@ test('of a line that is gone stays what nobody had read, and nothing of what oth
   const older = '<paragraph>Agenda</paragraph><paragraph>Three bands</paragraph>'
   for (const { text } of [mara, jonas]) expect(text.toString()).toBe(older)
 })
+
+/** As the editor does with a line that becomes something else. */
+function replace(text: Y.XmlFragment, index: number, ...lines: Y.XmlElement[]): void {
+  text.doc?.transact(() => {
+    text.delete(index)
+    text.insert(index, lines)
+  })
+}
+const makeListWithLineBelow = (words: string) => [makeList(words), makeLine('')]
+
+test.each<[string, Record<'mara' | 'jonas', (text: Y.XmlFragment) => unknown>, string]>([
+  [
+    'a list of it',
+    {
+      mara: text => replace(text, 1, ...makeListWithLineBelow('Three bands')),
+      jonas: text => replace(text, 1, ...makeListWithLineBelow('Three bands')),
+    },
+    '<bulletlist><listitem><paragraph>Three bands!</paragraph></listitem></bulletlist><paragraph></paragraph>',
+  ],
+  [
+    'a list of it by a sign',
+    {
+      mara(text) {
+        wordsIn(text, 1).insert(0, '-')
+        return () => replace(text, 1, makeList('Three bands'))
+      },
+      jonas(text) {
+        wordsIn(text, 1).insert(0, '*')
+        return () => replace(text, 1, makeList('Three bands'))
+      },
+    },
+    '<bulletlist><listitem><paragraph>Three bands!</paragraph></listitem></bulletlist>',
+  ],
+  [
+    'a heading of it, and one writes on',
+    {
+      mara: text => replace(text, 1, makeLine('Three bands', 'heading')),
+      jonas: text => replace(text, 1, makeLine('Our Three bands play', 'heading')),
+    },
+    '<heading>Our Three bands play!</heading>',
+  ],
+])('a line stays once when two make %s at the same moment', (_case, changes, expected) => {
+  for (const order of [
+    ['mara', 'jonas'],
+    ['jonas', 'mara'],
+  ] as const) {
+    const devices = meet()
+    const later = order.map(name => {
+      const go = changes[name](devices[name].text)
+      devices[name].send()
+      return () => {
+        if (go instanceof Function) go()
+        devices[name].send()
+      }
+    })
+    for (const go of later) go()
+    // He has not heard of it yet.
+    const texts = [...devices.jonas.text.createTreeWalker(type => type instanceof Y.XmlText)] as Y.XmlText[]
+    const written = texts.find(({ length }) => length > 'Agenda'.length)
+    written?.insert(written.length, '!')
+    devices.jonas.receive()
+    devices.exchange()
+    for (const name of order)
+      expect([name, devices[name].text.toString()]).toEqual([name, `<paragraph>Agenda</paragraph>${expected}`])
+  }
+})

@@ -4,6 +4,8 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
+import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
+import { findTextsOfTwins, joinTwins, noteReplacement } from './twins'
 
 interface Part {
   words: string
@@ -27,17 +29,6 @@ type IsUnheard = (id: Y.ID) => boolean
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
 const minLettersOfLine = 20
 
-function* itemsOf({ _start }: Pick<Y.XmlText, '_start'>): Generator<Y.Item> {
-  for (let item = _start; item; item = item.right) yield item
-}
-const readText = (text: Y.XmlText) =>
-  [...itemsOf(text)]
-    .map(({ content, deleted }) => (content instanceof Y.ContentString && !deleted ? content.str : ''))
-    .join('')
-
-/** Typed before a line, they make a heading or a list of it, and go. */
-const signs = /^(#+|[-+*]|\d+\.)\s?/
-
 /**
  * Of these lines the one that goes on with the words of a line that is gone, and where in it they begin: before it, where such
  * signs went. Among `gone` those that say the same each have their own.
@@ -48,7 +39,7 @@ export function findContinuation(
   lines: readonly string[],
 ): { index: number; at: number } | null {
   const line = gone[index] ?? ''
-  const parts = [line, line.replace(signs, '')]
+  const parts = [line, withoutSigns(line)]
   const earlier = gone.slice(0, index).filter(words => words === line).length
   const find = (isContinued: (words: string, part: string) => boolean) => {
     for (const part of parts) {
@@ -60,17 +51,6 @@ export function findContinuation(
     return undefined
   }
   return find((words, part) => words === part) ?? find((words, part) => part !== '' && words.includes(part)) ?? null
-}
-
-function findNewTexts({ doc, beforeState }: Y.Transaction): Y.XmlText[] {
-  return [...doc.store.clients].flatMap(([client, all]) => {
-    const since = beforeState.get(client) ?? 0
-    const structs = since < Y.getState(doc.store, client) ? all : []
-    return structs.slice(structs.length ? Y.findIndexSS(structs, since) : 0).flatMap(struct => {
-      if (!(struct instanceof Y.Item && !struct.deleted && struct.content instanceof Y.ContentType)) return []
-      return struct.content.type instanceof Y.XmlText ? struct.content.type : []
-    })
-  })
 }
 
 /** As it was before. */
@@ -102,6 +82,32 @@ function findIndex(fragment: Y.XmlFragment, text: Y.XmlText): number {
   let index = 0
   for (let before = item; before; before = before.left) if (!before.deleted) index += before.length
   return index
+}
+
+/** Of a line that is gone because somebody else had put the same in its place. */
+export function findTwin(text: Y.XmlText, words: string): Successor | null {
+  const texts = words ? findTextsOfTwins(text) : []
+  const found = findContinuation([words], 0, texts.map(readText))
+  return found && { text: texts[found.index] as Y.XmlText, at: found.at }
+}
+
+/** Nobody makes a list of more lines at the same moment as somebody else. */
+const maxComparisons = 10_000
+function noteReplacements(transaction: Y.Transaction): void {
+  const texts = findNewTexts(transaction)
+  const gone: Y.XmlText[] = []
+  const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
+  Y.iterateDeletedStructs(transaction, deleteSet, struct => {
+    const type = struct instanceof Y.Item && struct.content instanceof Y.ContentType && struct.content.type
+    if (type instanceof Y.XmlText) gone.push(type)
+  })
+  if (!gone.length || gone.length * Math.max(gone.length, texts.length) > maxComparisons) return
+  const lines = texts.map(readText)
+  const known = gone.map(text => heardIn(readParts(text, transaction, deleteSet, () => false)))
+  for (const [index, text] of gone.entries()) {
+    const found = findContinuation(known, index, lines)
+    if (found) noteReplacement(transaction, text, known[index] as string, texts[found.index] as Y.XmlText)
+  }
 }
 
 interface Authorship {
@@ -136,7 +142,9 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     const all = parts.map(({ words }) => words).join('')
     if (lines.some(words => words.includes(all))) return []
     const found = findContinuation(known, gone.indexOf(text), lines)
-    const successor = found && { text: present[found.index] as Y.XmlText, at: found.at }
+    const successor = found
+      ? { text: present[found.index] as Y.XmlText, at: found.at }
+      : findTwin(text, known[gone.indexOf(text)] ?? '')
     const index = findIndex(fragment, text)
     if (successor) return { parts, successor, index }
     const unheard = readParts(text, transaction, deleteSet, isUnheard).filter(part => part.isUnheard)
@@ -183,20 +191,24 @@ export function takeInBesideWords(
     origin,
     isOurs = () => true,
     isNews = () => false,
-  }: { origin?: unknown; isOurs?: IsUnheard; isNews?: IsUnheard } = {},
+    joinsTwins = false,
+  }: { origin?: unknown; isOurs?: IsUnheard; isNews?: IsUnheard; joinsTwins?: boolean } = {},
 ): boolean {
   const doc = fragment.doc as Y.Doc
   return doc.transact(transaction => {
     Y.applyUpdate(doc, update)
     forgetPlaces(transaction)
-    if (!transaction.deleteSet.clients.size) return false
+    const texts = joinsTwins ? findNewTexts(transaction) : []
+    if (!transaction.deleteSet.clients.size && !texts.length) return false
     const { ds } = Y.decodeUpdate(update)
+    const hasJoined = texts.length > 0 && joinTwins(transaction, texts, ds)
     const isUnheard = (id: Y.ID) => isOurs(id) && !Y.isDeleted(ds, id)
     const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) })
     for (const line of lost) putBack(fragment, line)
+    if (texts.length) noteReplacements(transaction)
     // Else the library takes what is written here for that of somebody else with the same number.
-    if (lost.length) transaction.local = true
-    return lost.length > 0
+    if (lost.length || hasJoined) transaction.local = true
+    return lost.length > 0 || hasJoined
   }, origin)
 }
 

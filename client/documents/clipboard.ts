@@ -1,7 +1,7 @@
 /** What is copied out of a document reads elsewhere as it does here, and comes back into the same document unchanged. */
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Node as DocumentNode, type Fragment, type Schema } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { DOMSerializer, type Node as DocumentNode, Fragment, type Schema, type Slice } from '@tiptap/pm/model'
+import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { writeColors } from './print/print-document'
 import { writeBelowInserted } from './schema/behaviour'
@@ -98,6 +98,28 @@ export function writePlainText(content: Fragment, nameOf: NameOf): string {
   return writeAll(content, content.firstChild?.isInline ? '' : '\n\n')
 }
 
+/**
+ * Lines that are pasted directly before a heading stand above it. The editor would make a heading of the first one, and a plain
+ * line of the heading: whoever was writing in it would go on in the other.
+ */
+function pasteAbove({ state, dispatch }: EditorView, { content }: Slice): boolean {
+  const { selection, schema, tr } = state
+  const { $head, empty } = selection
+  const { paragraph } = schema.nodes
+  const last = content.lastChild
+  const isBeforeOther = empty && !$head.parentOffset && $head.parent.isTextblock && $head.parent.content.size > 0
+  if (!isBeforeOther || $head.parent.type === paragraph || !last) return false
+  const lines = content.content.slice(0, -1)
+  if (!lines.length || [...lines, last].some(({ type }) => type !== paragraph)) return false
+  const place = $head.before()
+  const index = $head.index(-1)
+  if (!$head.node(-1).canReplace(index, index, Fragment.from(lines))) return false
+  tr.insert($head.pos, last.content).insert(place, lines)
+  tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($head.pos)))
+  dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
 export const DocumentClipboard = Extension.create<{ documentUuid: string }>({
   name: 'documentClipboard',
   // Before the editor's own, which writes a dozen empty lines for each row of a table.
@@ -111,6 +133,7 @@ export const DocumentClipboard = Extension.create<{ documentUuid: string }>({
         props: {
           clipboardSerializer: makeSerializer(editor.schema, options.documentUuid, () => readNames(editor.view)),
           clipboardTextSerializer: ({ content }, view) => writePlainText(content, readNames(view)),
+          handlePaste: (view, _, slice) => pasteAbove(view, slice),
         },
         // A picture that was moved here is selected, and whoever goes on typing would replace it.
         appendTransaction(transactions, before, { tr }) {

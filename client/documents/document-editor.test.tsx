@@ -43,14 +43,20 @@ test('what is typed while a new document is on its way begins its text', async (
   await expect.poll(stored).toMatch(/>Agenda<.*>Printers</)
 })
 
-test('what is taken back comes back as it was, and restoring once too often takes nothing back', async () => {
+test('a step back takes what was typed since Enter or since the caret was put there, and it comes back as it was', async () => {
   const { appear } = await open()
   appear()
   const written = page.getByRole('textbox', { name: 'Minutes' })
   await written.click()
-  await userEvent.keyboard('Agenda{Enter}Cups')
-  await userEvent.keyboard('{Control>}z{/Control}')
-  await expect.element(written).not.toHaveTextContent('Agenda')
+  const lines = () => [...written.element().children].map(({ textContent }) => textContent)
+  await userEvent.keyboard('Agenda{Enter}Cups{Home}Red {Enter}Small ')
+  const all = ['Agenda', 'Red ', 'Small Cups']
+  expect(lines()).toEqual(all)
+  const steps = [['Agenda', 'Red Cups'], ['Agenda', 'Cups'], ['Agenda']]
+  for (const left of steps) {
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(lines()).toEqual(left)
+  }
   // With the small letter, as browsers on a Mac tell of it.
   const restore = () =>
     written
@@ -58,10 +64,10 @@ test('what is taken back comes back as it was, and restoring once too often take
       .dispatchEvent(
         new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }),
       )
+  for (const _ of steps) restore()
+  expect(lines()).toEqual(all)
   restore()
-  await expect.element(written).toHaveTextContent('Agenda')
-  restore()
-  expect([...written.element().children].map(({ textContent }) => textContent)).toEqual(['Agenda', 'Cups'])
+  expect(lines()).toEqual(all)
 })
 
 const write = (at: number, words: string) => (editor: Editor) => editor.commands.insertContentAt(at, words)

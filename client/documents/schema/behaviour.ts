@@ -11,6 +11,7 @@ import {
   TextSelection,
   type Transaction,
 } from '@tiptap/pm/state'
+import { ReplaceAroundStep, ReplaceStep } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import {
   defaultDeleteFilter,
@@ -22,7 +23,8 @@ import {
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { findContinuation, moveToRestored } from '#shared/documents/keep-words'
+import { findContinuation, findTwin, moveToRestored } from '#shared/documents/keep-words'
+import { readGone, withoutSigns } from '#shared/documents/texts'
 import { revertTo } from '../versions/revert'
 
 /** What is selected stays visible while a dialog has the focus. */
@@ -148,6 +150,60 @@ function replacesWordsOfOthers(change: Y.Transaction): boolean {
   return isFound
 }
 
+/**
+ * What is taken back at once is what was typed in a row: it begins with Enter, or wherever else the caret was put. By the
+ * clock alone, whoever writes fast would lose several lines.
+ */
+function beginsStep(change: Transaction, before: EditorState): boolean {
+  if (!change.docChanged) return change.selectionSet && !change.selection.eq(before.selection)
+  // What follows by itself, such as the line at the end, belongs to it.
+  if (change.getMeta('appendedTransaction')) return false
+  return change.steps.some(
+    step =>
+      step instanceof ReplaceAroundStep ||
+      (step instanceof ReplaceStep && step.slice.content.firstChild?.isText === false),
+  )
+}
+
+function findGoneTexts(change: Y.Transaction, deleted: Y.Transaction['deleteSet']): Y.XmlText[] {
+  const texts: Y.XmlText[] = []
+  Y.iterateDeletedStructs(change, Y.mergeDeleteSets([deleted]), item => {
+    const type = item instanceof Y.Item && item.content instanceof Y.ContentType && item.content.type
+    if (type instanceof Y.XmlText) texts.push(type)
+  })
+  return texts
+}
+
+/**
+ * Where somebody else has made a list of a line at the same moment, this one was joined to theirs. Whoever takes that back
+ * would get the former line beside it.
+ */
+function forgetJoined(change: Y.Transaction, { undoStack }: Y.UndoManager): void {
+  for (const text of findGoneTexts(change, change.deleteSet)) {
+    const { id } = text._item as Y.Item
+    const words = readGone(text, change.deleteSet)
+    if (id.client !== change.doc.clientID || !findTwin(text, words)) continue
+    const { deletions } = undoStack.find(({ insertions }) => Y.isDeleted(insertions, id)) ?? {}
+    for (const former of deletions ? findGoneTexts(change, deletions) : []) {
+      const said = withoutSigns(readGone(former, deletions as Y.Transaction['deleteSet']))
+      const line = (former.parent as Y.XmlElement)._item
+      if (said && line && words.includes(said)) removeFrom(deletions as Y.Transaction['deleteSet'], line.id)
+    }
+  }
+}
+function removeFrom({ clients }: Y.Transaction['deleteSet'], { client, clock }: Y.ID): void {
+  const ranges = (clients.get(client) ?? []).flatMap(range => {
+    const end = range.clock + range.len
+    if (clock < range.clock || clock >= end) return range
+    const parts = [
+      { clock: range.clock, len: clock - range.clock },
+      { clock: clock + 1, len: end - clock - 1 },
+    ]
+    return parts.filter(({ len }) => len > 0)
+  })
+  clients.set(client, ranges)
+}
+
 type Caret = ReturnType<typeof getRelativeSelection>
 
 function lineOfCaret({ beforeTransactionSelection, doc }: ProsemirrorBinding): Y.Item | null {
@@ -189,6 +245,19 @@ function inContinuation({ doc, selection }: EditorState, { doc: next }: Transact
   const found = findContinuation(gone.map(wordsOf), index, made.map(wordsOf))
   const line = found && made[found.index]
   return line ? TextSelection.create(next, line.start + Math.max(found.at + parentOffset, 0)) : null
+}
+
+/** In the line that somebody else had made of the same one at the same moment: it was joined to that. */
+function inTwin({ selection }: EditorState, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
+  const { parent, parentOffset } = selection.$head
+  const line = lineOfCaret(binding)?.content
+  const text = line instanceof Y.ContentType ? line.type._start?.content : null
+  if (!(text instanceof Y.ContentType && text.type instanceof Y.XmlText)) return null
+  const twin = findTwin(text.type, parent.textContent)
+  if (!twin) return null
+  const place = Y.createRelativePositionFromTypeIndex(twin.text, Math.max(twin.at + parentOffset, 0))
+  const position = relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
+  return position === null ? null : TextSelection.create(doc, position)
 }
 
 function endOfLine({ id, deleted }: Y.Item, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
@@ -268,6 +337,7 @@ export const WritingAmongOthers = Extension.create({
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
+            if (change.origin !== ySyncPluginKey && change.origin !== undoManager) forgetJoined(change, undoManager)
           }
           doc.on('beforeTransaction', prepareStepBack)
           doc.on('beforeObserverCalls', partSteps)
@@ -289,6 +359,7 @@ export const WritingAmongOthers = Extension.create({
         },
         appendTransaction(transactions, before, { tr }) {
           const own = transactions.filter(each => !isChangeOrigin(each) && (each.docChanged || each.selectionSet))
+          if (own.some(each => beginsStep(each, before))) yUndoPluginKey.getState(before)?.undoManager.stopCapturing()
           if (own.length) {
             line = null
             hasJustWritten = own.some(each => each.docChanged)
@@ -306,7 +377,7 @@ export const WritingAmongOthers = Extension.create({
           if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
           const caret =
             binding && lineOfCaret(binding)?.deleted
-              ? inContinuation(before, tr)
+              ? (inContinuation(before, tr) ?? inTwin(before, tr, binding))
               : binding && line && endOfLine(line, tr, binding)
           if (caret) tr.setSelection(caret)
           return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })

@@ -5,7 +5,7 @@ import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awarene
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { fragmentName } from '#shared/documents/content'
+import { fragmentName, openContent } from '#shared/documents/content'
 import { takeInBesideWords } from '#shared/documents/keep-words'
 import { openTestPage } from '../../testing'
 import { DocumentEditor } from '../document-editor'
@@ -82,6 +82,20 @@ test.each<[string, string, number, (editor: Editor) => unknown, string]>([
   ['Enter before it, in a list', points, 0, press('Enter'), 'Agenda||Three bands play|Cups'],
   ['Enter within it', paragraphs, 'Three'.length, press('Enter'), 'Agenda|Three| bands play|Cups'],
   ['lines are pasted before it', paragraphs, 0, paste('Hall\nYard\n'), 'Agenda|Hall|Yard|Three bands play|Cups'],
+  [
+    'lines are pasted before it, and it is a heading',
+    '<p>Agenda</p><h1>Three ba</h1><p>Cups</p>',
+    0,
+    paste('Hall\nYard\n'),
+    'Agenda|Hall|Yard|Three bands play|Cups',
+  ],
+  [
+    'lines are pasted before it, the last one into the heading',
+    '<p>Agenda</p><h1>Three ba</h1><p>Cups</p>',
+    0,
+    paste('Hall\nYard: '),
+    'Agenda|Hall|Yard: Three bands play|Cups',
+  ],
   ['lines are pasted into it', points, 'Three'.length, paste('!\nA\nB'), 'Agenda|Three!|A|B bands play|Cups'],
   ['Backspace before it', paragraphs, 0, press('Backspace'), 'AgendaThree bands play|Cups'],
   ['it becomes a heading', paragraphs, 0, press('Mod-Alt-1'), 'Agenda|Three bands play|Cups'],
@@ -143,4 +157,62 @@ test('what others write in a line stays whole through several steps back and for
   }
   const expected = 'Agenda|Three bands play loud music all night|Cups'
   expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
+})
+
+test.each<[string, string, (editor: Editor) => unknown]>([
+  ['a list', paragraphs, press('Mod-Shift-8')],
+  ['a heading', '<p>Agenda</p><p>Three ba</p>', press('Mod-Alt-1')],
+  ['a point of the list above', '<ul><li><p>Agenda</p></li></ul><p>Three ba</p><p>Cups</p>', press('Mod-Shift-8')],
+  [
+    'lists of several lines',
+    '<p>Three ba</p><p>Agenda</p><p>Cups</p>',
+    editor => {
+      editor.commands.selectAll()
+      editor.commands.toggleBulletList()
+      editor.commands.setTextSelection(3 + 'Three ban'.length)
+    },
+  ],
+])('a line stays once when two make %s of it at once, and both go on in it', async (_case, text, change) => {
+  const { mara, jonas, exchange } = await meet(text, 'Three ba'.length)
+  exchange()
+  const server = openContent([Y.encodeStateAsUpdate(mara.doc)], { keepsWords: true })
+  const waiting: (() => void)[] = []
+  for (const writer of [mara, jonas])
+    writer.doc.on('update', (update: Uint8Array, origin: unknown, doc: Y.Doc, by: Y.Transaction) => {
+      const hasOwnWords = by.beforeState.get(doc.clientID) !== by.afterState.get(doc.clientID)
+      if (origin === 'server' && !hasOwnWords) return
+      waiting.push(() => {
+        const added = server.add(update)
+        if (!added) return
+        for (const each of [mara, jonas])
+          if (each !== writer || server.hasWordsPutBack())
+            takeInBesideWords(each.doc.getXmlFragment(fragmentName), added, {
+              origin: 'server',
+              isOurs: ({ client }) => client === each.doc.clientID,
+            })
+      })
+    })
+  const settle = () => {
+    for (let send = waiting.shift(); send; send = waiting.shift()) send()
+  }
+  const before = [mara.lines(), jonas.lines()]
+  change(mara.editor)
+  change(jonas.editor)
+  jonas.editor.commands.insertContent('ds')
+  settle()
+  const once = (before[0] as string).replace('Three ban', 'Three bands')
+  expect([mara.lines(), jonas.lines()]).toEqual([once, once])
+  expect(jonas.editor.getJSON()).toEqual(mara.editor.getJSON())
+  jonas.editor.commands.insertContent(' play')
+  settle()
+  const whole = once.replace('bands', 'bands play')
+  expect([mara.lines(), jonas.lines()]).toEqual([whole, whole])
+  // Neither step back brings the former line beside it.
+  for (const { editor } of [jonas, mara]) {
+    const manager = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+    while (manager.undoStack.length > 1) editor.commands.undo()
+    settle()
+    expect(mara.lines().match(/Three/g)).toHaveLength(1)
+  }
+  expect(jonas.lines()).toBe(mara.lines())
 })

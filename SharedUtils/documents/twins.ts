@@ -1,0 +1,149 @@
+/**
+ * Two people make a list of the same line at the same moment. Neither has heard of the other, so each puts a line of their own
+ * in its place, and it would stand there twice. Where all texts meet, the later one joins the earlier: only there, since
+ * letters that several copies moved would be doubled themselves.
+ */
+import * as Y from 'yjs'
+import { spend } from '../utils/effort'
+import { itemsOf, readText, withoutSigns } from './texts'
+
+interface Replacement {
+  /** The text that is gone. */
+  id: Y.ID
+  words: string
+  /** What goes on with it, and the block that came with that. */
+  text: Y.XmlText
+  block: Y.Item
+}
+const replacements = new WeakMap<Y.Doc, Replacement[]>()
+/** It is a matter of moments, and of what somebody wrote without a connection. */
+const maxReplacements = 200
+
+const parentOf = ({ parent }: Y.Item): Y.Item | null => (parent as Y.XmlElement)._item
+
+/** The largest part of the text that came with this one. */
+function findNewBlock(text: Y.XmlText, { beforeState }: Y.Transaction): Y.Item {
+  let block = text._item as Y.Item
+  for (let item = parentOf(block); item; item = parentOf(item)) {
+    if (item.id.clock < (beforeState.get(item.id.client) ?? 0)) break
+    block = item
+  }
+  return block
+}
+
+/** Somebody has put `text` in the place of another one, which said this. */
+export function noteReplacement(change: Y.Transaction, { _item }: Y.XmlText, said: string, text: Y.XmlText): void {
+  const words = withoutSigns(said).trim()
+  if (!(words && _item)) return
+  const all = replacements.get(change.doc) ?? []
+  all.push({ id: _item.id, words, text, block: findNewBlock(text, change) })
+  replacements.set(change.doc, all.slice(-maxReplacements))
+}
+
+/** Whether two people have put these there without having heard of each other. */
+function areTwins(one: Y.Item, other: Y.Item, { store }: Y.Doc): boolean {
+  const find = (id: Y.ID | null) => {
+    const item = id && Y.getItem(store, id)
+    return item instanceof Y.Item ? item : null
+  }
+  const [client, otherClient] = [one.id.client, other.id.client]
+  let [left, right]: (Y.Item | null)[] = [one, other]
+  // Of several lines in a row each stands behind the one before.
+  while (left?.id.client === client && right?.id.client === otherClient && client !== otherClient) {
+    spend(1)
+    if (!Y.compareIDs(left.rightOrigin, right.rightOrigin)) return false
+    if (Y.compareIDs(left.origin, right.origin)) return left.parent === right.parent
+    left = find(left.origin)
+    right = find(right.origin)
+  }
+  return false
+}
+
+const maxNeighbours = 50
+function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
+  const neighbours: Y.Item[] = []
+  for (const side of ['left', 'right'] as const) {
+    let next = item[side]
+    for (let count = 0; next && count < maxNeighbours; count++) {
+      if (!next.deleted) neighbours.push(next)
+      next = next[side]
+    }
+  }
+  return neighbours.filter(neighbour => areTwins(item, neighbour, doc))
+}
+
+const isElement = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement
+const inside = (line: Y.XmlElement): string => line.toArray().map(String).join('')
+
+/** Answers whether all that the later one says stands in the earlier one now. */
+function join(earlier: Y.XmlText, later: Y.XmlText, words: string): boolean {
+  const [line, laterLine] = [earlier.parent, later.parent]
+  if (!isElement(line) || !isElement(laterLine)) return false
+  if (inside(line) === inside(laterLine)) return true
+  if (line.length !== 1 || laterLine.length !== 1) return false
+  const [said, saidLater] = [readText(earlier), readText(later)]
+  const [at, atLater] = [said.indexOf(words), saidLater.indexOf(words)]
+  if (at < 0) return false
+  const [before, beforeLater] = [said.slice(0, at), saidLater.slice(0, atLater)]
+  const behindLater = saidLater.slice(atLater + words.length)
+  if (behindLater && !said.endsWith(behindLater)) earlier.insert(at + words.length, behindLater)
+  if (before === beforeLater) return true
+  const isSign = (text: string) => withoutSigns(text) === ''
+  if (!isSign(beforeLater)) earlier.insert(at, beforeLater)
+  // One of them typed it to make the list.
+  if (before && isSign(before)) earlier.delete(0, before.length)
+  return true
+}
+
+function remove(item: Y.Item | null, change: Y.Transaction): void {
+  if (!item) return
+  const parent = parentOf(item)
+  item.delete(change)
+  if (parent && !(parent.content as Y.ContentType).type._length) remove(parent, change)
+}
+
+/** `sent`: what its sender knows to be gone. Answers whether there were any. */
+export function joinTwins(
+  change: Y.Transaction,
+  texts: readonly Y.XmlText[],
+  sent: Y.Transaction['deleteSet'],
+): boolean {
+  const { doc } = change
+  const known = (replacements.get(doc) ?? []).filter(({ id, text }) => !text._item?.deleted && Y.isDeleted(sent, id))
+  let hasJoined = false
+  for (const { text, words, block } of known) {
+    const twin = texts.find(each => {
+      spend(1)
+      if (each === text || each._item?.deleted || !readText(each).includes(words)) return false
+      return areTwins(findNewBlock(each, change), block, doc)
+    })
+    if (!twin || !join(text, twin, words)) continue
+    remove((twin.parent as Y.XmlElement)._item, change)
+    hasJoined = true
+  }
+  // Below a list at the end each has begun a line to go on.
+  for (const text of hasJoined ? texts : []) {
+    const line = text.parent
+    if (text._item?.deleted || text.length || !isElement(line) || line.length !== 1 || !line._item) continue
+    const isEmptyLine = ({ content }: Y.Item) =>
+      content instanceof Y.ContentType &&
+      isElement(content.type) &&
+      content.type.nodeName === line.nodeName &&
+      content.type.toArray().every(each => each instanceof Y.XmlText && !each.length)
+    if (findTwins(line._item, doc).some(isEmptyLine)) remove(line._item, change)
+  }
+  return hasJoined
+}
+
+function textsIn({ content }: Y.Item): Y.XmlText[] {
+  if (!(content instanceof Y.ContentType)) return []
+  if (content.type instanceof Y.XmlText) return [content.type]
+  return [...itemsOf(content.type)].flatMap(item => (item.deleted ? [] : textsIn(item)))
+}
+
+/** Of a text that is gone because it had a twin: all that may be that one. */
+export function findTextsOfTwins({ _item, doc }: Y.XmlText): Y.XmlText[] {
+  const texts: Y.XmlText[] = []
+  for (let item = _item; item && doc; item = parentOf(item)) texts.push(...findTwins(item, doc).flatMap(textsIn))
+  return texts
+}
