@@ -76,15 +76,17 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
               {text('ENTRY_DETAILS.ADD_FIELD')}
             </Button>
             {isHintShown() && (
-              <Notice
-                action={
-                  <Button size="s" onPress={dismissHint}>
-                    {text('ENTRY_DETAILS.GOT_IT')}
-                  </Button>
-                }
-              >
-                {text('ENTRY_DETAILS.FIELDS_HINT')}
-              </Notice>
+              <div class="tavrik-entry-details__hint">
+                <Notice
+                  action={
+                    <Button size="s" onPress={dismissHint}>
+                      {text('ENTRY_DETAILS.GOT_IT')}
+                    </Button>
+                  }
+                >
+                  {text('ENTRY_DETAILS.FIELDS_HINT')}
+                </Notice>
+              </div>
             )}
           </>
         )}
