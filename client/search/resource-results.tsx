@@ -313,7 +313,13 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
         activity.listEntryDisplayString ?? undefined,
       ),
       end: dates.getDisplayString({ startDate: activity.created_at }),
-      open: () => openPlace(() => urls.openChatForActivity(activity as never, { reload: true })),
+      open: () =>
+        openPlace(() => {
+          const { listId, listEntryUUID, uuid: activityUUID } = activity
+          // Else the entry opens at its top, and the comment has to be found once more.
+          if (listEntryUUID) chats?.queueActivityToBeHighlighted({ listId, listEntryUUID, activityUUID })
+          return urls.openChatForActivity(activity as never, { reload: true })
+        }),
     }
   }
   const chats = findService(scope.service('Injector'), 'OpenChatService')

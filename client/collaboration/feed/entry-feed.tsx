@@ -41,7 +41,15 @@ export const EntryFeed = component<EntryFeedProps>(
     scope.own(canWrite$.stream(canWrite => logic.disabled$.setValue(!canWrite)))
     const answered = peek(replyToActivity$)
     if (answered) logic.replyTo$.setValue(answered)
-    const highlighted$ = ObservableValue(answered?.uuid)
+    /** The search leads to one, too. */
+    const takeFound = (): string | null => {
+      const entry = peek(listEntry$)
+      const isGuest = !scope.service('AuthenticationService').getCurrentUserId()
+      if (isGuest || !entry) return null
+      const chat = { listId: entry.listId, listEntryUUID: entry.uuid }
+      return scope.service('OpenChatService').takeHighlightedActivityUUID(chat)
+    }
+    const highlighted$ = ObservableValue(answered?.uuid ?? takeFound() ?? undefined)
 
     // Who looks at the entry reads what comes meanwhile, too.
     const notifications = scope.service('NotificationService')
