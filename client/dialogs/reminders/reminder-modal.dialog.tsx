@@ -1,3 +1,4 @@
+import './reminder-modal.css'
 import { findServerId, type ReminderDialogInput, ReminderOffsetControl } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
 import {
@@ -93,6 +94,13 @@ export const ReminderModal = withWholeInput(
           <DialogHeader title={title()} submit={text('BUTTONS.SAVE')} />
           <DialogContent class="tavrik-reminder-modal">
             {writePostponement() && <Notice icon="clock">{writePostponement()}</Notice>}
+            {isAbsolute && listEntry.occurrence && (
+              <div class="tavrik-reminder-modal__once">
+                <Notice icon="repeat">
+                  {text('REMINDERS.REMINDER_MODAL.COMES_ONCE', { choice: text('DATE_EDIT.REMIND_ME') })}
+                </Notice>
+              </div>
+            )}
             <Form of={form}>
               {isAbsolute ? <DateTimePicker startDate$={date$} /> : <ReminderOffsetControl offset$={offset$} />}
             </Form>
