@@ -24,7 +24,7 @@ class FakeCache {
 /** What all workers of an origin share. `files` are those of the server, and `held` the locks of pages. */
 function openBrowser() {
   const stored = new Map<string, FakeCache>()
-  const server = { files: new Map<string, string>(), asked: [] as string[], beforeAnswer: async () => {} }
+  const server = { files: new Map<string, string>(), asked: [] as string[], beforeAnswer: async (_path: string) => {} }
   const held: { name: string }[] = []
   /** Pages that are still loading hold no lock yet. */
   const pages = { loading: 0 }
@@ -59,7 +59,7 @@ function openBrowser() {
     const isGivenUp = new Promise<never>((_, reject) =>
       signal?.addEventListener('abort', () => reject(signal.reason), { once: true }),
     )
-    await Promise.race([server.beforeAnswer(), isGivenUp])
+    await Promise.race([server.beforeAnswer(pathOf(request)), isGivenUp])
     server.asked.push(pathOf(request))
     const text = server.files.get(pathOf(request))
     if (text === undefined) throw new TypeError('Failed to fetch')
@@ -184,14 +184,30 @@ test('a line that swallows what a page asks keeps the worker busy for a while on
   expect(await build.openPage()).toContain(build.firstScript)
 })
 
-test('many small files come in one, and one that is missing there comes alone', async () => {
+test.each([
+  ['come in one, and one that is missing there comes alone', false],
+  ['do so, too, when each request gets lost once', true],
+])('many small files %s', async (_case, isLossy) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
   const { server, bringBuild } = openBrowser()
   const build = await bringBuild('first', { smallFiles: 60 })
-  await build.install()
+  const lost = new Set<string>()
+  server.beforeAnswer = async path => {
+    if (!isLossy || lost.has(path)) return
+    lost.add(path)
+    throw new TypeError('Failed to fetch')
+  }
+  let isOver = false
+  const installing = build.install().finally(() => {
+    isOver = true
+  })
+  while (!isOver) await vi.advanceTimersByTimeAsync(1000)
+  await installing
   const [missing] = build.files.filter(file => file.includes('icon'))
   expect(server.asked.filter(path => /icon|small/.test(path))).toEqual(['/assets/small-first.json', missing])
 
   await build.activate()
   server.files.clear()
+  expect(await build.openPage()).toContain(build.firstScript)
   for (const file of build.files) expect(await build.load(file)).toBe(`${file} with ${build.firstScript}`)
 })

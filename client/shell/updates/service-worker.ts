@@ -3,7 +3,7 @@
  * Built to the root of the page: it rules over its own folder only.
  */
 import { files, firstScript, small, version } from 'virtual:build'
-import { filterAsync, forEachAsync } from 'es-toolkit'
+import { filterAsync, forEachAsync, retry } from 'es-toolkit'
 import { buildLock } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
@@ -38,19 +38,26 @@ self.addEventListener('fetch', event => {
 /** Some browsers open six connections to a server. With all of them taken, what pages ask would wait until the end. */
 const filesAtOnce = 4
 
+/**
+ * A single request can get lost while the connection stays, as when a laptop changes its network. It would end the worker
+ * of a first visit, and with it all that the page could show later without a connection. Pages notice a longer loss.
+ */
+const fetchUntilKept = (keep: () => Promise<void>): Promise<void> =>
+  retry(keep, { retries: 4, delay: losses => 1000 * 2 ** losses, shouldRetry: error => error instanceof TypeError })
+
 /** Files bear a hash of their content in their names: one that an older build had too is not fetched again. */
 async function keepBuild(): Promise<void> {
   await changeBuilds(async latest => latest.put(latestBuild, new Response(version)))
   const cache = await caches.open(version)
   const newSmall = await filterAsync(small.files, async file => !(await caches.match(file)), { concurrency: 50 })
   // Whatever keeps it away, each of its files can be fetched alone.
-  if (newSmall.length > minFilesToUnpack) await unpackSmallFiles(cache, newSmall).catch(() => {})
+  if (newSmall.length > minFilesToUnpack) await fetchUntilKept(() => unpackSmallFiles(cache, newSmall)).catch(() => {})
   const keepFile = async (file: string) => {
     const known = await caches.match(file)
-    await (known ? cache.put(file, known) : cache.add(file))
+    await (known ? cache.put(file, known) : fetchUntilKept(() => cache.add(file)))
   }
   await forEachAsync(files, keepFile, { concurrency: filesAtOnce })
-  await keepPage()
+  await fetchUntilKept(keepPage)
 }
 
 /** An update that changes fewer files than this fetches them alone. */
