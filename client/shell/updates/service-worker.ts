@@ -8,6 +8,10 @@ import { buildLock } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
 
+/**
+ * While a debugger is attached to the old worker (developer tools, Playwright), Chromium may end it together with a
+ * navigation that it was just given: that reload hangs until the next one. Without a debugger the worker is waited for.
+ */
 self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
 /**
  * The page of a first visit, too: what it has not loaded yet lies only here, and its connection may go. Nothing waits for
