@@ -13,7 +13,7 @@ type Sizes = { [K in keyof ElementSize as `${K}$`]?: ObservableValue<number> }
 
 /** Made in set-up for a `directive`, or a `ref`: `directive(observeSize({ width$ }))`. */
 export const observeSize =
-  (sizes: Sizes, onSizeChanged?: (size: ElementSize) => void) =>
+  (sizes: Sizes, onSizeChanged?: (size: ElementSize, element: Element) => void) =>
   (element: Element): Stop => {
     const observer = new ResizeObserver(([entry]) => {
       const content = entry?.contentBoxSize[0]
@@ -26,7 +26,7 @@ export const observeSize =
         outerHeight: border.blockSize,
       }
       for (const [name, value] of Object.entries(size)) sizes[`${name as keyof ElementSize}$`]?.setValue(value)
-      onSizeChanged?.(size)
+      onSizeChanged?.(size, element)
     })
     observer.observe(element)
     return () => observer.disconnect()

@@ -1,5 +1,5 @@
 import './page.css'
-import { component, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
+import { component, directive, observeSize, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import { DockColumn, keepFocus } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
 import type { ElementName } from '../configuration/elements'
@@ -20,6 +20,12 @@ const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
   },
 )
 
+/** For the notice of a lost connection with all its words, beside a folded window of a chat. In pixels. */
+const roomForNotice = 840
+const marksWhenNarrow = directive(
+  observeSize({}, ({ width }, element) => element.toggleAttribute('data-is-narrow', width < roomForNotice)),
+)
+
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', (_, scope) => {
   keepFocus(scope)
@@ -31,7 +37,7 @@ export const Page = component('tavrikPage', (_, scope) => {
       <div class="tavrik-app-container ui-app">
         {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
         <DockColumn mode="outerLeft" />
-        <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
+        <div ref={marksWhenNarrow} class="tavrik-inner-app-container tavrik-mobile-transition-container">
           <div class="tavrik-main-content">
             <div class="tavrik-main-view-container">
               <DockColumn mode="innerLeft" />
