@@ -152,7 +152,8 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
       const isLast = views$.getValue().length <= 1
       return (
         <>
-          <DialogHeader title={text('VIEWS.SETTINGS')} submit={text('BUTTONS.SAVE')} />
+          {/* What readers choose is theirs until they leave. */}
+          <DialogHeader title={text('VIEWS.SETTINGS')} submit={text(canChange() ? 'BUTTONS.SAVE' : 'BUTTONS.OK')} />
           <DialogContent>
             <Form of={form} onSubmit={() => $dialog.submit()}>
               {canChange() && (
