@@ -87,8 +87,11 @@ export const ReferencesElementControlRows = component<RowProps>(
       if (isLoadingList$.getValue()) return undefined
       const list = childList$.getValue()
       if (list?.deprecated_at) return text('CONTROLS.REFERENCES.ERRORS.LIST_IS_DEPRECATED')
-      // Nothing is kept from the user where there is nothing.
-      if (isListHidden$.getValue()) return references$.getValue().length ? text('UI.LOADED.NO_ACCESS.TITLE') : undefined
+      if (isListHidden$.getValue()) {
+        // Nothing is kept from the user where there is nothing. Over a cell it is all that there is to say.
+        const isAsked = references$.getValue().length > 0 || props.opensPicker$.getValue() !== undefined
+        return isAsked ? text('UI.LOADED.NO_ACCESS.TITLE') : undefined
+      }
       return !list || hasFailed$.getValue() ? text('CONTROLS.REFERENCES.ERRORS.COULD_NOT_LOAD_REFERENCES') : undefined
     }
     const isReadOnly = () =>
