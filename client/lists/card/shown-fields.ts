@@ -36,7 +36,9 @@ export function getShownFields(given: ShownFields): ListElement[] {
   const { listElements, entry, maxListElements, taskData, showOnlyTime = false, isWanted = () => true } = given
   const limit = maxListElements === 'MAX' || maxListElements === undefined ? listElements.length : maxListElements
   const wanted = listElements.filter(element => isOwnField(element) && isWanted(element))
-  const [small, large] = partition(wanted, isSmall)
+  // The tick stands for the stage, so the stage takes the room of no other field: calendars showed nobody's face.
+  const stage = given.hasTick ? taskData?.listElement.uuid : undefined
+  const [small, large] = partition(wanted, element => isSmall(element) || element.uuid === stage)
   const shown = new Set(limit > 1 ? [...small, ...large.slice(0, limit - 1)] : [])
   const first = wanted.filter(element => shown.has(element))
   const filled = getNonEmptyElements(first, entry, {
