@@ -17,11 +17,13 @@ function makeList(words: string): Y.XmlElement {
 const wordsIn = (text: Y.XmlFragment, index: number) => (text.get(index) as Y.XmlElement).get(0) as Y.XmlText
 
 /** Two devices, and the server between them. */
-function meet() {
+function meet(ids?: readonly [number, number]) {
   const server = openContent([], { keepsWords: true })
   const stored: Uint8Array[] = []
-  function makeDevice() {
+  function makeDevice(id?: number) {
     const doc = new Y.Doc()
+    // What two have put in one place stands there in this order.
+    if (id) doc.clientID = id
     const text = doc.getXmlFragment(fragmentName)
     let since = Number.POSITIVE_INFINITY
     return {
@@ -40,7 +42,7 @@ function meet() {
         }),
     }
   }
-  const [mara, jonas] = [makeDevice(), makeDevice()]
+  const [mara, jonas] = [makeDevice(ids?.[0]), makeDevice(ids?.[1])]
   mara.text.insert(0, [makeLine('Agenda'), makeLine('Three bands')])
   mara.send()
   jonas.receive()
@@ -139,12 +141,22 @@ test.each<[string, Record<'mara' | 'jonas', (text: Y.XmlFragment) => unknown>, s
     },
     '<heading>Our Three bands play!</heading>',
   ],
+  [
+    'a heading of it, and one writes below it',
+    {
+      mara: text => replace(text, 1, makeLine('Three bands', 'heading')),
+      jonas: text => replace(text, 1, makeLine('Three bands', 'heading'), makeLine('All')),
+    },
+    '<heading>Three bands!</heading><paragraph>All</paragraph>',
+  ],
 ])('a line stays once when two make %s at the same moment', (_case, changes, expected) => {
-  for (const order of [
-    ['mara', 'jonas'],
-    ['jonas', 'mara'],
+  for (const [ids, ...order] of [
+    [[1, 2], 'mara', 'jonas'],
+    [[2, 1], 'mara', 'jonas'],
+    [[1, 2], 'jonas', 'mara'],
+    [[2, 1], 'jonas', 'mara'],
   ] as const) {
-    const devices = meet()
+    const devices = meet(ids)
     const later = order.map(name => {
       const go = changes[name](devices[name].text)
       devices[name].send()

@@ -202,6 +202,7 @@ export function takeInBesideWords(
     if (!transaction.deleteSet.clients.size && !texts.length) return false
     const { ds } = Y.decodeUpdate(update)
     const hasJoined = texts.length > 0 && joinTwins(transaction, texts, ds)
+    if (hasJoined) forgetPlaces(transaction)
     const isUnheard = (id: Y.ID) => isOurs(id) && !Y.isDeleted(ds, id)
     const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) })
     for (const line of lost) putBack(fragment, line)

@@ -18,6 +18,7 @@ interface Replacement {
 const replacements = new WeakMap<Y.Doc, Replacement[]>()
 /** It is a matter of moments, and of what somebody wrote without a connection. */
 const maxReplacements = 200
+const maxComparisons = 100_000
 
 const parentOf = ({ parent }: Y.Item): Y.Item | null => (parent as Y.XmlElement)._item
 
@@ -74,25 +75,50 @@ function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
 
 const isElement = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement
 const inside = (line: Y.XmlElement): string => line.toArray().map(String).join('')
+const isEmptyLine = ({ content }: Y.Item): boolean =>
+  content instanceof Y.ContentType &&
+  isElement(content.type) &&
+  content.type.nodeName === 'paragraph' &&
+  content.type.toArray().every(each => each instanceof Y.XmlText && !each.length)
 
-/** Answers whether all that the later one says stands in the earlier one now. */
-function join(earlier: Y.XmlText, later: Y.XmlText, words: string): boolean {
-  const [line, laterLine] = [earlier.parent, later.parent]
-  if (!isElement(line) || !isElement(laterLine)) return false
-  if (inside(line) === inside(laterLine)) return true
-  if (line.length !== 1 || laterLine.length !== 1) return false
-  const [said, saidLater] = [readText(earlier), readText(later)]
-  const [at, atLater] = [said.indexOf(words), saidLater.indexOf(words)]
-  if (at < 0) return false
-  const [before, beforeLater] = [said.slice(0, at), saidLater.slice(0, atLater)]
-  const behindLater = saidLater.slice(atLater + words.length)
-  if (behindLater && !said.endsWith(behindLater)) earlier.insert(at + words.length, behindLater)
-  if (before === beforeLater) return true
+/** With its marks, such as a comment on it. */
+function copy(from: Y.XmlText, start: number, end: number, to: Y.XmlText, at: number): void {
+  let place = 0
+  for (const { insert, attributes = {} } of from.toDelta() as { insert: string; attributes?: object }[]) {
+    const words = insert.slice(Math.max(start - place, 0), Math.max(end - place, 0))
+    if (words) to.insert(at + Math.max(place - start, 0), words, attributes)
+    place += insert.length
+  }
+}
+
+/** Answers whether all that the other one says stands in the first one now. */
+function join(kept: Y.XmlText, other: Y.XmlText, words: string): boolean {
+  const [line, otherLine] = [kept.parent, other.parent]
+  if (!isElement(line) || !isElement(otherLine)) return false
+  if (inside(line) === inside(otherLine)) return true
+  if (line.length !== 1 || otherLine.length !== 1) return false
+  const [said, saidThere] = [readText(kept), readText(other)]
+  const [at, atThere] = [said.indexOf(words), saidThere.indexOf(words)]
+  if (at < 0 || atThere < 0) return false
+  const [before, beforeThere] = [said.slice(0, at), saidThere.slice(0, atThere)]
+  const end = atThere + words.length
+  if (!said.endsWith(saidThere.slice(end))) copy(other, end, saidThere.length, kept, at + words.length)
+  if (before === beforeThere) return true
   const isSign = (text: string) => withoutSigns(text) === ''
-  if (!isSign(beforeLater)) earlier.insert(at, beforeLater)
+  if (!isSign(beforeThere)) copy(other, 0, atThere, kept, at)
   // One of them typed it to make the list.
-  if (before && isSign(before)) earlier.delete(0, before.length)
+  if (before && isSign(before)) kept.delete(0, before.length)
   return true
+}
+
+/** Whether somebody has gone on below the first one, above the other. */
+function hasWordsBetween(first: Y.Item, other: Y.Item): boolean {
+  let hasWords = false
+  for (let item = first.right; item; item = item.right) {
+    if (item === other) return hasWords
+    hasWords ||= !item.deleted && !isEmptyLine(item)
+  }
+  return false
 }
 
 function remove(item: Y.Item | null, change: Y.Transaction): void {
@@ -110,27 +136,33 @@ export function joinTwins(
 ): boolean {
   const { doc } = change
   const known = (replacements.get(doc) ?? []).filter(({ id, text }) => !text._item?.deleted && Y.isDeleted(sent, id))
+  if (!known.length || known.length * texts.length > maxComparisons) return false
+  const lines = texts.map(readText)
   let hasJoined = false
-  for (const { text, words, block } of known) {
-    const twin = texts.find(each => {
-      spend(1)
-      if (each === text || each._item?.deleted || !readText(each).includes(words)) return false
-      return areTwins(findNewBlock(each, change), block, doc)
-    })
-    if (!twin || !join(text, twin, words)) continue
-    remove((twin.parent as Y.XmlElement)._item, change)
+  for (const replacement of known) {
+    const { text, words, block } = replacement
+    const twin = texts.find(
+      (each, index) =>
+        lines[index]?.includes(words) &&
+        each !== text &&
+        !each._item?.deleted &&
+        areTwins(findNewBlock(each, change), block, doc),
+    )
+    if (!twin) continue
+    const twinBlock = findNewBlock(twin, change)
+    // What was written below a heading stays below it.
+    const isKept = hasWordsBetween(twinBlock, block)
+    const [kept, other] = isKept ? [twin, text] : [text, twin]
+    if (!join(kept, other, words)) continue
+    remove((other.parent as Y.XmlElement)._item, change)
+    if (isKept) Object.assign(replacement, { text: twin, block: twinBlock })
     hasJoined = true
   }
   // Below a list at the end each has begun a line to go on.
   for (const text of hasJoined ? texts : []) {
-    const line = text.parent
-    if (text._item?.deleted || text.length || !isElement(line) || line.length !== 1 || !line._item) continue
-    const isEmptyLine = ({ content }: Y.Item) =>
-      content instanceof Y.ContentType &&
-      isElement(content.type) &&
-      content.type.nodeName === line.nodeName &&
-      content.type.toArray().every(each => each instanceof Y.XmlText && !each.length)
-    if (findTwins(line._item, doc).some(isEmptyLine)) remove(line._item, change)
+    const line = (text.parent as Y.XmlElement)._item
+    if (text._item?.deleted || !line || !isEmptyLine(line)) continue
+    if (findTwins(line, doc).some(isEmptyLine)) remove(line, change)
   }
   return hasJoined
 }
