@@ -142,6 +142,17 @@ test.each<[string, Record<'mara' | 'jonas', (text: Y.XmlFragment) => unknown>, s
     '<heading>Our Three bands play!</heading>',
   ],
   [
+    'a heading of it, and one had not heard its last word',
+    {
+      mara(text) {
+        wordsIn(text, 1).insert('Three bands'.length, ' play')
+        return () => replace(text, 1, makeLine('Three bands play', 'heading'))
+      },
+      jonas: text => () => replace(text, 1, makeLine('Three bands', 'heading')),
+    },
+    '<heading>Three bands! play</heading>',
+  ],
+  [
     'a heading of it, and one writes below it',
     {
       mara: text => replace(text, 1, makeLine('Three bands', 'heading')),

@@ -73,6 +73,18 @@ function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
   return neighbours.filter(neighbour => areTwins(item, neighbour, doc))
 }
 
+/** Whether these letters stand in the other text, in this order. */
+function isPartOf(words: string, all: string): boolean {
+  let found = 0
+  for (const letter of all) if (letter === words[found]) found++
+  return found === words.length
+}
+/** Whether this line was made of that one, perhaps before the last letters of somebody else had arrived. */
+function goesOnWith(line: string, words: string): boolean {
+  const known = withoutSigns(line).trim()
+  return line.includes(words) || (known.length * 2 >= words.length && isPartOf(known, words))
+}
+
 const isElement = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement
 const inside = (line: Y.XmlElement): string => line.toArray().map(String).join('')
 const isEmptyLine = ({ content }: Y.Item): boolean =>
@@ -99,7 +111,7 @@ function join(kept: Y.XmlText, other: Y.XmlText, words: string): boolean {
   if (line.length !== 1 || otherLine.length !== 1) return false
   const [said, saidThere] = [readText(kept), readText(other)]
   const [at, atThere] = [said.indexOf(words), saidThere.indexOf(words)]
-  if (at < 0 || atThere < 0) return false
+  if (at < 0 || atThere < 0) return isPartOf(withoutSigns(saidThere).trim(), said)
   const [before, beforeThere] = [said.slice(0, at), saidThere.slice(0, atThere)]
   const end = atThere + words.length
   if (!said.endsWith(saidThere.slice(end))) copy(other, end, saidThere.length, kept, at + words.length)
@@ -143,7 +155,7 @@ export function joinTwins(
     const { text, words, block } = replacement
     const twin = texts.find(
       (each, index) =>
-        lines[index]?.includes(words) &&
+        goesOnWith(lines[index] ?? '', words) &&
         each !== text &&
         !each._item?.deleted &&
         areTwins(findNewBlock(each, change), block, doc),
