@@ -37,9 +37,13 @@ test('a day without a time gets the present one when a time is added, not midnig
   expect([before, hour()]).toContain(chosen.hour)
 })
 
-test('a time can be typed behind the day, as cells show it', async () => {
+test.each([
+  ['2031-05-06T00:00[UTC]', '8:30', '2031-05-08T08:30:00'],
+  // The time of a day without one is not shown, and decides nothing.
+  ['2031-05-06T22:30[UTC]', '10:00', '2031-05-08T10:00:00'],
+])('a time can be typed behind the day, as cells show it: %s, %s', async (stored, typed, expected) => {
   const { application } = await openTestPage({})
-  const date = Temporal.ZonedDateTime.from('2031-05-06T00:00[UTC]')
+  const date = Temporal.ZonedDateTime.from(stored)
   const answer = application
     .get('TavrikUiDialogService')
     .createDialog('DateEditDialog', { date, hasTime: false })
@@ -48,10 +52,10 @@ test('a time can be typed behind the day, as cells show it', async () => {
   const input = document.querySelector('input') as HTMLInputElement
   await userEvent.click(input)
   await userEvent.clear(input)
-  await userEvent.keyboard('5/8/2031 8:30')
+  await userEvent.keyboard(`5/8/2031 ${typed}`)
   await expect.poll(() => document.querySelectorAll('.tavrik-ui-date-time-input input').length).toBe(2)
-  expect([document.activeElement, input.value]).toEqual([input, '5/8/2031 8:30'])
+  expect([document.activeElement, input.value]).toEqual([input, `5/8/2031 ${typed}`])
   await userEvent.keyboard('{Enter}')
   const { date: chosen, hasTime } = (await answer) as { date: Temporal.ZonedDateTime; hasTime: boolean }
-  expect([hasTime, chosen.toPlainDateTime().toString()]).toEqual([true, '2031-05-08T08:30:00'])
+  expect([hasTime, chosen.toPlainDateTime().toString()]).toEqual([true, expected])
 })

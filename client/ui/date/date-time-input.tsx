@@ -41,8 +41,11 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTypedTime(typed) : { day: typed })
   const present = () => value$.getValue() ?? nowFor(scope)
   const getLastTime = rememberTime(value$, scope)
+  /** The present moment that stands there for want of a time says nothing about the one that is meant. */
+  let isTimeKnown = peek(showTime$) === true && peek(hasTime$) !== false && !isPresent(peek(value$), nowFor(scope))
+  const findHour = () => (isTimeKnown ? peek(value$)?.hour : undefined)
   /** Of the value that is typed over: each key changes the present one. */
-  let hourBefore = peek(value$)?.hour
+  let hourBefore = findHour()
   const isDeviceUsed = tavrikIsOnMobile && !hasBegunToType()
   const isNative = () => isDeviceUsed || showNativePickerIcons$.getValue()
   const meant = (clock: Clock, typed: string): Clock =>
@@ -62,6 +65,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     },
     onTyped(typed) {
       if (!split(typed).time || !date.read(typed)) return
+      isTimeKnown = true
       if (isTimeOptional) hasTime$.setValue(true)
       if (canAddTime) isTimeAdded$.setValue(true)
     },
@@ -75,6 +79,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
       return clock && at(present(), meant(clock, typed))
     },
     onTyped(typed) {
+      if (readTypedTime(typed)) isTimeKnown = true
       if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
     },
   }
@@ -83,7 +88,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     const draw = (part: Part, name: string) => {
       const Field = isNative() ? NativeField : TypedField
       const begin = () => {
-        hourBefore = peek(value$)?.hour
+        hourBefore = findHour()
         onFocus()
       }
       return <Field value$={value$} part={part} label={name} example={part.example(nowFor(scope))} onFocus={begin} />
@@ -104,6 +109,9 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     )
   }
 })
+
+const isPresent = (value: DateTime | null, now: DateTime) =>
+  value !== null && Math.abs(value.epochMilliseconds - now.epochMilliseconds) < 60_000
 
 interface Clock {
   hour: number
