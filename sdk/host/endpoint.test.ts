@@ -117,3 +117,21 @@ test.each(['constructor', '__proto__', 'toString'])('a store offers what is desc
     store.answer({ type: 'loadRequest', resource: name, function: 'load', identifiers: {} }),
   ).rejects.toThrow('does not exist')
 })
+
+test('a page that goes takes all its lines along: on a closed one the end of the store got stuck', async () => {
+  const { endpoint, onLeave } = open({})
+  const [channel, port, other] = [makeLine(), makeLine(), makeLine()]
+  for (const { line } of [channel, port]) endpoint.hear(line, { type: 'hello', page: 'one' })
+  endpoint.hear(other.line, { type: 'hello', page: 'other' })
+  await settled()
+  onLeave.mockImplementation(() => {
+    channel.line.postMessage = () => {
+      throw new DOMException('Channel is closed', 'InvalidStateError')
+    }
+  })
+  endpoint.hear(port.line, { type: 'disconnect' })
+  endpoint.emitEvent({ name: 'reconnectFailed' })
+  endpoint.end()
+  expect(onLeave).toHaveBeenCalledOnce()
+  expect(other.heard.slice(-2)).toMatchObject([{ event: { name: 'reconnectFailed' } }, { type: 'gone' }])
+})

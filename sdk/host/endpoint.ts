@@ -52,9 +52,13 @@ export function makeEndpoint(
   function leave(line: MessageLine): void {
     const known = lines.get(line)
     if (!known) return
-    lines.delete(line)
-    left.add(line)
-    known.watch.abort()
+    // It may have said hello over two, and the other one is closed with it: whatever is said over that throws.
+    for (const [each, { page, watch }] of lines) {
+      if (page !== known.page) continue
+      lines.delete(each)
+      left.add(each)
+      watch.abort()
+    }
     transactions.rollBack(known.page)
     onLeave(known.page)
   }

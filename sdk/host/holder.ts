@@ -38,9 +38,11 @@ function holdByLock(begin: () => Stop): Candidate {
     })
     if (holder !== request) return
     holder = undefined
-    end?.()
+    const endStore = end
+    // First: were the end to fail, this thread would never begin again, and its pages would wait for ever.
     end = undefined
     queue()
+    endStore?.()
   }
   function queue(): void {
     queued?.abort()
