@@ -54,8 +54,13 @@ export const EditorTrailingNodeExtension = Extension.create({
         key: new PluginKey('trailingNode'),
         appendTransaction(transactions, _, { doc, tr, schema }) {
           const isFromElsewhere = transactions.some(isChangeOrigin)
-          if (!editor.isEditable || isFromElsewhere || doc.lastChild?.type.name === 'paragraph') return null
-          return schema.nodes.paragraph ? tr.insert(doc.content.size, schema.nodes.paragraph.create()) : null
+          // Others moving their carets tell the editor as well.
+          const isOwn = transactions.some(each => each.docChanged || each.selectionSet)
+          if (!editor.isEditable || isFromElsewhere || !isOwn || doc.lastChild?.type.name === 'paragraph') return null
+          if (!schema.nodes.paragraph) return null
+          tr.insert(doc.content.size, schema.nodes.paragraph.create())
+          // After a step back it follows a mere move of the caret. As a change of the user it would forbid to redo that step.
+          return transactions.some(each => each.docChanged) ? tr : tr.setMeta('addToHistory', false)
         },
       }),
     ]

@@ -159,6 +159,32 @@ test('what others write in a line stays whole through several steps back and for
   expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
 })
 
+test('a line that was taken back comes again, also below what somebody else has made a list', async () => {
+  const { mara, jonas, exchange } = await meet('<p>Three ba</p>', 'Three ban'.length)
+  exchange()
+  mara.editor.commands.setTextSelection(1 + 'Three ban'.length)
+  mara.editor.commands.keyboardShortcut('Enter')
+  mara.editor.commands.insertContent('Cups')
+  exchange()
+  jonas.editor.commands.keyboardShortcut('Mod-Shift-8')
+  exchange()
+  const takeBack = () => {
+    mara.editor.commands.undo()
+    expect(mara.lines()).toBe('Three ban')
+  }
+  takeBack()
+  // As when somebody else moves their caret.
+  mara.editor.view.dispatch(mara.editor.state.tr)
+  mara.editor.commands.redo()
+  expect(mara.lines()).toBe('Three ban|Cups')
+  takeBack()
+  mara.editor.commands.setTextSelection(3)
+  mara.editor.commands.redo()
+  exchange()
+  // With the line that was offered below the list.
+  expect([mara.lines(), jonas.lines()]).toEqual(['Three ban||Cups', 'Three ban||Cups'])
+})
+
 test.each<[string, string, (editor: Editor) => unknown]>([
   ['a list', paragraphs, press('Mod-Shift-8')],
   ['a heading', '<p>Agenda</p><p>Three ba</p>', press('Mod-Alt-1')],
