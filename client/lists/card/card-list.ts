@@ -18,6 +18,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { Reminder } from '#contract/reminders'
 import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
 import { findColorfulCategory } from '#shared/lists/colorful-entries'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { type EntryRights, followEntryRights } from '../entry-rights'
@@ -195,11 +196,14 @@ function followQueue(scope: Scope, listId: number): Observable<WaitingEntries> {
 
 const isOf = (identifiers: { listId?: number }, listId: number) => identifiers.listId === listId
 
+/** A file that lacks nothing but a connection has an error, too, and goes up by itself. */
+const hasFailed = ({ error }: QueuedAction) => Boolean(error) && TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE'
+
 function stateByEntry(actions: readonly QueuedAction[]): WaitingEntries {
   const states: Record<string, WaitingState> = {}
-  for (const { identifiers, error } of actions) {
-    const { uuid } = identifiers as { uuid: string }
-    states[uuid] = error || states[uuid] === 'failed' ? 'failed' : 'waiting'
+  for (const action of actions) {
+    const { uuid } = action.identifiers as { uuid: string }
+    states[uuid] = hasFailed(action) || states[uuid] === 'failed' ? 'failed' : 'waiting'
   }
   return states
 }

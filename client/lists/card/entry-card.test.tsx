@@ -8,7 +8,7 @@ import { EntryCard } from './entry-card'
 
 async function showCard(...titles: string[]) {
   const entries = titles.map(title => anEntry(title, { title_text: title, displayString: title } as EntryValues))
-  const { application, show } = await openTestPage({ entries })
+  const { application, server, show } = await openTestPage({ entries })
   const store = application.get('TavrikStore')
   const list = await store.list({ id: 1 }).load()
   const entry$ = ObservableValue(entries[0] as ListEntry)
@@ -18,6 +18,7 @@ async function showCard(...titles: string[]) {
   const read = async (uuid: string) => (await store.entry({ listId: 1, uuid }).load()) as EntryValues
   return {
     application,
+    server,
     place,
     pressButton,
     read,
@@ -87,4 +88,18 @@ test('keys stay in the actions of a card, and Escape leads back to the button th
   await userEvent.keyboard('{Escape}')
   await expect.poll(menu).toBeNull()
   await expect.poll(focused).toBe(place.querySelector('[aria-label="More actions"]'))
+})
+
+test.each([
+  ['FORBIDDEN', 'A change was not saved'],
+  // A photo that was added without a connection goes up by itself.
+  ['NOT_AVAILABLE_OFFLINE', 'Waits to be saved'],
+] as const)('a file that ends with %s is marked: %s', async (error, mark) => {
+  const { application, server, place } = await showCard('Logo')
+  server.refuseNext('UPLOAD_FILE_FOR_LIST_ENTRY', error, 2)
+  const store = application.get('TavrikStore')
+  const file = new File(['Four bottles'], 'delivery.txt')
+  const upload = store.entry({ listId: 1, uuid: 'Logo' }).uploadFile({ uuid: 'f', file, elementUUID: 'files' })
+  store.dispatch(upload, { manualErrorHandling: true }).catch(() => {})
+  await expect.poll(() => place.querySelector(`[data-tip="${mark}"]`)).not.toBeNull()
 })
