@@ -49,6 +49,8 @@ type Pasting = Pick<ClipboardEvent, 'target' | 'preventDefault'> & {
 /** By their uuids: the table hears of their new labels a moment later. */
 type ChangedFields = ReadonlyMap<string, ListElement>
 const noFields: ChangedFields = new Map()
+/** Instead of those that could not be loaded: their names may be right. */
+const findUnloaded = () => undefined
 
 /** Any page can write to the clipboard: only values that this very field could hold count. */
 export function readCopiedValues(text: string, element: ListElement): readonly NewEntry[] {
@@ -239,7 +241,7 @@ export const withClipboard =
       const ofPeople = columns.filter(({ element }) => fieldViewOf(element).dialog === 'persons')
       const findNothing = (error: unknown) => {
         console.error('What pasted cells name was not loaded', error)
-        return () => undefined
+        return findUnloaded
       }
       const people = ofPeople.flatMap(({ texts }) => texts)
       const [findPeople, ...finders] = await Promise.all([
@@ -298,8 +300,10 @@ export const withClipboard =
         const context = (element && contexts.get(element.uuid)) ?? peek(cellContext$)
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
-        else if (element) rest.push({ text: pasted, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
-        else rest.push({ text: pasted, isBeside: true })
+        else if (element) {
+          const isPerson = fieldViewOf(element).dialog === 'persons' && names.findPeople !== findUnloaded
+          rest.push({ text: pasted, isPerson, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
+        } else rest.push({ text: pasted, isBeside: true })
       })
       return { values, rest }
     }

@@ -1,5 +1,5 @@
 /** What of a paste finds no place in the table: its user is told, until they put that right or take the paste back. */
-import { isEqual } from 'es-toolkit'
+import { isEqual, uniq } from 'es-toolkit'
 import { carryOut, ignoreCancel, type Observable, peek, type Scope, text } from '#client/core'
 import { closeOnceSolved, valuesOfField } from '#client/shell'
 import { findDialog, type Toast, type ToastAction } from '#client/ui'
@@ -14,6 +14,8 @@ export interface LeftText {
   cell?: { entryUuid: string; elementUuid: string }
   /** It stands to the right of the last column. */
   isBeside?: boolean
+  /** Its cell takes members of the list, and it names nobody of them. */
+  isPerson?: boolean
 }
 interface Paste {
   texts: readonly string[]
@@ -35,17 +37,20 @@ export function makeLeftOutNotice(scope: Scope, list$: Observable<List>): (paste
     return { title: text('CREATE_LIST_DIALOG.IMPORT'), onPress: () => carryOut(open()) }
   }
 
-  return ({ texts, left, entry }) => {
-    const pasted = new Set(texts)
+  return ({ texts: all, left, entry }) => {
+    const pasted = new Set(all)
     // The same once more, such as after a column was added for it.
     if (last?.left.every(each => pasted.has(each.text))) last.toast.dismiss()
     if (!left.length) return
     const action = left.some(({ isBeside }) => isBeside) ? offerImport() : undefined
-    const named = left.slice(0, maxNamed).map(each => each.text)
-    const more = left.length - named.length
+    const texts = uniq(left.map(each => each.text))
+    const named = texts.slice(0, maxNamed)
+    const more = texts.length - named.length
     const some = [...named, ...(more > 0 ? [`+${more}`] : [])].join(' · ')
+    const why = () =>
+      left.some(({ isPerson }) => isPerson) ? text('TABLE_VIEW.TAKES_MEMBERS_ONLY', { texts: some }) : some
     const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {
-      message: action ? text('TABLE_VIEW.IMPORT_TAKES_ALL', { texts: some }) : some,
+      message: action ? text('TABLE_VIEW.IMPORT_TAKES_ALL', { texts: some }) : why(),
       ...(action && { action }),
     })
     last = { toast, left }

@@ -9,7 +9,11 @@ import { openTestPage } from '../../testing'
 import { TableView } from './table-view'
 
 async function open() {
-  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'hours')]
+  const elements = [
+    aField('Textfield', 'title', { isPrimary: true }),
+    aField('Number', 'hours'),
+    aField('Persons', 'clerk'),
+  ]
   const entries = ['Logo', 'Label'].map((name, index) =>
     anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: 1 } as EntryValues),
   )
@@ -43,16 +47,30 @@ async function open() {
         async uuid => ((await store.entry({ listId: 1, uuid }).load()) as EntryValues).hours_number,
       ),
     )
-  return { hours }
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    const pasted = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(pasted)
+  }
+  const members = vi.spyOn(application.get('TavrikStore'), 'listUsers')
+  members.mockReturnValue({ search: async () => ({ users: [] }) } as never)
+  const notice = vi.spyOn(application.get('ToastService'), 'error')
+  return { hours, paste, notice }
 }
 
 test('a single number that is pasted over several cells is for all of them', async () => {
-  const { hours } = await open()
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', '7')
-  const pasted = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-  document.activeElement?.dispatchEvent(pasted)
+  const { hours, paste } = await open()
+  paste('7')
   await expect.poll(hours).toEqual([7, 7])
+})
+
+test('pasted names of people who have no access to the list are left out, and the user is told why', async () => {
+  const { hours, paste, notice } = await open()
+  paste('7\tNadja Sommer\n8\tNadja Sommer')
+  await expect.poll(hours).toEqual([7, 8])
+  const message = 'Nadja Sommer. People have to be members of this list.'
+  await expect.poll(() => notice.mock.calls).toEqual([['This was not saved', { message }]])
 })
 
 test('a value that is typed right after Enter on several cells is for all of them, not for the first', async () => {
