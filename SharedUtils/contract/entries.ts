@@ -157,6 +157,8 @@ export interface UpdatedEntry {
   entries: ListEntry[] | null
   /** What somebody else had written in the same field without the person's knowledge, where the two could not be joined. */
   replacedText?: string
+  /** The same for numbers, dates and the like, of which the later one stays: all values that such fields held before. */
+  replacedValues?: Partial<ListEntry>
 }
 
 const isDirection = (given?: string | null) => given == null || ['asc', 'desc'].includes(given.toLowerCase())

@@ -97,6 +97,10 @@ const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number
 export const isDecided = (elements: Elements, name: string): boolean =>
   decided.includes(name.slice(name.lastIndexOf('_') + 1)) || isForOne(elements, name)
 
+/** Whether the later of two such values takes the place of a colleague's, which its writer may not have seen. */
+export const canReplaceOthers = (elements: Elements, name: string): boolean =>
+  isDecided(elements, name) && !name.endsWith('_connected') && !canKeepOthers(elements, name, false)
+
 /** Two people can write one text, assign people or link entries at the same time or without a connection. */
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,

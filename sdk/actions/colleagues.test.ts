@@ -509,6 +509,47 @@ test('what somebody writes without a connection leaves a colleague’s words in 
   mara.end()
 })
 
+test('whoever replaces a number, a date or a choice of a colleague that they have not seen is told of it', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, stages, addField, share } = opened
+  const jonas = await share('jonas', 'listAdmin')
+  const [guests, stay, done] = [await addField('Number'), await addField('Date'), stages.at(-1)]
+  const [title, stage] = [`${field('title').uuid}_text`, `${field('stage').uuid}_categories`]
+  const [number, date, endDate] = [`${guests.uuid}_number`, `${stay.uuid}_date`, `${stay.uuid}_endDate`]
+  const uuid = createUUID()
+  const began: object = { [title]: 'Alpine club', [number]: 12, [date]: '2031-03-03', [stage]: [stages[0]] }
+  await ask('POST lists/:listAllId/entries', { uuid, ...(began as EntryValues) }, list)
+  const mara = await openPerson(opened, opened.signInSample())
+
+  const told = () => mara.events.flatMap(each => (each.name === 'workerError' ? each.data : []))
+  const cases: [what: string, ours: object[], theirs: object, told: object[]][] = [
+    ['a number', [{ [number]: 14 }], { [number]: 15 }, [{ entry: 'Alpine club', field: 'Number', value: '15' }]],
+    ['one that both chose', [{ [number]: 16 }], { [number]: 16 }, []],
+    ['with other work before it', [{ [title]: 'Club' }, { [number]: 17 }, { [number]: 18 }], { [number]: 19 }, [{}]],
+    ['a day', [{ [date]: '2031-03-04' }], { [date]: '2031-03-08', [endDate]: '2031-03-09' }, [{ field: 'Date' }]],
+    ['a task that was begun, and is finished', [{ [stage]: [done] }], { [stage]: [stages[1]] }, []],
+    ['another field', [{ [number]: 20 }], { [date]: '2031-03-10', [endDate]: null }, []],
+  ]
+  for (const [what, ours, theirs, expected] of cases) {
+    const before = told().length
+    mara.setOnline(false)
+    for (const payload of ours)
+      await mara.optimisticState.dispatch({
+        ...{ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload },
+        uuid: createUUID(),
+      } as never)
+    await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', theirs as EntryValues, { ...list, entryAllId: uuid })
+    mara.setOnline(true)
+    await mara.catchUp()
+    expect(told().slice(before), what).toMatchObject(expected)
+    expect(await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })).toMatchObject(
+      ours.at(-1) as object,
+    )
+  }
+  mara.end()
+})
+
 test('one undo of a value of many leaves alone what a colleague has decided since, whatever the field holds', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

@@ -24,12 +24,12 @@ import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reord
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
-import { canKeepOthers, updateEntry } from '#shared/entries/update'
+import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/update'
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues, tellOfArchived } from './lost-values'
+import { lostValues, tellOfArchived, tellOfReplacedValues } from './lost-values'
 import { withWholeDates } from './whole-dates'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
@@ -44,8 +44,8 @@ const areReferredListsHeld = (
   })
 
 /**
- * Whatever editor saves: where a value has room for several people, what they write there until it arrives stays. What
- * stood here when somebody saved, they have seen.
+ * Whatever editor saves: where a value has room for several people, what they write there until it arrives stays. Where it
+ * has none, whoever saves hears what they replace. What stood here when somebody saved, they have seen.
  */
 function withSeen(data: Data, { identifiers, payload }: AppliedAction<'UPDATE_LIST_ENTRY'>): typeof payload {
   const entry = data.get('LIST_ENTRY', identifiers)
@@ -58,7 +58,8 @@ function withSeen(data: Data, { identifiers, payload }: AppliedAction<'UPDATE_LI
     return payload[typeName] && entry[name as keyof EntryValues] && payload[typeName] !== (entry[typeName] ?? preset)
   }
   const names = Object.keys(payload).filter(
-    name => canKeepOthers(elements, name) && !isConverted(name),
+    name =>
+      (canKeepOthers(elements, name) && !isConverted(name)) || (!payload.isUndo && canReplaceOthers(elements, name)),
   ) as (keyof EntryValues)[]
   if (!names.length) return payload
   const seen = Object.fromEntries(names.map(name => [name, entry[name] ?? null]))
@@ -87,6 +88,7 @@ export default defineHandlers(collaborators => {
           const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
           collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
         }
+        if (answer.replacedValues) tellOfReplacedValues(collaborators, answer.entry, answer.replacedValues)
         return answer
       },
       getErrorMessage: texts.updating,

@@ -6,7 +6,7 @@ import { uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
-import { writeNumber } from '#shared/exchange/write-values'
+import { makeValueWriter, writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
 import { isSame } from './left-alone'
@@ -57,6 +57,23 @@ export function tellOfArchived(
   const place = { listId, uuid: about.uuid }
   const data: LostValue = { field: '', entry: about.title, value: written.filter(Boolean).join('\n'), place }
   if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
+}
+
+/** `replaced`: what colleagues had entered, in fields that hold one value. */
+export function tellOfReplacedValues(
+  { emitEvent, inMemoryDb }: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>,
+  { listId, uuid, displayString }: ListEntry,
+  replaced: Partial<ListEntry>,
+): void {
+  const data = inMemoryDb.getData()
+  for (const fieldUuid of uniq(Object.keys(replaced).map(name => name.slice(0, name.indexOf('_'))))) {
+    const field = data.get('LIST_ELEMENT', { listId, uuid: fieldUuid })
+    const value = field && makeValueWriter(field, findManner(data))(replaced as ListEntry)
+    const place = { listId, uuid, fieldUuid }
+    const lost: LostValue = { field: field?.name ?? '', entry: displayString ?? '', value: value ?? '', place }
+    // A colleague who had emptied the field has written nothing that is missing now.
+    if (value) emitEvent({ name: 'workerError', workerErrorType: 'VALUE_REPLACED', data: lost })
+  }
 }
 
 /** An answer that was lost is asked for again: by then somebody may have deleted the entry. */

@@ -71,6 +71,10 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
   TEXT_REPLACED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.TEXT_REPLACED', nameLost(told)) }),
+  VALUE_REPLACED: (told, surroundings) =>
+    offerValue(told, surroundings, {
+      message: text('ACTION_FAILED.VALUE_REPLACED', { field: told.field || textEllipsis, ...nameLost(told) }),
+    }),
   CHANGED_SINCE: told => ({
     type: 'warning',
     message:

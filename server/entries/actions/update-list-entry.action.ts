@@ -1,8 +1,10 @@
 import { omit, pick } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import { readRules } from '#shared/entries/rules'
 import { findReplacedText, updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 import { seenBeforeColleagues } from '../left-by-undo'
+import { findReplacedValues } from '../replaced-values'
 
 export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const { listId, uuid } = call.identifiers
@@ -22,5 +24,10 @@ export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const isOfOther = before.updated_by !== call.caller.user?.id
   // Not of a field that they may not read.
   const replacedText = isOfOther && !isUndo ? findReplacedText(changes, before, updated.entry) : undefined
-  return { ...updated, ...(replacedText && { replacedText }) }
+  const { elementsByUuid } = work.sight
+  const replacedValues =
+    seen && !isUndo
+      ? findReplacedValues(call, readRules(work.step, listId), { before, after: updated.entry, seen, elementsByUuid })
+      : undefined
+  return { ...updated, ...(replacedText && { replacedText }), ...(replacedValues && { replacedValues }) }
 })
