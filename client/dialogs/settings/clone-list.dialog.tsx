@@ -12,6 +12,7 @@ import {
   TextField,
 } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
+import { listVisibilityTypes } from '#shared/constants/data-model/access'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 
@@ -29,6 +30,8 @@ interface CloneListInput {
   template?: Template
   displayTemplateTitle?: boolean
 }
+
+const isClosedToFolder = (list: List | undefined) => list?.visibility === listVisibilityTypes.LIST_MEMBERS
 
 /** A copy of a list, or what a template holds, with or without the entries. */
 export const CloneListDialog = defineDialog<CloneListInput>(
@@ -111,11 +114,14 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       const copying = clone(folderId)
       toasts
         .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
-        .then(copy => {
+        .then(result => {
+          const copy = result as List
+          const isClosed = !isTemplate && isClosedToFolder(copy) && !isClosedToFolder(list)
           // In a long sidebar it lies out of sight.
-          if (!isInSight || !folder) return
-          const open = () => void urls.goToResourceState({ list: copy as List })
+          if (!folder || !(isInSight || isClosed)) return
+          const open = () => void urls.goToResourceState({ list: copy })
           toasts.success(text('PLACES.DUPLICATED', { name, folder: folder.name }), {
+            ...(isClosed && { message: text('PLACES.DUPLICATED_FOR_YOU') }),
             action: { title: text('BUTTONS.OPEN'), onPress: open },
           })
         })

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
@@ -38,4 +38,19 @@ test('the copy of a list stays in its organization where a folder has to be made
   const { allWorkspaces$ } = application.get('WorkspacesAndListsLiveCache')
   const findMade = () => peek(allWorkspaces$).find(({ name }) => name === 'New folder')
   await expect.poll(() => findMade()?.organizationId).toBe(2)
+})
+
+test.each([
+  ['closed to its folder, since the original hides something from a colleague', 0, { message: expect.any(String) }],
+  ['open to its folder, as the original is', 1, {}],
+])('whoever made a copy is told who sees it where it is %s', async (_case, visibility, said) => {
+  const list = aList({ workspaceId: folder.id, visibility: 1 })
+  const { application, store } = await openTestPage({ workspaces: [folder], lists: [list] })
+  vi.spyOn(store, 'dispatch').mockResolvedValue({ ...list, id: 2, visibility } as never)
+  const notice = vi.spyOn(application.get('ToastService'), 'success')
+  void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog form input')).toBe(true)
+  await userEvent.keyboard('Next year{Enter}')
+  const action = { title: 'Open', onPress: expect.any(Function) }
+  await expect.poll(() => notice.mock.calls).toEqual([['“Next year” is in “Projects” now', { ...said, action }]])
 })
