@@ -98,7 +98,7 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
     const given = { checklists: entry.checklists, ...withFiles(values), ...findLeftValues?.(entry) }
-    const copy = write(uuids.get(entry.uuid), given, ownValues(entry))
+    const copy = write(uuids.get(entry.uuid), given, ownValues(entry), entry)
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
   const grown: string[] = []

@@ -57,6 +57,8 @@ type WriteNew = (
   uuid: string | undefined,
   given: GivenEntry,
   own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>,
+  /** What it copies or repeats. */
+  original?: ListEntry,
 ) => ListEntry
 type OpenWriter = (step: EntryStep, rules: ListRules) => WriteNew
 
@@ -77,7 +79,7 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
   const [dated, others] = partition(elements, ({ businessData }) => businessData?.date === dateElementBusinessDataNow)
   const defaults = readDefaults(others, step.now)
   const awaited = new Set<string>()
-  return (uuid, given, own) => {
+  return (uuid, given, own, original) => {
     if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
     if (findEntry(step, listId, uuid))
       throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
@@ -102,7 +104,7 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
     )
     refuseCyclicDependencies(step, rules, entry, awaited)
     const written = writeEntry(step, entry)
-    updateMirrorReferencesForEntry(step, rules, undefined, written)
+    updateMirrorReferencesForEntry(step, rules, undefined, written, original)
     return written
   }
 }
@@ -128,10 +130,10 @@ interface NewOne {
   uuid: string
   values: GivenEntry
 }
-function addOne(step: EntryStep, { listId, uuid, values }: NewOne, open: OpenWriter): ListEntry {
+function addOne(step: EntryStep, { listId, uuid, values }: NewOne, open: OpenWriter, original?: ListEntry): ListEntry {
   const rules = readRules(step, listId)
   const { tree } = rules
-  open(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) })
+  open(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) }, original)
   if (tree) {
     settleRoots(step, tree, [uuid])
     if (values[tree.references]?.length)
@@ -144,7 +146,8 @@ function addOne(step: EntryStep, { listId, uuid, values }: NewOne, open: OpenWri
 export const createEntry = (step: EntryStep, entry: NewOne): ListEntry => addOne(step, entry, openNewEntries)
 
 /** The next one of a series: it belongs to those who had the one before, whoever has finished that. */
-export const repeatEntry = (step: EntryStep, entry: NewOne): ListEntry => addOne(step, entry, openEntryWriter)
+export const repeatEntry = (step: EntryStep, entry: NewOne, former?: ListEntry): ListEntry =>
+  addOne(step, entry, openEntryWriter, former)
 
 /** Several at once stand behind all others, in their order, wherever the person wants single ones. */
 function writeNewEntries(

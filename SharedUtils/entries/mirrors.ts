@@ -14,7 +14,7 @@ import {
   withoutReferences,
   withReferences,
 } from './references'
-import { findEntries, type ListRules, typeNameOf, writeEntry } from './rules'
+import { findEntries, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 
 interface Mirror {
   readonly own: ReferenceKeys
@@ -28,12 +28,21 @@ function mirrorOf(element: ListElement): Mirror | undefined {
   return { own: referenceKeysOf(element), listId: childList.id, theirs: referenceKeysOf({ uuid: mirrorElementUUID }) }
 }
 
-/** Without `before` the entry is new, without `after` it is gone. */
+const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
+  readRules(step, entry.listId).elements.some(
+    element => typeNameOf(element) === 'References' && entry[referenceKeysOf(element).references]?.includes(uuid),
+  )
+
+/**
+ * Without `before` the entry is new, without `after` it is gone. `original`: whatever the new one copies or repeats. What
+ * refers to that also refers to the new one, even where whoever makes it doesn't know the other list.
+ */
 export function updateMirrorReferencesForEntry(
   step: EntryStep,
   { elements }: ListRules,
   before: ListEntry | undefined,
   after: ListEntry | undefined,
+  original?: ListEntry,
 ): void {
   const copy = after && getMinimalEntryForReferencesSort(after)
   const isCopyNew = !before || !isEqual(getMinimalEntryForReferencesSort(before), copy)
@@ -44,10 +53,11 @@ export function updateMirrorReferencesForEntry(
     const referring = [...held].filter(uuid => isCopyNew || !old.has(uuid))
     const left = [...old].filter(uuid => !held.has(uuid))
     const mayRefer = step.mayReferTo?.(listId) ?? true
+    const isKnownTo = (other: ListEntry) =>
+      other[theirs.references]?.includes(after?.uuid ?? '') || (original && refersTo(step, other, original.uuid))
     if (copy)
       for (const other of findEntries(step, listId, referring))
-        if (mayRefer || other[theirs.references]?.includes(copy.uuid))
-          writeEntry(step, other, withReferences(other, theirs, [copy]))
+        if (mayRefer || isKnownTo(other)) writeEntry(step, other, withReferences(other, theirs, [copy]))
     if (before)
       for (const other of findEntries(step, listId, left))
         writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))

@@ -57,6 +57,39 @@ test('a field that refers to another list has its mirror there, where its creato
   expect(await mirrorsIn(clients.id)).toHaveLength(1)
 })
 
+test('a copy and the next one of a series are referred to like their original, also where somebody does not know that list', async () => {
+  const { ask, list, listId, workspaceId, addField, field, stages, share } = await openList()
+  const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })
+  const goods = await addField('References', { childListUUID: stock.uuid })
+  const [carrots, order, copy, guess] = [createUUID(), createUUID(), createUUID(), createUUID()]
+  await ask('POST lists/:listAllId/entries', { uuid: carrots }, { listAllId: stock.id })
+  const held = toValue(`${goods.uuid}_references`, [carrots])
+  const due = toValue(`${field('dueDate').uuid}_date`, '2031-03-03')
+  const { id } = await ask('POST lists/:listAllId/entries', { uuid: order, ...held, ...due }, list)
+  const rule = { interval: 1, timezone: 'Europe/Berlin', type: 'task', frequency: 'weekly' }
+  const repeating = { elementId: field('dueDate').id, entryId: id as number, rule }
+  await ask('POST lists/:listId/recurrence/rules', repeating, { listId })
+
+  const jonas = await share('jonas', 'listUser')
+  const duplicate = (from: string, to: string) =>
+    jonas.ask(
+      'PUT lists/:listAllId/entries-bulk/copy',
+      { listEntryUuids: [from], listEntryUuidMap: { [from]: to } },
+      list,
+    )
+  await duplicate(order, copy)
+  const done = toValue(`${field('stage').uuid}_categories`, [stages[2]])
+  await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', done, { ...list, entryAllId: order })
+  // What they only know by its uuid stays as it is.
+  await jonas.ask('POST lists/:listAllId/entries', { uuid: guess, ...held }, list)
+  await duplicate(guess, createUUID())
+
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  const next = entries.find(({ occurrence }) => occurrence?.sequence === 2)?.uuid
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
+  expect(entry?.[`${goods.elementData?.mirrorElementUUID}_references`]).toEqual([order, copy, next])
+})
+
 test('what refers to an entry from a list that somebody does not know stays when they archive it, and take that back', async () => {
   const { ask, list, listId, workspaceId, addField, share } = await openList()
   const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })

@@ -84,7 +84,7 @@ export function storeOccurrence(
   const { elements } = readRules(step, listId)
   const repeated = buildOccurrence(step, rule, occurrence)
   const values = { ...repeated, ...keepMembers(database, elements, repeated) }
-  const entry = repeatEntry(step, { listId, uuid: createUUID(), values })
+  const entry = repeatEntry(step, { listId, uuid: createUUID(), values }, former)
   const stored = step.put({ ...entry, occurrence: { ...repeated.occurrence, id: entry.id } })
   const fields = new Map(elements.map(({ id }) => [id, id]))
   if (former) step.noteOrigin?.(stored, { entry: former, by: 'repetition', fields })
