@@ -8,10 +8,14 @@ function makeLine(words: string, name = 'paragraph'): Y.XmlElement {
   line.insert(0, [new Y.XmlText(words)])
   return line
 }
-function makeList(words: string): Y.XmlElement {
-  const [list, point] = [new Y.XmlElement('bulletList'), new Y.XmlElement('listItem')]
-  list.insert(0, [point])
+function makePoint(words: string): Y.XmlElement {
+  const point = new Y.XmlElement('listItem')
   point.insert(0, [makeLine(words)])
+  return point
+}
+function makeList(...points: string[]): Y.XmlElement {
+  const list = new Y.XmlElement('bulletList')
+  list.insert(0, points.map(makePoint))
   return list
 }
 const wordsIn = (text: Y.XmlFragment, index: number) => (text.get(index) as Y.XmlElement).get(0) as Y.XmlText
@@ -99,6 +103,32 @@ test('of a line that is gone stays what nobody had read, and nothing of what oth
   exchange()
   const older = '<paragraph>Agenda</paragraph><paragraph>Three bands</paragraph>'
   for (const { text } of [mara, jonas]) expect(text.toString()).toBe(older)
+})
+
+test.each<[string, wasAlone: boolean, order: ('mara' | 'jonas')[]]>([
+  ['first', false, ['mara', 'jonas']],
+  ['last', false, ['jonas', 'mara']],
+  ['last, without a connection', true, ['jonas', 'mara']],
+])('points added to a list stay when somebody else makes another kind of list of it: %s', (_case, wasAlone, order) => {
+  const { mara, jonas, exchange } = meet()
+  mara.text.insert(2, [makeList('Tent', 'Bread')])
+  exchange()
+  if (wasAlone) mara.beAlone()
+  const list = mara.text.get(2) as Y.XmlElement
+  list.insert(1, [makePoint('Milk'), makePoint('Br')])
+  // Enter within a line writes its rest anew.
+  const bread = (list.get(3) as Y.XmlElement).firstChild as Y.XmlElement
+  ;(bread.get(0) as Y.XmlText).delete(1, 4)
+  list.insert(4, [makePoint('read')])
+
+  const numbered = new Y.XmlElement('orderedList')
+  numbered.insert(0, ['Tent', 'Bread'].map(makePoint))
+  replace(jonas.text, 2, numbered)
+  for (const name of order) ({ mara, jonas })[name].send()
+  exchange()
+  const points = ['Tent', 'Milk', 'Br', 'Bread'].map(words => `<listitem><paragraph>${words}</paragraph></listitem>`)
+  for (const { text } of [mara, jonas])
+    expect(String(text.get(2))).toBe(`<orderedlist>${points.join('')}</orderedlist>`)
 })
 
 /** As the editor does with a line that becomes something else. */

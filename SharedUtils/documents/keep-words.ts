@@ -4,6 +4,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
+import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
 import { findTextsOfTwins, joinTwins, noteReplacement } from './twins'
 
@@ -20,6 +21,8 @@ interface Successor {
 interface LostLine {
   parts: Part[]
   successor?: Successor | undefined
+  /** Of a point in a list that is gone: what stands above or below it in the new one. */
+  neighbour?: Neighbour | undefined
   /** Among the lines of the document. */
   index: number
 }
@@ -136,11 +139,25 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
   const present = [...findNewTexts(transaction), ...joined]
   const lines = present.map(readText)
   const known = gone.map(text => heardIn(readParts(text, transaction, deleteSet, isLost)))
-  return [...texts].flatMap(text => {
+  const findSuccessor = (text: Y.XmlText): Y.XmlText | undefined => {
+    const index = gone.indexOf(text)
+    const found = known[index] ? findContinuation(known, index, lines) : null
+    spend(present.length)
+    return found ? present[found.index] : undefined
+  }
+  const lists = openGoneLists(deleteSet, findSuccessor)
+  const lost = [...texts].flatMap((text): LostLine | [] => {
     spend(present.length)
     const parts = readParts(text, transaction, deleteSet, isLost)
     const all = parts.map(({ words }) => words).join('')
-    if (lines.some(words => words.includes(all))) return []
+    const { id } = text._item as Y.Item
+    const isPresent = lines.some(words => words.includes(all))
+    const isNewLine = isUnheard(id) || (isNews(id) && !isPresent)
+    const neighbour = isNewLine ? lists.findNeighbour(text) : null
+    const words = neighbour ? withoutRest(all, neighbour) : ''
+    if (neighbour && words && !lines.includes(words))
+      return { parts: [{ words, isUnheard: true }], neighbour, index: 0 }
+    if (isPresent) return []
     const found = findContinuation(known, gone.indexOf(text), lines)
     const successor = found
       ? { text: present[found.index] as Y.XmlText, at: found.at }
@@ -151,6 +168,7 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     const isLong = unheard.reduce((sum, { words }) => sum + words.length, 0) >= minLettersOfLine
     return isLong ? { parts: unheard, index } : []
   })
+  return lost.sort((one, other) => (other.neighbour?.distance ?? 0) - (one.neighbour?.distance ?? 0))
 }
 
 function putInto({ text, at }: Successor, parts: readonly Part[]): void {
@@ -161,13 +179,17 @@ function putInto({ text, at }: Successor, parts: readonly Part[]): void {
   }
 }
 
-function putBack(fragment: Y.XmlFragment, { parts, successor, index }: LostLine): void {
+function putBack(fragment: Y.XmlFragment, { parts, successor, neighbour, index }: LostLine): void {
   if (successor) {
     putInto(successor, parts)
     return
   }
-  const line = new Y.XmlElement('paragraph')
   const words = parts.map(part => part.words).join('')
+  if (neighbour) {
+    putBeside(neighbour, words)
+    return
+  }
+  const line = new Y.XmlElement('paragraph')
   line.insert(0, [new Y.XmlText(words.trim())])
   fragment.insert(index, [line])
 }
