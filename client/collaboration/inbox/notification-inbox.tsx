@@ -229,11 +229,13 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
       ? format.timeLocale(notification.created_at)
       : format.dateLocaleHumanized(notification.created_at, false)
   const empty = () => {
-    const isUnread = tabId$.getValue() === 'unread'
+    const tab = tabId$.getValue()
+    const isUnread = tab === 'unread'
     return (
       <Empty
         icon="inbox"
         title={text(isUnread ? 'NOTIFICATIONS.POPUP.NO_UNREAD_NOTIFICATIONS' : 'NOTIFICATIONS.POPUP.NO_NOTIFICATIONS')}
+        text={tab === 'all' ? text('NOTIFICATIONS.POPUP.WHAT_COMES_HERE') : undefined}
       />
     )
   }
