@@ -70,3 +70,23 @@ test('one that was archived without its references is brought back with them', a
   await page.getByRole('button', { name: 'Undo' }).last().click()
   await expect.poll(guest).toMatchObject({ deprecated_at: null, room_references: ['Suite'] })
 })
+
+test('after several were duplicated the copies are selected, not what lies below them: the next change is for these', async () => {
+  const { application, store } = await openTestPage({})
+  let copies: string[] = []
+  vi.spyOn(store, 'dispatch').mockImplementation(async action => {
+    const { payload } = action as unknown as { payload: { listEntryUuidMap: Record<string, string> } }
+    copies = ['One', 'Two'].map(uuid => payload.listEntryUuidMap[uuid] as string)
+    return ['Copied step', ...copies].map(uuid => anEntry(uuid)) as never
+  })
+  const rights = { canCreate: true, canEdit: true, canArchive: true }
+  const listEntryUuids = ['One', 'Two']
+  const selection = application.get('CollectionServiceSelectedEntries')
+  selection.replaceSelection({ listId: 1, selectedUuids: listEntryUuids })
+  const choice = { list: aList(), listElements: [], filter: null, count: 2, rights, selectAll: false, listEntryUuids }
+  const duplicated = runEntryCommand('duplicate', choice, application)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Duplicate' }).click()
+  await duplicated
+  expect(copies).toHaveLength(2)
+  expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(copies)
+})

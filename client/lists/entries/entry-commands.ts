@@ -2,7 +2,7 @@
  * What can be done to entries: one table for the card, the selection, the shortcuts and the open entry. Each shows the rows
  * that fit, and a row appears by itself when the dialog behind it exists.
  */
-import { sortBy, union } from 'es-toolkit'
+import { isEqual, sortBy, union } from 'es-toolkit'
 import { linksFor, readValue } from '#client/controls'
 import { type Injector, peek, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
@@ -10,6 +10,7 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import { hasAllId, type List, type ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
 
 /** The entries that a command is for: those named, or with the flag all that pass the filter but those named. */
@@ -83,6 +84,9 @@ async function resolveUuids(choice: EntryChoice, injector: Injector): Promise<re
   return all.flatMap(({ uuid }) => (leftOut.has(uuid) ? [] : [uuid]))
 }
 
+/** Undo takes back no more than these. */
+const maxNamedCopies = 1000
+
 async function duplicate(choice: EntryChoice, injector: Injector): Promise<unknown> {
   const { list, listEntryUuids, selectAll: shouldCopyAll, filter } = choice
   const title = text('LIST_ENTRIES.DUPLICATE')
@@ -95,18 +99,42 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
     })
   }
   const store = injector.get('TavrikStore')
+  const listEntryUuidMap =
+    shouldCopyAll || listEntryUuids.length > maxNamedCopies
+      ? undefined
+      : Object.fromEntries(listEntryUuids.map(uuid => [uuid, createUUID()]))
   const copying = store.dispatch(
-    store.entries({ listId: listIdOf(choice) }).copy({ listEntryUuids: [...listEntryUuids], shouldCopyAll, filter }),
+    store.entries({ listId: listIdOf(choice) }).copy({
+      listEntryUuids: [...listEntryUuids],
+      shouldCopyAll,
+      filter,
+      ...(listEntryUuidMap && { listEntryUuidMap }),
+    }),
   )
   const entryNamePlural = isOne(choice) ? nameInSentence(list) : plural(choice)
   const copies = await injector
     .get('ToastService')
     .createSpinner(copying, { title: text('LIST_ENTRIES.COPYING_ENTRIES', { entryNamePlural }) })
+  // What lies below them was copied, too.
+  selectCopies(choice, listEntryUuidMap ? Object.values(listEntryUuidMap) : copies.map(({ uuid }) => uuid), injector)
   await followCopy(choice, copies[0], injector)
   return copies
 }
 
-/** Whoever copies the open entry goes on with the copy: the two look alike, and changes would go into the original. */
+/**
+ * Whoever copies what is selected goes on with the copies: they look like the originals, and the next change would go into
+ * these.
+ */
+function selectCopies(choice: EntryChoice, selectedUuids: readonly string[], injector: Injector): void {
+  const selection = injector.get('CollectionServiceSelectedEntries')
+  const listId = listIdOf(choice)
+  const isStillSelected =
+    selection.getSelectAllFlag({ listId }) === choice.selectAll &&
+    isEqual(new Set(selection.getSelectedListEntryUuids({ listId })), new Set(choice.listEntryUuids))
+  if (isStillSelected) selection.replaceSelection({ listId, selectedUuids })
+}
+
+/** The same for the open entry. */
 async function followCopy({ listEntry }: EntryChoice, copy: ListEntry | undefined, injector: Injector): Promise<void> {
   const urls = injector.get('TavrikUrlService')
   const { entryAllId } = peek(urls.state$).params
