@@ -3,15 +3,13 @@
  * back.
  */
 import type { AllId } from '#contract/define'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { toISODateString } from '../dates/days'
-import { addToMoment } from '../dates/durations'
-import { getZone, readMoment, type Zone } from '../dates/zones'
+import { getZone } from '../dates/zones'
 import type { EntryStep } from './data'
 import { orderAwaitedFirst } from './dependencies'
-import { findEntry, toValue, uuidsOf } from './rules'
-import { getField, makeSchedule } from './schedule'
+import { findEntry, uuidsOf } from './rules'
+import { getField, makeSchedule, moveByDays } from './schedule'
 import { updateEntry } from './update'
 
 interface Plan {
@@ -50,20 +48,6 @@ export function adjustDates(
     const delay = Math.max(0, ...delays)
     if (delay === 0) continue
     if (left-- === 0) return
-    updateEntry(step, { listId, uuid, values: delayed(entry, dates, delay, zone) })
-  }
-}
-
-/** The time of day stays. */
-function delayed(entry: ListEntry, { uuid }: ListElement, days: number, zone: Zone): EntryValues {
-  const hasTime = entry[`${uuid}_hasTime`]
-  const later = (date: string | null | undefined) => {
-    const moment = date ? readMoment(date, zone, hasTime) : null
-    const moved = moment === null ? null : addToMoment(moment, days, 'day', zone)
-    return moved === null ? date : toISODateString({ date: moved, hasTime, timezone: zone.id })
-  }
-  return {
-    ...toValue(`${uuid}_date`, later(entry[`${uuid}_date`])),
-    ...toValue(`${uuid}_endDate`, later(entry[`${uuid}_endDate`])),
+    updateEntry(step, { listId, uuid, values: moveByDays(entry, dates, delay, zone) })
   }
 }

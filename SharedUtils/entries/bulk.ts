@@ -3,7 +3,7 @@ import { difference, isEqual, union } from 'es-toolkit'
 import type { EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
-import { getZone, readMoment } from '../dates/zones'
+import { dayLength, getZone, readMoment } from '../dates/zones'
 import type { FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
@@ -12,6 +12,7 @@ import { withoutMarkup } from '../text/without-markup'
 import { type BulkTypeName, bulkKeys } from './bulk-keys'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, readRules, toValue, typeNameOf } from './rules'
+import { moveByDays } from './schedule'
 import { hasValues } from './subentry-paths'
 import { changeValues, keepWorkOfOthers } from './update'
 
@@ -170,6 +171,11 @@ function compileChange(
     const wayInMarkup = hasMarkup ? (markups[bulkAction as keyof Ways<string>] as typeof way | undefined) : undefined
     const changed = (wayInMarkup ?? way)(held, given, replacing)
     if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
+    if (type === 'Date' && bulkAction === 'replace' && held && changed) {
+      // The day is what was looked for: times and spans move along with it.
+      const days = (Date.parse(changed as string) - Date.parse(held as string)) / dayLength
+      return moveByDays(entry, element, days, getZone(data.user?.timezone))
+    }
     // A day takes the place of whatever time and span was there.
     const rest =
       type === 'Date'

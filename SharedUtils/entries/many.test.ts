@@ -112,6 +112,15 @@ describe('in bulk', () => {
       null,
       { due_date: '2031-05-02', due_hasTime: false },
     ],
+    [
+      'replace',
+      'a day and not its times, also across a clock change',
+      'due',
+      { due_date: '2031-03-20T08:00:00.000Z', due_endDate: '2031-03-20T10:30:00.000Z', due_hasTime: true },
+      '2031-03-20',
+      '2031-06-12',
+      { due_date: '2031-06-12T07:00:00.000Z', due_endDate: '2031-06-12T09:30:00.000Z', due_hasTime: true },
+    ],
   ])('%s %s', (bulkAction, _what, field, values, value, replaceWith, expected) => {
     const data = openData({ elements })
     const before = createEntry(data, { listId, uuid: 'a', values })

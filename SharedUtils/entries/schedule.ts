@@ -1,13 +1,15 @@
 /** On which days entries lie, and what their dependencies demand of these days. */
 import type { AllId } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { hasAllId, type ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '../constants/data-model/fields'
-import { addToDay, isCalendarUnit, splitDurationString } from '../dates/durations'
+import { toISODateString } from '../dates/days'
+import { addToDay, addToMoment, isCalendarUnit, splitDurationString } from '../dates/durations'
 import { getEndDate, getStartDate } from '../dates/entry-dates'
-import { dayAt, getZone } from '../dates/zones'
+import { dayAt, getZone, readMoment, type Zone } from '../dates/zones'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import { TavrikError } from '../errors/errors'
+import { toValue } from './rules'
 
 /** Of the start and of the finish. */
 export type DependencyDays = { s: number; f: number }
@@ -67,4 +69,23 @@ export function makeSchedule(
     return own[ownEnd] - addLag(theirs[theirEnd], lag) - getMinDiffForDependencyType(type)
   }
   return { daysOf, spareDays }
+}
+
+/** The time of day stays. */
+export function moveByDays(
+  entry: ListEntry,
+  { uuid }: Pick<ListElement, 'uuid'>,
+  days: number,
+  zone: Zone,
+): EntryValues {
+  const hasTime = entry[`${uuid}_hasTime`]
+  const move = (date: string | null | undefined) => {
+    const moment = date ? readMoment(date, zone, hasTime) : null
+    const moved = moment === null ? null : addToMoment(moment, days, 'day', zone)
+    return moved === null ? date : toISODateString({ date: moved, hasTime, timezone: zone.id })
+  }
+  return {
+    ...toValue(`${uuid}_date`, move(entry[`${uuid}_date`])),
+    ...toValue(`${uuid}_endDate`, move(entry[`${uuid}_endDate`])),
+  }
 }
