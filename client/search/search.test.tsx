@@ -34,6 +34,8 @@ test('an entry found by a text beside its title shows the words around it', () =
   expect(findText(entry, ['label'])).toBeUndefined()
   const order = anEntry('T-7', { displayString: 'T-7', subject_text: 'A gift for Ana', customer_text: 'Ana García' })
   expect(findText(order, ['ana', 'garcia'])).toBe('Ana García')
+  const labelled = { ...order, tags_categories_sort: [{ name: 'Print' }, { name: 'Foil' }], people_persons_sort: null }
+  expect(findText(labelled as never, ['foil'])).toBe('Print, Foil')
 })
 
 test('the arrows and Enter open what was found, and Escape leaves', async () => {
