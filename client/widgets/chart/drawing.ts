@@ -16,7 +16,7 @@ import {
   PointElement,
   Tooltip,
 } from 'chart.js'
-import { sum } from 'es-toolkit'
+import { minBy, sum } from 'es-toolkit'
 import { shorten } from '#shared/text/shorten'
 import { getTransparentColor } from '#shared/utils/colors'
 import type { ChartData } from './chart-data'
@@ -24,6 +24,8 @@ import { type ChartTypeKey, hasSlices } from './chart-types'
 
 /** Of the name below a bar. */
 const maxLabelLetters = 32
+/** Longer ones take two lines where they have two words. */
+const maxLineLetters = 14
 /** For each pixel of the page. */
 const pointsInPrint = 3
 
@@ -48,6 +50,13 @@ export function lookOf(element: Element): ChartLook {
     surface: read('--tav-surface-sheet'),
     font: style.fontFamily,
   }
+}
+
+/** At the gap that is nearest to the middle. */
+function inTwoLines(label: string): string | string[] {
+  const gaps = [...label.matchAll(/ /g)].map(({ index }) => index)
+  const gap = minBy(gaps, at => Math.abs(at - label.length / 2))
+  return gap && label.length > maxLineLetters ? [label.slice(0, gap), label.slice(gap + 1)] : label
 }
 
 /** The whole in the middle of the ring, as large as fits. */
@@ -141,7 +150,7 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): 
                 ...axis.ticks,
                 // Aslant, the name of a long list would run out of the chart and leave no room for the others.
                 callback(this: CategoryScale, value: number) {
-                  return shorten(this.getLabelForValue(value), maxLabelLetters)
+                  return inTwoLines(shorten(this.getLabelForValue(value), maxLabelLetters))
                 },
               },
             },
