@@ -171,12 +171,11 @@ function compileChange(
     const wayInMarkup = hasMarkup ? (markups[bulkAction as keyof Ways<string>] as typeof way | undefined) : undefined
     const changed = (wayInMarkup ?? way)(held, given, replacing)
     if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
-    if (type === 'Date' && bulkAction === 'replace' && held && changed) {
-      // The day is what was looked for: times and spans move along with it.
+    if (type === 'Date' && held && changed) {
+      // Nobody can say a time here: those that are there move along, and so do spans.
       const days = (Date.parse(changed as string) - Date.parse(held as string)) / dayLength
-      return moveByDays(entry, element, days, getZone(data.user?.timezone))
+      return days ? moveByDays(entry, element, days, getZone(data.user?.timezone)) : undefined
     }
-    // A day takes the place of whatever time and span was there.
     const rest =
       type === 'Date'
         ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null }

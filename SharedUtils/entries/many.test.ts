@@ -105,12 +105,21 @@ describe('in bulk', () => {
     ['replace', 'a flag', 'box', {}, false, true, { box_checked: true }],
     [
       'set',
-      'a day instead of a time',
+      'another day at the same time',
       'due',
       { due_date: '2031-05-01T08:00:00.000Z', due_hasTime: true },
       '2031-05-01T22:30:00.000Z',
       null,
-      { due_date: '2031-05-02', due_hasTime: false },
+      { due_date: '2031-05-02T08:00:00.000Z', due_hasTime: true },
+    ],
+    [
+      'set',
+      'no day',
+      'due',
+      { due_date: '2031-05-01T08:00:00.000Z', due_endDate: '2031-05-01T09:00:00.000Z', due_hasTime: true },
+      null,
+      null,
+      { due_date: null, due_endDate: null, due_hasTime: false },
     ],
     [
       'replace',
