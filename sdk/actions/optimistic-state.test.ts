@@ -180,6 +180,37 @@ test.each(['again', 'after a restart'])(
   },
 )
 
+test('a change whose requests got lost on a bad line goes out again by itself, but not for ever', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { dispatch, store, server, look, whenIdle } = await open()
+  const errors = () => store.getQueue().map(({ error }) => error?.code)
+  const lookAfter = async (seconds: number) => {
+    vi.setSystemTime(Date.now() + seconds * 1000)
+    await look()
+    await pause(5)
+  }
+  server.loseAnswers(true)
+  await dispatch(rename('One'))
+  await dispatch(rename('bb', 'bb'))
+  await expect.poll(errors).toEqual(['S6', undefined])
+  // Each request that gets lost leads to another look at the connection.
+  const count = server.heard.length
+  for (let looks = 0; looks < 9; looks++) await lookAfter(0)
+  expect(server.heard).toHaveLength(count)
+  await lookAfter(15)
+  expect([errors(), server.heard.length]).toEqual([['S6', undefined], count + 1])
+  server.loseAnswers(false)
+  await lookAfter(15)
+  await whenIdle()
+
+  server.loseAnswers(true)
+  await dispatch(rename('Two'))
+  await expect.poll(errors).toEqual(['S6'])
+  const before = server.heard.length
+  for (let looks = 0; looks < 20; looks++) await lookAfter(60)
+  expect([errors(), server.heard.length]).toEqual([['S6'], before + 4])
+})
+
 test('whoever needs the server while nobody knows that it is back is not refused', async () => {
   const { dispatch, server, look, title } = await open()
   server.cut(true)

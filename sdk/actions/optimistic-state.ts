@@ -25,6 +25,10 @@ import { secretsFrom } from './secrets'
 import { findDroppedWith, findTogether, makeTransactions } from './transactions'
 import { makeUndo } from './undo'
 
+const maxSentAgain = 4
+/** Each pause is twice as long as the one before. */
+const firstPauseMs = 5000
+
 export function makeOptimisticState(
   collaborators: Collaborators,
   findHandlers: (collaborators: Collaborators) => Handlers,
@@ -114,6 +118,9 @@ export function makeOptimisticState(
     if (action) await drop(findDroppedWith(queue, action), error)
   }
 
+  /** Since when the last request of a change is lost, and how often it went out again by itself. */
+  const lost = new Map<string, { since: number; count: number }>()
+
   async function start(): Promise<void> {
     // The rules for dates need it, and some browsers have none.
     if (!('Temporal' in globalThis)) await import('temporal-polyfill/global')
@@ -123,17 +130,36 @@ export function makeOptimisticState(
     if (!inMemoryDb.getData().get('ACCESS_TOKEN', {})) tellOwner()
     let wasOnline = connectionChecker.isOnline()
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline) void sendAll()
+      if (onLine && (!wasOnline || isTimeToSendLost())) void sendAll()
       wasOnline = onLine
     })
   }
   const initialLoad = start()
   initialLoad.catch(() => {})
 
+  const findFailedOffline = () => {
+    const { code } = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord()
+    return queue.getAll().filter(({ error }) => error?.code === code)
+  }
+
+  /**
+   * On a bad line the requests of a change can get lost although the server answers others. Such a change goes out again by
+   * itself a few times: it holds back all that come after it, and the phone may be in a pocket.
+   */
+  function isTimeToSendLost(): boolean {
+    const now = Date.now()
+    const due = findFailedOffline().filter(({ uuid, availableOffline }) => {
+      const { since, count } = lost.get(uuid) ?? { since: now, count: 0 }
+      const isDue = availableOffline && count < maxSentAgain && now - since >= firstPauseMs * 2 ** count
+      lost.set(uuid, isDue ? { since: now, count: count + 1 } : { since, count })
+      return isDue
+    })
+    return due.length > 0
+  }
+
   /** What failed for want of a connection only goes out as well. */
   async function sendAll(): Promise<void> {
-    const { code } = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord()
-    const failed = connectionChecker.isOnline() ? queue.getAll().filter(({ error }) => error?.code === code) : []
+    const failed = connectionChecker.isOnline() ? findFailedOffline() : []
     if (failed.length) await queue.update(failed.map(action => ({ ...action, error: null, attemptCount: 0 })))
     flush.start()
   }

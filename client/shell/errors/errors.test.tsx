@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { setTexts } from '#client/core'
+import { ObservableValue, setTexts } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 import changes from '#localization/en/changes.json'
 import modelTexts from '#localization/en/model.errors.json'
@@ -8,6 +8,7 @@ import texts from '#localization/en/shell.errors.json'
 import storeTexts from '#localization/en/store.json'
 import { TavrikError } from '#shared/errors/errors'
 import { getTranslatedErrorMessage, wordError } from './error-words'
+import { askAboutFailedActions } from './failed-actions'
 import { findStatus, findTyped, nameChange } from './queued-changes'
 import { whenTypingPauses } from './typing-pause'
 import { wordWorkerError } from './worker-errors'
@@ -98,4 +99,42 @@ test('a question that comes up by itself waits until nobody types', async () => 
   expect(onPause).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)
   expect(onPause).toHaveBeenCalled()
+})
+
+test('a change whose requests got lost is asked about only when the store could not send it again by itself', async () => {
+  vi.useFakeTimers()
+  const isOnline$ = ObservableValue(true)
+  let queue: unknown[] = []
+  let follow = () => {}
+  const createDialog = vi.fn(() => ({ open: () => new Promise(() => {}), cancel: async () => {} }))
+  const TavrikStore = {
+    isOnline$,
+    getQueue: () => queue,
+    onQueueChange(listener: () => void) {
+      follow = listener
+    },
+    getActionErrorDetails: async () => ({}),
+  }
+  askAboutFailedActions({ TavrikStore, Injector: { get: () => ({ createDialog }) } } as never)
+  const lose = (uuid: string) => {
+    const error = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord()
+    queue = [{ uuid, action: 'CREATE_LIST_ENTRY', availableOffline: true, error }]
+    follow()
+  }
+
+  lose('arrives')
+  await vi.advanceTimersByTimeAsync(40_000)
+  queue = []
+  follow()
+  await vi.advanceTimersByTimeAsync(30_000)
+  // It goes out when the connection is back.
+  isOnline$.setValue(false)
+  lose('waits')
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(createDialog).not.toHaveBeenCalled()
+
+  isOnline$.setValue(true)
+  lose('never arrives')
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(createDialog).toHaveBeenCalledOnce()
 })

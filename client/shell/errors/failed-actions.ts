@@ -2,6 +2,7 @@
  * A change that the server has refused stays until the person tries again or drops it. They are asked about one at a
  * time.
  */
+import { delay } from 'es-toolkit'
 import { isCancel, type Needs, peek, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
@@ -39,6 +40,9 @@ export const carryOut = (
 
 /** The store sends it by itself as soon as there is a connection. */
 const failedOffline = ({ error }: QueuedAction): boolean => errorKeyOf(error?.code) === 'NOT_AVAILABLE_OFFLINE'
+/** Its requests got lost on a bad line. The store sends it again by itself, a few times. */
+const gotLost = (action: QueuedAction): boolean => action.availableOffline && failedOffline(action)
+const untilSentAgainMs = 60_000
 
 export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>): void {
   const { TavrikStore, Injector } = needed
@@ -51,7 +55,12 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
   /** Of those, the ones that the store has sent again. */
   const resent = new Set<string>()
   const findFirst = () =>
-    TavrikStore.getQueue().find(action => isForTheShell(action) && !(waiting.has(action.uuid) && failedOffline(action)))
+    TavrikStore.getQueue().find(
+      action =>
+        isForTheShell(action) &&
+        !(waiting.has(action.uuid) && failedOffline(action)) &&
+        !(gotLost(action) && !peek(TavrikStore.isOnline$)),
+    )
   let asked: { uuid: string; dialog?: Dialog<Decision> } | undefined
 
   async function ask(action: QueuedAction): Promise<void> {
@@ -59,6 +68,7 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
     const question: NonNullable<typeof asked> = { uuid }
     asked = question
     try {
+      if (gotLost(action)) await delay(untilSentAgainMs)
       await whenTypingPauses()
       const details = await TavrikStore.getActionErrorDetails({ uuid }).catch(() => ({}))
       if (findFirst()?.uuid === uuid) {
