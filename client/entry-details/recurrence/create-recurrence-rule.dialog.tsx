@@ -28,7 +28,7 @@ import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { nameDurationUnit } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { writeRule } from './entry-recurrence'
+import { explainSubentries, writeRule } from './entry-recurrence'
 import { atLeastOne, planRule, type RuleForm } from './plan-rule'
 
 export interface RecurrenceRuleInput {
@@ -69,6 +69,8 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       ]
       const weekdays = service.getWeekdays()
       const dateElements = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id)
+
+      const subentriesStay = explainSubentries(elements, entry)
 
       // ---- The form
       // One without a date would get today's.
@@ -364,6 +366,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               {frequency$.getValue() === 'monthly' && drawMonth()}
               {drawEnd()}
             </ListSection>
+            {subentriesStay && <p class="ui-secondary tavrik-recurrence__note">{subentriesStay}</p>}
           </DialogContent>
         </>
       )

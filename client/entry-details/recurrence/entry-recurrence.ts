@@ -1,9 +1,10 @@
 /** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
 
-import { latest } from '#client/controls'
+import { latest, readValue } from '#client/controls'
 import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { stringifyRecurrenceRule } from '#shared/recurrence/rule-text'
 import type { RecurrenceInput } from './recurrence.dialog'
@@ -17,6 +18,13 @@ export type ListEntryRecurrenceLogic = ReturnType<typeof ListEntryRecurrenceLogi
 
 export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
   rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLocale()) : ''
+
+/** What lies below an entry stays with it: whoever plans steps there would miss them the next time. */
+export function explainSubentries(elements: readonly ListElement[], entry: ListEntry): string | undefined {
+  const field = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+  const isInUse = field && readValue(entry, field, 'references')?.length
+  return isInUse ? text('RECURRENCE.SUBENTRIES_STAY', { field: field.name }) : undefined
+}
 
 export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry$ }: Inputs) {
   const service = scope.service('RecurrenceService')

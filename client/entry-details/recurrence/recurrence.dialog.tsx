@@ -1,3 +1,4 @@
+import './recurrence.css'
 import { followPermission, readValue } from '#client/controls'
 import { nameInSentence, peek, text } from '#client/core'
 import {
@@ -14,7 +15,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
 import { isProvisionalRule, type RecurrenceRule } from '#shared/recurrence/rule'
-import { writeRule } from './entry-recurrence'
+import { explainSubentries, writeRule } from './entry-recurrence'
 
 export interface RecurrenceInput {
   list: List
@@ -36,14 +37,12 @@ export const RecurrenceDialog = withWholeInput(
       const canUpdate$ = followPermission(scope, list, 'updateListEntries')
       const canArchive$ = followPermission(scope, list, 'deprecateListEntries')
       const isTask = rule.type === 'task'
-      const element$ = scope.AsyncComputedObservableValue(
+      const elements$ = scope.AsyncComputedObservableValue(
         [],
-        async () => {
-          const elements = await scope.service('TavrikStore').elements({ listId: list.id }).load()
-          return elements.find(({ id }) => id === rule.elementId)
-        },
-        undefined,
+        () => scope.service('TavrikStore').elements({ listId: list.id }).load(),
+        [],
       )
+      const element$ = scope.ComputedObservableValue(() => elements$.getValue().find(({ id }) => id === rule.elementId))
       const write = (date: number | string) => {
         const element = element$.getValue()
         const hasTime = isTask && element !== undefined && readValue(entry, element, 'hasTime') === true
@@ -101,7 +100,12 @@ export const RecurrenceDialog = withWholeInput(
           <DialogHeader title={text('REPEATER')} />
           <DialogContent>
             <ListSection
-              footer={text(isTask ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION')}
+              footer={
+                <>
+                  {text(isTask ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION')}
+                  <span class="tavrik-recurrence__note">{explainSubentries(elements$.getValue(), entry)}</span>
+                </>
+              }
             >
               <ListRow title={element$.getValue()?.name} subTitle={writeRule(rule)} />
               {!isTask && <ListRow title={text('RECURRENCE.START')} right={write(rule.dateTimeStart)} />}

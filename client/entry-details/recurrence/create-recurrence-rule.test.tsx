@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test.each([
+  ['is told that they do not come again', ['Step'], 1],
+  ['reads nothing of them where there are none', [], 0],
+])('whoever lets a task repeat with its subtasks %s', async (_case, subtasks, times) => {
+  const elements = [aField('Date', 'due'), aField('Subentries', 'steps', { name: 'Subtasks' })]
+  const entry = anEntry('Return', { due_date: '2031-07-31', steps_references: subtasks })
+  const { application } = await openTestPage({ elements, entries: [entry, anEntry('Step', {})] })
+  void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
+  await expect.element(page.getByRole('button', { name: 'Repeat', exact: true })).toBeVisible()
+  expect(page.getByText('What stands under “Subtasks” doesn’t come again').elements()).toHaveLength(times)
+})
