@@ -131,6 +131,24 @@ test.each<[string, wasAlone: boolean, order: ('mara' | 'jonas')[]]>([
     expect(String(text.get(2))).toBe(`<orderedlist>${points.join('')}</orderedlist>`)
 })
 
+test('points stay that somebody adds to a list while somebody else takes all of it away', () => {
+  for (const order of [
+    ['mara', 'jonas'],
+    ['jonas', 'mara'],
+  ] as const) {
+    const { mara, jonas, exchange } = meet()
+    mara.text.insert(2, [makeList('Tent', 'Bread')])
+    exchange()
+    const list = mara.text.get(2) as Y.XmlElement
+    list.insert(2, [makePoint('Milk'), makePoint('Eggs')])
+    jonas.text.delete(2)
+    for (const name of order) ({ mara, jonas })[name].send()
+    exchange()
+    const lines = ['Agenda', 'Three bands', 'Milk', 'Eggs'].map(words => `<paragraph>${words}</paragraph>`)
+    for (const { text } of [mara, jonas]) expect(text.toString()).toBe(lines.join(''))
+  }
+})
+
 /** As the editor does with a line that becomes something else. */
 function replace(text: Y.XmlFragment, index: number, ...lines: Y.XmlElement[]): void {
   text.doc?.transact(() => {

@@ -22,9 +22,11 @@ interface LostLine {
   parts: Part[]
   successor?: Successor | undefined
   /** Of a point in a list that is gone: what stands above or below it in the new one. */
-  neighbour?: Neighbour | undefined
+  neighbour?: Neighbour | null
   /** Among the lines of the document. */
   index: number
+  /** Among the points of its list. */
+  order?: number
 }
 type DeleteSet = Y.Transaction['deleteSet']
 type IsUnheard = (id: Y.ID) => boolean
@@ -152,11 +154,14 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     const all = parts.map(({ words }) => words).join('')
     const { id } = text._item as Y.Item
     const isPresent = lines.some(words => words.includes(all))
-    const isNewLine = isUnheard(id) || (isNews(id) && !isPresent)
-    const neighbour = isNewLine ? lists.findNeighbour(text) : null
-    const words = neighbour ? withoutRest(all, neighbour) : ''
-    if (neighbour && words && !lines.includes(words))
-      return { parts: [{ words, isUnheard: true }], neighbour, index: 0 }
+    if ((isUnheard(id) || (isNews(id) && !isPresent)) && lists.isPoint(text)) {
+      const { neighbour, order } = lists.findPlace(text)
+      const words = neighbour ? withoutRest(all, neighbour) : all
+      // Where the whole list is gone, it may be a part of a line that came back.
+      const isKnown = neighbour ? lines.includes(words) : lines.some(line => line.trim() && words.includes(line.trim()))
+      if (withoutSigns(words).trim() && !isKnown)
+        return { parts: [{ words, isUnheard: true }], neighbour, index: findIndex(fragment, text), order }
+    }
     if (isPresent) return []
     const found = findContinuation(known, gone.indexOf(text), lines)
     const successor = found
@@ -168,7 +173,8 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     const isLong = unheard.reduce((sum, { words }) => sum + words.length, 0) >= minLettersOfLine
     return isLong ? { parts: unheard, index } : []
   })
-  return lost.sort((one, other) => (other.neighbour?.distance ?? 0) - (one.neighbour?.distance ?? 0))
+  // All are put to the same place, the last one first.
+  return lost.sort((one, other) => (other.order ?? 0) - (one.order ?? 0))
 }
 
 function putInto({ text, at }: Successor, parts: readonly Part[]): void {
@@ -263,6 +269,12 @@ function findCopiesOfOthers({ doc, meta }: Y.Transaction): Set<number> {
   return copies
 }
 
+/** Tells of a letter whether somebody else wrote it, also where it came back with a step. */
+export function findOthers(transaction: Y.Transaction): (letter: Y.ID) => boolean {
+  const copies = findCopiesOfOthers(transaction)
+  return ({ client, clock }) => client !== transaction.doc.clientID || copies.has(clock)
+}
+
 /**
  * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
  * Answers whether it did. Belongs into the step back, after what that restores and before it removes this text.
@@ -271,9 +283,8 @@ export function moveToRestored(text: Y.XmlText): boolean {
   return (text.doc as Y.Doc).transact(transaction => {
     const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
     const { doc } = transaction
-    const copies = findCopiesOfOthers(transaction)
     // Letters of one's own that came back may outlast this step as well. They stand in the restored line already.
-    const isOfOthers = ({ client, clock }: Y.ID) => client !== doc.clientID || copies.has(clock)
+    const isOfOthers = findOthers(transaction)
     const parts = readParts(text, transaction, deleteSet, id => isOfOthers(id) && !Y.isDeleted(deleteSet, id))
     const known = heardIn(parts)
     // One empty line is like another.

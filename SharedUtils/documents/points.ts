@@ -10,8 +10,6 @@ import { findTextsOfTwins } from './twins'
 export interface Neighbour {
   text: Y.XmlText
   isAbove: boolean
-  /** In lines. Of several points the farthest is put there first. */
-  distance: number
   /** So many letters at the end of that line had been taken from there: Enter parts a line by writing its rest anew. */
   parted: number
 }
@@ -64,29 +62,29 @@ export function openGoneLists(
     return opened
   }
   return {
-    /** Of a point that was new in such a list. */
-    findNeighbour(text: Y.XmlText): Neighbour | null {
+    /** And nobody else has made the same one. */
+    isPoint: (text: Y.XmlText): boolean =>
+      findGoneList(text) !== null && !findTextsOfTwins(text).some(twin => readText(twin)),
+    /** `order`: of several points, the one with the highest is put back first. Without a neighbour the whole list is gone. */
+    findPlace(text: Y.XmlText): { neighbour: Neighbour | null; order: number } {
       const list = findGoneList(text)
-      if (!list || findTextsOfTwins(text).length) return null
-      const { texts, first } = lists.get(list) ?? open(list)
-      if (first < 0) return null
+      const { texts, first } = (list && (lists.get(list) ?? open(list))) || { texts: [], first: -1 }
       const index = texts.indexOf(text)
       if (index < first) {
         const below = findSuccessor(texts[first] as Y.XmlText) as Y.XmlText
-        return { text: below, isAbove: false, distance: first - index, parted: 0 }
+        return { neighbour: { text: below, isAbove: false, parted: 0 }, order: -index }
       }
-      for (let at = index - 1; at >= first; at--) {
+      for (let at = index - 1; first >= 0 && at >= first; at--) {
         const above = texts[at] as Y.XmlText
         const successor = findSuccessor(above)
-        const next = successor
-          ? { text: successor, isAbove: true, distance: 0, parted: countParted(above, deleteSet) }
+        const neighbour = successor
+          ? { text: successor, isAbove: true, parted: countParted(above, deleteSet) }
           : known.get(above)
-        if (!next) continue
-        const found = { ...next, distance: next.distance + index - at }
-        known.set(text, found)
-        return found
+        if (!neighbour) continue
+        known.set(text, neighbour)
+        return { neighbour, order: index }
       }
-      return null
+      return { neighbour: null, order: index }
     },
   }
 }

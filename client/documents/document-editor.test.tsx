@@ -352,7 +352,7 @@ test('whoever takes back a row or a list leaves what others have written there',
       ...theirs.getXmlFragment('default').createTreeWalker(type => (type as Y.XmlElement).nodeName === name),
     ]
     const [paragraph] = (found.at(-1) as Y.XmlElement).querySelectorAll('paragraph').slice(-1)
-    ;(paragraph as Y.XmlElement).push([new Y.XmlText(words)])
+    ;((paragraph as Y.XmlElement).get(0) as Y.XmlText).insert(0, words)
     Y.applyUpdate(doc, Y.encodeStateAsUpdate(theirs))
   }
   step(() => editor.commands.insertTable({ rows: 1, cols: 2, withHeaderRow: false }))
@@ -379,6 +379,10 @@ test('whoever takes back a row or a list leaves what others have written there',
 
   step(() => editor.chain().focus('end').toggleBulletList().run())
   writeElsewhere('listItem', 'Plates')
+  // With another kind of list, their words come back as if they were written here.
+  step(() => editor.commands.toggleOrderedList())
+  editor.commands.undo()
+  expect(editor.getText()).toContain('Plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Plates')
 })

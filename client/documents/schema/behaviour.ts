@@ -23,7 +23,7 @@ import {
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { findContinuation, findTwin, moveToRestored } from '#shared/documents/keep-words'
+import { findContinuation, findOthers, findTwin, moveToRestored } from '#shared/documents/keep-words'
 import { readGone, withoutSigns } from '#shared/documents/texts'
 import { revertTo } from '../versions/revert'
 
@@ -84,10 +84,11 @@ function holdsWordsOfOthers({ content }: Y.Item, { doc, undoStack }: Y.UndoManag
   const id = whole._item?.id
   const wasThere = id?.client !== ownId || undoStack.some(({ insertions }) => Y.isDeleted(insertions, id))
   if (!wholes.has(whole.nodeName) || wasThere) whole = content.type
+  const isOfOthers = doc.transact(findOthers)
   const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
     for (let item = type._first; item; item = item.next) {
       if (item.deleted) continue
-      if (item.content instanceof Y.ContentString && item.id.client !== ownId) return true
+      if (item.content instanceof Y.ContentString && (isOfOthers(item.id) || isOfOthers(item.lastId))) return true
       if (item.content instanceof Y.ContentType && isTheirs(item.content.type)) return true
     }
     return false
