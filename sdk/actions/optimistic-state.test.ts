@@ -188,6 +188,7 @@ test('a change whose requests got lost on a bad line goes out again by itself, b
     vi.setSystemTime(Date.now() + seconds * 1000)
     await look()
     await pause(5)
+    await expect.poll(() => !errors().length || errors()[0]).toBeTruthy()
   }
   server.loseAnswers(true)
   await dispatch(rename('One'))
@@ -198,7 +199,7 @@ test('a change whose requests got lost on a bad line goes out again by itself, b
   for (let looks = 0; looks < 9; looks++) await lookAfter(0)
   expect(server.heard).toHaveLength(count)
   await lookAfter(15)
-  expect([errors(), server.heard.length]).toEqual([['S6', undefined], count + 1])
+  await expect.poll(() => [errors(), server.heard.length]).toEqual([['S6', undefined], count + 1])
   server.loseAnswers(false)
   await lookAfter(15)
   await whenIdle()
