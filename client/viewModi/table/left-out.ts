@@ -47,8 +47,9 @@ export function makeLeftOutNotice(scope: Scope, list$: Observable<List>): (paste
     const named = texts.slice(0, maxNamed)
     const more = texts.length - named.length
     const some = [...named, ...(more > 0 ? [`+${more}`] : [])].join(' · ')
+    // Others were left out for another reason, such as those below the last row.
     const why = () =>
-      left.some(({ isPerson }) => isPerson) ? text('TABLE_VIEW.TAKES_MEMBERS_ONLY', { texts: some }) : some
+      left.every(({ isPerson }) => isPerson) ? text('TABLE_VIEW.TAKES_MEMBERS_ONLY', { texts: some }) : some
     const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {
       message: action ? text('TABLE_VIEW.IMPORT_TAKES_ALL', { texts: some }) : why(),
       ...(action && { action }),

@@ -71,6 +71,10 @@ test('pasted names of people who have no access to the list are left out, and th
   await expect.poll(hours).toEqual([7, 8])
   const message = 'Nadja Sommer. People have to be members of this list.'
   await expect.poll(() => notice.mock.calls).toEqual([['This was not saved', { message }]])
+
+  // The third has no row.
+  paste('7\tNadja Sommer\n8\tNadja Sommer\n9')
+  await expect.poll(() => notice.mock.lastCall).toEqual(['This was not saved', { message: 'Nadja Sommer · 9' }])
 })
 
 test('a value that is typed right after Enter on several cells is for all of them, not for the first', async () => {
