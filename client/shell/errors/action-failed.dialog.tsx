@@ -119,7 +119,12 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
           ),
         ),
       )
-    const findWords = (change: QueuedAction) => (change === action && typed$.getValue()) || findAllTyped(change)
+    function findWords(change: QueuedAction): string {
+      const words = (change === action && typed$.getValue()) || findAllTyped(change)
+      const title = change.about?.title
+      // Of many numbers nobody knows any more what each was of.
+      return isGoneForUser && title && words && !words.includes(title) ? `${title} · ${words}` : words
+    }
     const isCopied$ = ObservableValue(false)
     /** The button tells of it, too: on phones this dialog lies over the toast. */
     const copy = async (changes: readonly QueuedAction[]) => {

@@ -30,6 +30,20 @@ test.each([
   await expect.poll(question).toBeNull()
 })
 
+test('dates that were set in a list that is gone stand there with what they are of', async () => {
+  const titles = ['Logo', 'Paper']
+  const { store, server } = await openTestPage({
+    entries: titles.map(title => anEntry(title, { title_text: title, displayString: title })),
+    more: step => step.set('LIST', { id: 1 }, null),
+  })
+  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2)
+  for (const uuid of titles)
+    store.dispatch(store.entry({ listId: 1, uuid }).update({ due_date: '2031-03-03' })).catch(() => {})
+  const lines = () =>
+    [...document.querySelectorAll('.tavrik-action-failed__change p')].map(({ textContent }) => textContent)
+  await expect.poll(lines).toEqual(titles.map(title => expect.stringMatching(new RegExp(`${title} · .*2031`))))
+})
+
 test('one press sends all changes again that were asked about together', async () => {
   const { store, server } = await openTestPage({
     entries: [anEntry('logo')],
