@@ -21,6 +21,14 @@ export function focusCard(uuid: string): void {
   if (card !== activeElement) card?.focus({ preventScroll: true })
 }
 
+/** Arrows go on from the card to which somebody came by Tab. */
+export function listenForTabToCard(scope: Scope, goOnFrom: (uuid: string) => void): void {
+  scope.listen<KeyboardEvent>(document, 'keyup', ({ key }) => {
+    const uuid = document.activeElement?.closest('.tavrik-badge')?.getAttribute('list-entry-uuid')
+    if (key === 'Tab' && uuid) goOnFrom(uuid)
+  })
+}
+
 const findCards = (inside: Element) => [...inside.querySelectorAll<HTMLElement>('.tavrik-badge')].filter(isCardShown)
 
 /** Leaves a field among cards for the one below it, or above where none comes below; without any for `origin`. */

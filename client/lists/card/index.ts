@@ -4,7 +4,7 @@ import type texts from '#localization/en/lists.card.json'
 export { openOccurrence } from './card-actions'
 export { type CardEvents, editTitleOfCard, findCard, holdEditedCards } from './card-events'
 export { EntryCard, type EntryCardProps } from './entry-card'
-export { focusCard, leaveForCard } from './focus-card'
+export { focusCard, leaveForCard, listenForTabToCard } from './focus-card'
 
 declare module '#client/core' {
   interface Texts extends CardTexts {}

@@ -5,7 +5,7 @@
 import { clamp } from 'es-toolkit'
 import { carryOut, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { revealOpenEntry } from '#client/lists'
-import { focusCard } from '#client/lists/card'
+import { focusCard, listenForTabToCard } from '#client/lists/card'
 import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { BoardCell } from './board/board-cell'
@@ -47,6 +47,9 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
       head = listEntry.uuid
     }),
   )
+  listenForTabToCard(scope, uuid => {
+    if (selection.count() === 0) head = uuid
+  })
   // Shown once the board knows its own size.
   const { viewportWidth$ } = kanban.layout.viewport
   revealOpenEntry(scope, [viewportWidth$], entry => {

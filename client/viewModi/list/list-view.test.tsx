@@ -53,6 +53,14 @@ test('arrow keys go on from the entry that was closed', async () => {
   await expect.poll(() => selection.isSelected('Eggs')).toBe(true)
 })
 
+test('arrow keys go on from the card to which Tab led', async () => {
+  const { context, card } = await open()
+  card('Milk').focus()
+  while (!card('Bread').contains(document.activeElement)) await userEvent.keyboard('{Tab}')
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(() => context.selection.isSelected('Eggs')).toBe(true)
+})
+
 test('arrow keys lead out of the empty line that adds entries, and on from a range or from what others have selected', async () => {
   const { context, card } = await open()
   const { selection } = context

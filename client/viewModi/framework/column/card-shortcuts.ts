@@ -5,7 +5,7 @@
 import { clamp } from 'es-toolkit'
 import { allIdOf, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { type ListSelection, revealOpenEntry } from '#client/lists'
-import { focusCard } from '#client/lists/card'
+import { focusCard, listenForTabToCard } from '#client/lists/card'
 import {
   AMOUNT_AS_MUCH_AS_POSSIBLE,
   AMOUNT_ONE_PAGE,
@@ -55,6 +55,9 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
       range = { anchor: uuid, head: uuid }
     }),
   )
+  listenForTabToCard(scope, uuid => {
+    if (selection.count() === 0) range = { anchor: uuid, head: uuid }
+  })
 
   const rows = () => peek(scroller.rows$)
   const entryAt = (index: number): ListEntry | undefined => {
