@@ -222,7 +222,7 @@ test('whoever moves a workspace to his own, or to that of an accomplice, makes n
 })
 
 test('who may only write neither reads an entry by naming it, nor takes it below his own', async () => {
-  const { ask, list, share, field } = await openList()
+  const { ask, list, share, field, addField } = await openList()
   const secret = createUUID()
   await ask(
     'POST lists/:listAllId/entries',
@@ -237,6 +237,15 @@ test('who may only write neither reads an entry by naming it, nor takes it below
   expect(JSON.stringify(named)).not.toContain('Salaries')
   const adopted = await writer('POST lists/:listAllId/entries', newEntry({ [tree]: [secret] }), list)
   expect(adopted.error?.code).toBe('C2')
+
+  // Nor what somebody has made of his own entry since.
+  const price = `${(await addField('Number')).uuid}_number`
+  const own = { ...list, entryAllId: named.uuid as string }
+  await ask('PUT lists/:listAllId/entries/:entryAllId', { [price]: 4711 } as object, own)
+  const change = { [price]: 2, seen: { [price]: 1 } } as object
+  const answer = await writer('PUT lists/:listAllId/entries/:entryAllId', change, own)
+  expect(answer.entry.uuid).toBe(named.uuid)
+  expect(JSON.stringify(answer)).not.toContain('4711')
 })
 
 test('an administrator who had to leave writes nothing more into the list through a mirror', async () => {

@@ -13,9 +13,9 @@ import { seenBeforeColleagues } from './left-by-undo'
 
 interface Change {
   before: ListEntry
+  /** As its person may read it. */
   after: ListEntry
   seen: EntryValues
-  /** Those that their person may read. */
   elementsByUuid: Readonly<Record<string, ListElement>>
 }
 
@@ -30,6 +30,9 @@ export function findReplacedValues(
   const suspects = pickBy(
     seen as Record<string, unknown>,
     (_, name) =>
+      // Whoever may write a field without reading it learns nothing of what it held.
+      Object.hasOwn(after, name) &&
+      Object.hasOwn(elementsByUuid, name.slice(0, name.indexOf('_'))) &&
       canReplaceOthers(elements, name) &&
       !isSame(seen, before, name) &&
       !isSame(after, before, name) &&

@@ -27,7 +27,12 @@ export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const { elementsByUuid } = work.sight
   const replacedValues =
     seen && !isUndo
-      ? findReplacedValues(call, readRules(work.step, listId), { before, after: updated.entry, seen, elementsByUuid })
+      ? findReplacedValues(call, readRules(work.step, listId), {
+          before: work.sight.show(before),
+          after: updated.entry,
+          seen,
+          elementsByUuid,
+        })
       : undefined
   return { ...updated, ...(replacedText && { replacedText }), ...(replacedValues && { replacedValues }) }
 })
