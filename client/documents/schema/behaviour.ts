@@ -24,7 +24,7 @@ import {
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { findContinuation, findOthers, findTwin, moveToRestored } from '#shared/documents/keep-words'
-import { readGone, withoutSigns } from '#shared/documents/texts'
+import { findNewTexts, readGone, readText, withoutSigns } from '#shared/documents/texts'
 import { revertTo } from '../versions/revert'
 
 /** What is selected stays visible while a dialog has the focus. */
@@ -181,19 +181,23 @@ function findGoneTexts(change: Y.Transaction, deleted: Y.Transaction['deleteSet'
 }
 
 /**
- * Where somebody else has made a list of a line at the same moment, this one was joined to theirs. Whoever takes that back
- * would get the former line beside it.
+ * Where somebody else has made a list of a line at the same moment, this one was joined to theirs. Or they have made something
+ * else of it since. Whoever takes back what they had made of it would get the former line beside it.
  */
-function forgetJoined(change: Y.Transaction, { undoStack }: Y.UndoManager): void {
-  for (const text of findGoneTexts(change, change.deleteSet)) {
+function forgetReplaced(change: Y.Transaction, { undoStack, redoStack }: Y.UndoManager): void {
+  const gone = findGoneTexts(change, change.deleteSet).filter(({ _item }) => _item?.id.client === change.doc.clientID)
+  const lines = gone.length ? findNewTexts(change).map(readText) : []
+  for (const text of gone) {
     const { id } = text._item as Y.Item
     const words = readGone(text, change.deleteSet)
-    if (id.client !== change.doc.clientID || !findTwin(text, words)) continue
-    const { deletions } = undoStack.find(({ insertions }) => Y.isDeleted(insertions, id)) ?? {}
-    for (const former of deletions ? findGoneTexts(change, deletions) : []) {
-      const said = withoutSigns(readGone(former, deletions as Y.Transaction['deleteSet']))
-      const line = (former.parent as Y.XmlElement)._item
-      if (said && line && words.includes(said)) removeFrom(deletions as Y.Transaction['deleteSet'], line.id)
+    if (!words || !(findContinuation([words], 0, lines) ?? findTwin(text, words))) continue
+    for (const { insertions, deletions } of [...undoStack, ...redoStack]) {
+      if (!Y.isDeleted(insertions, id)) continue
+      for (const former of findGoneTexts(change, deletions)) {
+        const said = withoutSigns(readGone(former, deletions))
+        const line = (former.parent as Y.XmlElement)._item
+        if (said && line && words.includes(said)) removeFrom(deletions, line.id)
+      }
     }
   }
 }
@@ -343,7 +347,7 @@ export const WritingAmongOthers = Extension.create({
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
-            if (change.origin !== ySyncPluginKey && change.origin !== undoManager) forgetJoined(change, undoManager)
+            if (change.origin !== ySyncPluginKey && change.origin !== undoManager) forgetReplaced(change, undoManager)
           }
           doc.on('beforeTransaction', prepareStepBack)
           doc.on('beforeObserverCalls', partSteps)

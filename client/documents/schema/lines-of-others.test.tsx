@@ -159,6 +159,30 @@ test('what others write in a line stays whole through several steps back and for
   expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
 })
 
+test('whoever takes back a list, or brings it again, finds each line once, also when somebody else has made lines of it', async () => {
+  const { mara, jonas, exchange } = await meet(paragraphs, 0)
+  exchange()
+  const change = (writer: Writer, key: string) => {
+    writer.editor.commands.selectAll()
+    press(key)(writer.editor)
+    exchange()
+  }
+  const once = 'Agenda|Three ban|Cups'
+  change(jonas, 'Mod-Shift-8')
+  change(mara, 'Mod-Shift-8')
+  jonas.editor.commands.undo()
+  exchange()
+  expect([mara.lines(), jonas.lines()]).toEqual([once, once])
+
+  change(jonas, 'Mod-Shift-8')
+  jonas.editor.commands.undo()
+  exchange()
+  change(mara, 'Mod-Alt-1')
+  jonas.editor.commands.redo()
+  exchange()
+  expect([mara.lines(), jonas.lines()]).toEqual([once, once])
+})
+
 test('a line that was taken back comes again, also below what somebody else has made a list', async () => {
   const { mara, jonas, exchange } = await meet('<p>Three ba</p>', 'Three ban'.length)
   exchange()
