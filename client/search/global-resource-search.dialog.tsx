@@ -116,6 +116,15 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         )}
       </div>
     )
+    /** Without a connection people and some comments can't be found. What was found all the same is right. */
+    const renderFailure = () =>
+      scope.service('TavrikStore').isOnline$.getValue() ? (
+        <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>
+      ) : (
+        <Notice kind="warning" icon="cloud-off">
+          {text('SEARCH.OFFLINE')}
+        </Notice>
+      )
     return () => {
       const query = query$.getValue()
       const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
@@ -133,7 +142,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
               {showResourceTabs$.getValue() !== false && drawTools()}
               <MissingLists of={gaps} />
               {unfiltered && <MissingLists of={unfiltered} />}
-              {hasFailed && <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>}
+              {hasFailed && renderFailure()}
             </>
           }
           lead={

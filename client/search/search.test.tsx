@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import { defineDialog, openUnderNotice } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../testing'
 import { searchEntries } from './entry-section'
 import { findText } from './find-text'
@@ -159,6 +160,21 @@ test('without a connection the lists on this device are searched, where another 
   })
   await expect.poll(() => openUnderNotice(entries$.getValue())?.map(({ uuid }) => uuid)).toEqual(['Logo'])
   expect(entries$.getValue()?.missing.map(({ listId }) => listId)).toEqual([2])
+})
+
+test('without a connection the search says that it finds what is on this device, not that it failed', async () => {
+  const { application, server, store } = await openTestPage({ entries: [anEntry('Logo', { title_text: 'Logo' })] })
+  // Of some lists only the server has the comments.
+  const loadActivities = () => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE'))
+  vi.spyOn(store, 'currentUser').mockReturnValue({ ...store.currentUser(), loadActivities })
+  server.cut(true)
+  await expect.poll(() => application.get('TavrikStore').isOnline$.getValue()).toBe(false)
+  application.get('GlobalSearchService').handleShortcut()
+  await expect.element(page.getByRole('combobox', { name: 'Search' })).toHaveFocus()
+  await userEvent.keyboard('logo')
+  await expect.element(page.getByText('Offline, only what is on this device is found.')).toBeVisible()
+  await expect.element(page.getByRole('option', { name: 'Logo' }).first()).toBeVisible()
+  expect(page.getByText('The search failed.').elements()).toEqual([])
 })
 
 test('before anything is typed, the search offers the entries that were opened last', async () => {
