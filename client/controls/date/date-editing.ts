@@ -26,11 +26,17 @@ export function makeDateEditing(scope: Scope) {
       const input = { title: element.name, ...dates, hasTime, reminder: findReminder(cell) ?? null, onTab }
       return dialogs.createDialog('DateEditDialog', input, { mode: 'dropdown' })
     },
-    /** The reminder follows the date: before it is stored there is nothing to remind of. */
-    async save(cell: CellProps, result: DateEditResult): Promise<void> {
+    /**
+     * The reminder follows the date: before it is stored there is nothing to remind of. `began`: the entry when the dialog
+     * opened. A colleague may have chosen another date since then: it stays when this one was left alone, and else whoever
+     * replaces it is told.
+     */
+    async save(cell: CellProps, result: DateEditResult, began = cell.entry): Promise<void> {
       const { entry, element, context } = cell
-      const changes = findDateChanges(entry, element, result)
-      if (Object.keys(changes).length && (await context.save(entry, valuesFor(element, changes))) === false) return
+      const changes = findDateChanges(began, element, result)
+      const seen = valuesFor(element, dateValueOf(began, element))
+      const hasChanges = Object.keys(changes).length > 0
+      if (hasChanges && (await context.save(entry, { ...valuesFor(element, changes), seen })) === false) return
       const isUnchanged = (result.reminder?.offset ?? null) === (findReminder(cell)?.offset ?? null)
       if (!result.date || element.id === undefined || isUnchanged) return
       const entryId = await findServerId(scope, entry)

@@ -27,7 +27,12 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
     return id === undefined ? undefined : templates.getReminderTemplate({ elementId: id, listId })
   })
 
-  const createDateDialog = () => (peek(readOnly$) ? null : editing.createDialog(peek(cell$)))
+  let began = peek(cell$).entry
+  const createDateDialog = () => {
+    if (peek(readOnly$)) return null
+    began = peek(cell$).entry
+    return editing.createDialog(peek(cell$))
+  }
   const changeReminder = () => {
     const [reminder, { entry, element }] = [peek(reminder$), peek(cell$)]
     if (!reminder) return null
@@ -65,7 +70,7 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
         ) : (
           <DialogToggle
             opens={createDateDialog}
-            onResult={result => void editing.save(peek(cell$), result).catch(console.error)}
+            onResult={result => void editing.save(peek(cell$), result, began).catch(console.error)}
           >
             <button type="button" class="tavrik-date-row__date">
               <span class="ui-hidden-text">{element.name} </span>

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import type { EntryValues } from '#contract/entries'
@@ -162,6 +162,23 @@ test('an entry is moved by keys alone, and Escape leaves it where it was', async
   await moveOn('{Escape}')
   await expect.poll(() => place.querySelector('.is-held')).toBeNull()
   await expect.poll(day).toBe(next)
+})
+
+test('the server hears where an entry was grabbed: a colleague may have moved it while it was held', async () => {
+  const { place, store, server } = await open(['Logo'], 'month')
+  const find = () => place.querySelector<HTMLElement>('[data-event=Logo]')
+  await expect.poll(find).toBeTruthy()
+  find()?.focus()
+  await userEvent.keyboard(' {ArrowRight}')
+  await expect.poll(() => place.querySelector('.is-held')).not.toBeNull()
+  const entry = store.entry({ listId, uuid: 'Logo' })
+  const theirs = Temporal.PlainDate.from(middleOfWeek).subtract({ days: 1 }).toString()
+  await server.doElsewhere(entry.update({ due_date: theirs } as never))
+  await expect.poll(async () => ((await entry.load()) as EntryValues).due_date).toBe(theirs)
+  const dispatch = vi.spyOn(store, 'dispatch')
+  await userEvent.keyboard(' ')
+  await expect.poll(() => dispatch.mock.calls.length).toBe(1)
+  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({ payload: { seen: { due_date: middleOfWeek } } })
 })
 
 test('an entry that is pulled to the next day keeps its time, and its end goes to the nearest line, though the hand was not quite steady', async () => {

@@ -127,13 +127,16 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   }
 
   /** What was dropped stays in its new place until the store has told of it. */
-  async function save({ listEntry: { listId, uuid }, key }: EntryEvent, { shown, values }: Plan): Promise<void> {
+  async function save({ listEntry, dateElement, key }: EntryEvent, { shown, values }: Plan): Promise<void> {
     if (!Object.keys(values).length) return
+    const { listId, uuid } = listEntry
+    // While it is held, nobody sees where a colleague moves it.
+    const seen = valuesFor(dateElement, dateValueOf({ listEntry, listElement: dateElement }))
     const before = findStored(key)
     const saved = shown ? [shown] : []
     saved$.setValue([...peek(saved$), ...saved])
     try {
-      await store.dispatch(store.entry({ listId, uuid }).update(values))
+      await store.dispatch(store.entry({ listId, uuid }).update({ ...values, seen }))
       if (findStored(key) === before) await waitForChange(key, before)
     } finally {
       saved$.setValue(peek(saved$).filter(event => event !== shown))
