@@ -31,6 +31,7 @@ export const ReferencesElementSettings = component<FieldSettingsProps>(
         <>
           <Field
             label={text('ELEMENT_SETTINGS.REFERENCED_LIST')}
+            hint={text('ELEMENT_SETTINGS.REFERENCED_LIST_STAYS')}
             error={list || !isNew ? undefined : text('ELEMENT_SETTINGS.REFERENCED_LIST_MISSING')}
           >
             <Choice
