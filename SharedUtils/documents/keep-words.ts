@@ -128,8 +128,11 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
   const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
   Y.iterateDeletedStructs(transaction, deleteSet, struct => {
     if (!(struct instanceof Y.Item)) return
-    if (struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText)
+    if (struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText) {
       gone.push(struct.content.type)
+      // Somebody is about to write there.
+      if (!struct.content.type._start && isUnheard(struct.id)) texts.add(struct.content.type)
+    }
     if (!(struct.content instanceof Y.ContentString && isLost(struct.lastId))) return
     if (struct.parent instanceof Y.XmlText && struct.parent._item?.deleted) texts.add(struct.parent)
   })
@@ -159,7 +162,7 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
       const words = neighbour ? withoutRest(all, neighbour) : all
       // Where the whole list is gone, it may be a part of a line that came back.
       const isKnown = neighbour ? lines.includes(words) : lines.some(line => line.trim() && words.includes(line.trim()))
-      if (withoutSigns(words).trim() && !isKnown)
+      if ((withoutSigns(words).trim() || (neighbour && !all)) && !isKnown)
         return { parts: [{ words, isUnheard: true }], neighbour, index: findIndex(fragment, text), order }
     }
     if (isPresent) return []

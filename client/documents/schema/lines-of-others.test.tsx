@@ -159,6 +159,18 @@ test('what others write in a line stays whole through several steps back and for
   expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
 })
 
+test('whoever begins a point of a list goes on in it while somebody else makes another kind of list of it', async () => {
+  const { mara, jonas, exchange } = await meet(points.replace('<li><p>Cups</p></li></ul>', '</ul><p>Cups</p>'), 0)
+  exchange()
+  press('Mod-Shift-7')(mara.editor)
+  press('Enter')(jonas.editor)
+  exchange()
+  jonas.editor.commands.insertContent('Hall')
+  exchange()
+  const expected = 'Agenda|Three ban|Hall|Cups'
+  expect([mara.lines(), jonas.lines()]).toEqual([expected, expected])
+})
+
 test('whoever takes back a list, or brings it again, finds each line once, also when somebody else has made lines of it', async () => {
   const { mara, jonas, exchange } = await meet(paragraphs, 0)
   exchange()
