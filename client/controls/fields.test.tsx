@@ -149,6 +149,11 @@ test('a kept reference to an archived entry is told from the others', () => {
   const [here, gone] = [...cell.querySelectorAll<HTMLElement>('.tavrik-reference-item')] as [HTMLElement, HTMLElement]
   expect([here.title, gone.title]).toEqual(['', 'Archived'])
   expect(getComputedStyle(gone).color).not.toBe(getComputedStyle(here).color)
+  const lineOf = (record: Partial<ListEntry>) =>
+    show(<EntryLine entry={entry({}, record)} list={null} elements={[]} context={context} />).textContent
+  expect(
+    [lineOf({}), lineOf({ deprecated_at: '2031-03-11T08:05:00.000Z' })].map(line => /Archived/.test(line ?? '')),
+  ).toEqual([false, true])
 })
 
 test('only safe addresses become links, and people need not type the beginning of one', () => {

@@ -72,6 +72,9 @@ export function EntryLine(props: EntryLineProps) {
       </h3>
       {tools && <span class="tavrik-entry-line__tools">{tools}</span>}
       {right}
+      {entry.deprecated_at && (
+        <span class="tavrik-entry-line__field ui-meta">{text('ELEMENTCATEGORIES.DEPRECATED_AT')}</span>
+      )}
       {findMostTelling(elements, context.taskData !== null).map(element => {
         const view = fieldViewOf(element)
         return (
