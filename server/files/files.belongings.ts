@@ -1,5 +1,6 @@
 import { defineBelongings } from '../belongings/define-belongings'
 import { deleteFilesOfEntries } from './delete-with-entries'
+import { copyFilesOfFolder } from './files-of-folders'
 import { noteFilesGone } from './sweep'
 
 export default defineBelongings({
@@ -22,5 +23,5 @@ export default defineBelongings({
     changedOrganization: 'follows',
     deleted: (database, id) => noteFilesGone(database, 'listId', id),
   },
-  folder: { copied: 'follows', deleted: (database, id) => noteFilesGone(database, 'workspaceId', id) },
+  folder: { copied: copyFilesOfFolder, deleted: (database, id) => noteFilesGone(database, 'workspaceId', id) },
 })

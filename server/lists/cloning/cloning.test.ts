@@ -102,6 +102,22 @@ test('a copy holds together by itself, and outlives its original', async () => {
   )
 })
 
+test('the files of a folder come along, those of its chat do not', async () => {
+  const { ask, act, upload, fetchAs, signInSample, workspaceId } = await openContent()
+  const put = (name: string) => upload(`workspaces/${workspaceId}/files`, new File([name], name))
+  const [plan, said] = [await put('plan.txt'), await put('said.txt')]
+  await ask(
+    'POST users/me/workspaces/:workspaceAllId/activities',
+    { uuid: createUUID(), message: 'Look', enrichments: [{ type: 'File', fileId: said.id }] as never },
+    { workspaceAllId: workspaceId },
+  )
+  const copy = await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Next season' })
+  const { files } = await ask('POST users/me/files', { workspaceIds: [copy.id] })
+  expect(files.map(({ fileName }) => fileName)).toEqual(['plan.txt'])
+  expect(files[0]?.id).not.toBe(plan.id)
+  expect(await (await fetchAs(signInSample(), `files/${files[0]?.id}`)).text()).toBe('plan.txt')
+})
+
 test('lists that are copied together refer to each other, and one that is copied alone to the original', async () => {
   const { ask, act, addField, addEntry, entriesOf, listId, workspaceId } = await openContent()
   const shops = await act(
