@@ -79,6 +79,10 @@ describe('settings filled with defaults', () => {
       decimalFormat: 0,
     })
     expect(getLocalizedUserSettings('zu')).toEqual({ language: 'zu' })
+    const dateFormats = ['en-GB,en-US;q=0.9,en;q=0.8', 'en-AU', 'en-US,en-GB;q=0.9', 'en', 'de-DE', '*', null].map(
+      tags => getLocalizedUserSettings('en', tags).dateFormat,
+    )
+    expect(dateFormats).toEqual(['DD/MM/YYYY', 'DD/MM/YYYY', ...Array(5).fill('MM/DD/YYYY')])
   })
 })
 

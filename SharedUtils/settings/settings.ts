@@ -252,10 +252,17 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
   zh: { dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' },
 }
 
-/** For guests and new users, who have chosen nothing but a language. */
-export const getLocalizedUserSettings = (language: string): Partial<GeneralSettings> => ({
+/** In English the region decides: 08/01 is the first of August only in the United States. */
+function isDayFirst(tags: string): boolean {
+  const [tag] = /^en-[a-z]{2}\b/i.exec(tags) ?? []
+  return Boolean(tag) && new Intl.DateTimeFormat(tag).formatToParts()[0]?.type === 'day'
+}
+
+/** For guests and new users, who have chosen nothing but a language. `tags`: what their browser asks for. */
+export const getLocalizedUserSettings = (language: string, tags?: string | null): Partial<GeneralSettings> => ({
   language,
   ...localized[language as LanguageKey],
+  ...(language === 'en' && isDayFirst(tags ?? '') && { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon' }),
 })
 
 /**

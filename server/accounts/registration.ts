@@ -55,7 +55,9 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   const application = {
     fullname,
     password: await hashPassword(given.password),
-    settings: JSON.stringify(getLocalizedUserSettings(given.language ?? 'en')),
+    settings: JSON.stringify(
+      getLocalizedUserSettings(given.language ?? 'en', call.request.headers.get('accept-language')),
+    ),
     timezone: given.timezone ?? null,
     appType: findApp(appType) ? appType : 'base',
   }

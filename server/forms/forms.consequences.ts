@@ -2,6 +2,7 @@
 import type { PayloadOf } from '#contract/define'
 import { hasAllId } from '#contract/lists'
 import type { User } from '#contract/users'
+import { getLanguageForTag } from '#shared/formats/languages'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { viewTypes } from '#shared/views/view-types'
 import { readAccount } from '../accounts/people'
@@ -46,7 +47,8 @@ function mayWriteTo(address: string, { runtime, caller }: Consequence): boolean 
 
 /** Whoever has filled it in reads the same thanks in the mail as on the page. */
 function findLanguage({ caller }: Consequence, { author }: Submission): User {
-  const settings = caller.user ? caller.user.settings : caller.language && getLocalizedUserSettings(caller.language)
+  const { user, languages } = caller
+  const settings = user ? user.settings : languages && getLocalizedUserSettings(getLanguageForTag(languages), languages)
   return settings ? { ...author, settings } : author
 }
 

@@ -2,7 +2,6 @@
  * Mails to guests are counted by the network of whoever asks for them, and speak the language of their page: what
  * follows from a write knows only the caller.
  */
-import { getLanguageForTag } from '#shared/formats/languages'
 import { networkOf } from '../limits/limits'
 import { defineGuard } from '../routes'
 
@@ -10,14 +9,13 @@ declare module '../runtime' {
   interface Caller {
     /** Of a guest. */
     network?: string
-    /** Of a guest, where their page names one. */
-    language?: string
+    /** Of a guest, as their page names them. */
+    languages?: string
   }
 }
 
 export default defineGuard(({ caller, address, request }) => {
   if (caller.user) return
   caller.network = networkOf(address)
-  const language = request.headers.get('accept-language')
-  if (language) caller.language = getLanguageForTag(language)
+  caller.languages = request.headers.get('accept-language') ?? undefined
 })

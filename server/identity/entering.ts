@@ -71,7 +71,7 @@ export async function enterOrganization(
       const { changes } = changed(database, id, now, () => {
         database
           .prepare('UPDATE users SET settings = ?, registered_at = ? WHERE id = ?')
-          .run(JSON.stringify(getLocalizedUserSettings(language)), now, id)
+          .run(JSON.stringify(getLocalizedUserSettings(language, call.request.headers.get('accept-language'))), now, id)
         database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
         // Whoever has the letter confirms the address instead: the account is there now.
         withdrawKeys(database, 'invitation', id)

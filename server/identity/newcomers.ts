@@ -56,7 +56,12 @@ function openAccount(
     return changed(database, id, now, () => {
       database
         .prepare('UPDATE users SET settings = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?')
-        .run(JSON.stringify(getLocalizedUserSettings(language)), Number(isFirst), now, id)
+        .run(
+          JSON.stringify(getLocalizedUserSettings(language, call.request.headers.get('accept-language'))),
+          Number(isFirst),
+          now,
+          id,
+        )
       database.prepare('INSERT INTO credentials (userId) VALUES (?)').run(id)
       joinAccount(database, id, { provider: provider.name, providerId })
     })

@@ -133,7 +133,9 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     if (!peek(user$)) return
     settings.setTimezone().catch(() => {})
     if (chosen?.language) return
-    const missing = Object.entries(getLocalizedUserSettings(getLanguage())).filter(([key]) => !(key in (chosen ?? {})))
+    const missing = Object.entries(getLocalizedUserSettings(getLanguage(), navigator.language)).filter(
+      ([key]) => !(key in (chosen ?? {})),
+    )
     settings.updateUserSettings(Object.fromEntries(missing), { failSilently: true }).catch(() => {})
   }
 

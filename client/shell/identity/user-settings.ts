@@ -46,7 +46,10 @@ export function makeUserSettings(
     () => {
       const user = user$.getValue()
       const chosen = (user ? user.settings : ofGuest$.getValue()) ?? {}
-      const userSettings = { ...getLocalizedUserSettings(chosen.language ?? getLanguage()), ...chosen }
+      const userSettings = {
+        ...getLocalizedUserSettings(chosen.language ?? getLanguage(), user ? null : navigator.language),
+        ...chosen,
+      }
       return getUserSettingsForAppWithDefaults({ appType: globals.appType, userSettings })
     },
     { distinctUntilChanged: true },

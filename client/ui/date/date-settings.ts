@@ -16,4 +16,5 @@ export interface DateSettings {
 export const DateSettingsContext = defineContext<Observable<DateSettings>>('date settings')
 
 export const dateSettingsOf = (scope: Scope): DateSettings =>
-  scope.find(DateSettingsContext)?.getValue() ?? getUserSettingsWithDefaults(getLocalizedUserSettings(getLanguage()))
+  scope.find(DateSettingsContext)?.getValue() ??
+  getUserSettingsWithDefaults(getLocalizedUserSettings(getLanguage(), navigator.language))
