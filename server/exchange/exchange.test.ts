@@ -280,6 +280,15 @@ test.each([
   ['p;Gene\n0.0003;lacZ\n0.0004;recA\n2E-05;ftsZ', 'Gene'],
   ['Sample;Barcode;Content\nS-1;0004006381;3.2E-09\nS-2;0004006382;1.1E-12\nS-3;0004006383;250 µL', 'Sample'],
   ['Nr;Task\n1;Works\n1.1;Digging\n1.1.1;Digger\n2;House', 'Task'],
+  [
+    'No;Surname;Street;E-mail\n0001;Hill;Mill Lane 2;ada@web.example\n0002;Hill;Mill Lane 2;bo@web.example\n0003;Reed;West End 1;cy@web.example',
+    'Surname',
+  ],
+  ['No;Surname;Street\n0001;Hill;Mill Lane 2\n0002;Stone;Old Road 4\n0003;Reed;West End 1', 'Surname'],
+  [
+    'Surname;Street\nHill;Mill Lane 2\nHill;Mill Lane 2\nReed;West End 1\nReed;Old Road 4\nHill;Old Road 6\nReed;West End 3',
+    'Surname',
+  ],
   ['Version;Notes\n1.2.0;Faster search\n1.10.1;Bug fixes', 'Version'],
 ])('entries are called by what tells them apart: %s', async (csvString, title) => {
   const { ask } = await open()

@@ -141,9 +141,24 @@ const severalWords = /\p{L}{2}\s+\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{4}/
 /** "Vase" says more than 000042. */
 const oneWord = /^\p{L}{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u
 
+/** People and firms are called by it, also where families share one. */
+const names = /name$|^(nom|nombre|apellido|nome|cognome|sobrenome|фамилия|имя|фио)|姓名|名前|氏名|이름|성명/iu
+const isName = (column: NamedColumn): boolean =>
+  names.test(column.name) &&
+  (column.type === 'Textfield' || column.type === 'Categories') &&
+  new Set(column.cells).size > column.cells.length / 4 &&
+  column.cells.every(cell => cell.trim())
+
+/** Where somebody lives or gets their letters doesn't say who they are. */
+const addresses =
+  /mail$|street|address|stra(ß|ss)e$|str\.$|adresse$|anschrift$|^(rue|calle|dirección|via|indirizzo|rua|endereço|адрес|улица)|住所|地址|주소/iu
+const isAddress = ({ name, cells }: Pick<NamedColumn, 'name' | 'cells'>): boolean =>
+  addresses.test(name) || cells.filter(cell => /\S@\S/.test(cell)).length > cells.length / 2
+
 /** A line in each row, few of them alike, and most with words: samples are not called by their barcodes or measures. */
-const isSubject = ({ type, cells }: NamedColumn, words: RegExp): boolean =>
+const isSubject = ({ name, type, cells }: NamedColumn, words: RegExp): boolean =>
   type === 'Textfield' &&
+  !isAddress({ name, cells }) &&
   new Set(cells).size > cells.length * 0.8 &&
   cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
   cells.filter(cell => words.test(cell)).length > cells.length / 2
@@ -158,12 +173,14 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
     named.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
   const [leftmost] = columns
   const others = leftmost && holdsKeys(leftmost) ? columns.slice(1) : []
+  const isNumbered = leftmost?.cells.every(cell => /^\d+$/.test(cell.trim()))
   const subject =
     others.find(column => isSubject(column, severalWords)) ??
-    (leftmost?.cells.every(cell => /^\d+$/.test(cell.trim())) && others.find(column => isSubject(column, oneWord)))
+    (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
   const words =
     subject ||
     (named[0] === leftmost && leftmost?.type === 'Textfield' && leftmost) ||
+    (leftmost && isName(leftmost) && leftmost) ||
     first('Textfield') ||
     first('Categories')
   const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
