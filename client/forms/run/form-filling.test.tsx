@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { text } from '#client/core'
 import { aField, aList } from '#shared/entries/testing'
@@ -197,14 +197,16 @@ test('what is sent is what was shown: a default, a day without a time, and the s
 })
 
 test.each([
-  ['the list takes no answers', null, 'FORM.CLOSED'],
-  ['their role keeps them from it, where strangers may answer', 'writeOnlyListUser', 'CONTROLS.NOT_ALLOWED'],
-] as const)('whoever may add nothing reads before the first answer that %s', async (_, publicRole, said) => {
+  ['the list takes no answers', null, false, 'FORM.CLOSED'],
+  ['their role keeps them from it, where strangers may answer', 'writeOnlyListUser', false, 'CONTROLS.NOT_ALLOWED'],
+  ['the list takes no answers any more, as strangers', 'writeOnlyListUser', true, 'FORM.CLOSED'],
+] as const)('whoever may add nothing reads before the first answer that %s', async (_, publicRole, isGuest, said) => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const publicAccess = publicRole && { uuid: 'public', provider: 'public' as const, roleId: publicRole }
-  const { show } = await openTestPage({ elements: [hours], roleId: 'readOnlyListUser' })
+  const { application, show } = await openTestPage({ elements: [hours], roleId: 'readOnlyListUser' })
+  vi.spyOn(application.get('AuthenticationService'), 'isGuest').mockReturnValue(isGuest)
   const form = show(<FormFilling options={{ list: aList({ publicAccess }), pages, formViewId: 9 }} onSent={() => {}} />)
   await expect.poll(() => form.textContent).toContain(text(said))
   expect([...form.querySelectorAll('button')].at(-1)?.disabled).toBe(true)

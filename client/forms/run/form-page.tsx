@@ -68,6 +68,9 @@ function focusFirst(questions: HTMLElement): Stop {
   return () => watcher.disconnect()
 }
 
+/** Below more of them, what stands above the first is out of sight. */
+const fewQuestions = 4
+
 export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ run$, page$, onSent }, scope) => {
   const run = peek(run$)
   const page = peek(page$)
@@ -85,7 +88,9 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
   )
   const isFirst = peek(run.opened$).length === 1
   // Members have their own role there, even where strangers may do more. “Closed” would send them to look elsewhere.
-  const takesOthers = findRole(list.publicAccess?.roleId)?.permissions.includes('createListEntries')
+  const takesOthers =
+    !scope.service('AuthenticationService').isGuest() &&
+    findRole(list.publicAccess?.roleId)?.permissions.includes('createListEntries')
   // Whoever goes back in the browser means the page before, and not to leave what they wrote. A dialog sees to it itself.
   if (!isFirst && !dialogAround(scope))
     holdBackButton(scope, async () => {
@@ -106,6 +111,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
   const nameButton = () =>
     page.submitButtonText || text(submits$.getValue() || isLastOf(pages, page) ? 'FORM.SUBMIT' : 'FORM.NEXT')
 
+  const drawClosed = () => <Notice kind="warning">{text(takesOthers ? 'CONTROLS.NOT_ALLOWED' : 'FORM.CLOSED')}</Notice>
   const drawDuplicates = () => {
     const { entries, total } = run.duplicates$.getValue()
     if (!total || !submits$.getValue()) return null
@@ -134,12 +140,13 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
           </header>
           <Progress progress$={run.progress$} />
           <div class="tavrik-form__questions" ref={takesFocus}>
-            {isClosed && <Notice kind="warning">{text(takesOthers ? 'CONTROLS.NOT_ALLOWED' : 'FORM.CLOSED')}</Notice>}
+            {isClosed && drawClosed()}
             {visible$.getValue().map(control => (
               <ControlFrame key={control.key} control={control} entry$={run.entry$} />
             ))}
             {run.asksForCaptcha && submits$.getValue() && <Captcha key="captcha" run={run} />}
             {drawDuplicates()}
+            {isClosed && visible$.getValue().length > fewQuestions && drawClosed()}
             {failure && (
               <Notice kind="error" isAnswer>
                 {failure.split('\n').map((line, index) => (
