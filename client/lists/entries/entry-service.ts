@@ -126,11 +126,14 @@ export function makeEntryService(injector: Injector) {
       try {
         return await injector.get('TavrikConfirmService').confirm({
           title: text(`${words}.TITLE`),
-          text: text(`${words}.${entries}_${references}`, {
-            entryName: name,
-            entryNamePlural: name,
-            count: referencesTotal ?? 0,
-          }),
+          text: [
+            text(`${words}.${entries}_${references}`, {
+              entryName: name,
+              entryNamePlural: name,
+              count: referencesTotal ?? 0,
+            }),
+            text(`${words}.BOTH_SIDES`),
+          ].join(' '),
           okButtonText: text(`${words}.REMOVE_REFERENCES`),
           okButtonClass: 'tavrik-button--primary',
           cancelButtonText: text(`${words}.KEEP_REFERENCES`),
