@@ -152,16 +152,18 @@ test('a list becomes one of tasks only with a stage, and fields are suggested by
     [field('notes').uuid]: notes,
     [field('stage').uuid]: null,
   })
-  // Hours of work are no price.
+  // Neither hours of work nor square metres are a price.
   const plan = { name: 'Plan', resourceType: 'project' } as const
   const listAllId = (await ask('POST workspaces/:workspaceAllId/lists', plan, { workspaceAllId: workspaceId })).id
   const ofPlan = await ask('GET lists/:listAllId/elements', { listAllId })
   const hours = ofPlan.find(({ resourceRole }) => resourceRole === 'workload') as ListElement
   const price = { name: 'Price', elementcategory: hours.elementcategory }
   await act('CREATE_LIST_ELEMENT', { listId: targetListAllId, uuid: createUUID() }, price)
+  const size = createUUID()
+  await act('CREATE_LIST_ELEMENT', { listId: listAllId, uuid: size }, { ...price, name: 'Size' })
   const planned = { listAllId, targetListAllId }
   const proposed = await ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', planned)
-  expect(proposed.suggestionsMap).toMatchObject({ [hours.uuid]: null })
+  expect(proposed.suggestionsMap).toMatchObject({ [hours.uuid]: null, [size]: null })
   const chosen = { ...suggestionsMap, [field('title').uuid]: notes, [field('notes').uuid]: null }
   await act(
     'MOVE_LIST_ENTRIES_TO_LIST',

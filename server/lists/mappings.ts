@@ -4,6 +4,7 @@
  */
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { readElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { getRecord } from './records'
@@ -50,8 +51,8 @@ const likenesses: readonly ((own: ListElement, other: ListElement) => boolean)[]
   (own, other) => Boolean(own.isPrimary && other.isPrimary),
   (own, other) => Boolean(own.resourceRole) && own.resourceRole === other.resourceRole,
   (own, other) => own.name.toLowerCase() === other.name.toLowerCase(),
-  // Any other number would count as hours of work there, and hours are no price.
-  (own, other) => own.resourceRole !== 'workload' && other.resourceRole !== 'workload',
+  // Square metres are no price, and a wrong number is hard to see in a sum.
+  own => own.elementcategory !== elementcategoriesByName.Number.id,
 ]
 const fits = (own: ListElement, other: ListElement) =>
   own.elementcategory === other.elementcategory &&
