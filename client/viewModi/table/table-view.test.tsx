@@ -49,7 +49,7 @@ async function open(
     place.querySelector<HTMLInputElement>('.tavrik-cell-editor > input:not(.tavrik-cell-editor__resting)')
   const edit = async (name: string, column?: string) => {
     await userEvent.click(cell(name, column))
-    await expect.poll(() => document.activeElement).toBe(editor())
+    await expect.poll(() => editor() !== null && document.activeElement === editor()).toBe(true)
   }
   const mainCell = () => place.querySelector('[role=gridcell][aria-selected=true]')
   const where = () => [mainCell()?.getAttribute('entry-uuid'), mainCell()?.getAttribute('data-column')].join(' ')
