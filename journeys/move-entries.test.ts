@@ -8,7 +8,8 @@ import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 /** How the fields of the other list are called, and under which key an entry holds their main value. */
 const otherFields = {
-  Number: ['Price', 'number'],
+  // Only a number of the same name is proposed for one.
+  Number: ['Number', 'number'],
   Date: ['When', 'date'],
   Persons: ['Who', 'persons'],
   Checkbox: ['Agreed', 'checked'],
