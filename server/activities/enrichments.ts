@@ -1,30 +1,16 @@
 /** What comments carry, as it is stored. */
 import { randomUUID } from 'node:crypto'
-import { copyFileSync, linkSync, mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
-import { pick } from 'es-toolkit'
 import type { Enrichment } from '#contract/activities'
 import type { StoredFile } from '#contract/files'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { madeAt } from '../clock'
-import { pathOf } from '../files/receive'
-import { addFile } from '../files/records'
+import { copyFile } from '../files/copy'
 import { findReadable } from '../files/rights'
 import type { AccessTarget, WriteContext } from '../rights/rights'
 import type { Runtime } from '../runtime'
 
 export type CommentContext = WriteContext & { runtime: Runtime }
-
-function shareBytes(from: string, to: string): void {
-  mkdirSync(dirname(to), { recursive: true })
-  try {
-    linkSync(from, to)
-  } catch {
-    // Not every disk knows two names for one file.
-    copyFileSync(from, to)
-  }
-}
 
 /** Who may open a file is decided by where it lies. So one that comes from elsewhere gets a twin here. */
 export function takeFileAlong(
@@ -32,19 +18,10 @@ export function takeFileAlong(
   { resourceType, resourceId }: AccessTarget,
   fileId: number,
 ): StoredFile {
-  const { database, runtime, caller, now } = commenting
   const file = findReadable(commenting, fileId)
   const field = resourceType === 'List' ? 'listId' : 'workspaceId'
   if (file[field] === resourceId && (field === 'listId' || file.listId === null)) return file
-  const uuid = randomUUID()
-  if (!file.provider) shareBytes(pathOf(runtime, file.uuid), pathOf(runtime, uuid))
-  const twin = {
-    ...pick(file, ['fileName', 'mimetype', 'size', 'provider', 'fileUrl', 'metadata']),
-    uuid,
-    [field]: resourceId,
-    origin: file,
-  }
-  return addFile(database, twin, caller.user?.id, now)
+  return copyFile(commenting, file.id, { [field]: resourceId }) as StoredFile
 }
 
 export function toStored(commenting: CommentContext, place: AccessTarget, given: Enrichment): Enrichment {
