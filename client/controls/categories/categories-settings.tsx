@@ -8,6 +8,7 @@ import { changeSettings, SettingCheckbox, SettingOptions } from '../settings/wor
 import { CategoriesEditor } from './categories-editor'
 import { drawCategory } from './category-chip'
 import { findOfferedCategories } from './find-categories'
+import { explainDone } from './only-done'
 
 /** The categories of a field, and how entries use them. A conversion makes the categories from the old values. */
 export const CategoriesElementSettings = component<FieldSettingsProps>(
@@ -49,6 +50,7 @@ export const CategoriesElementSettings = component<FieldSettingsProps>(
       const list = list$.getValue()
       const named = { entryName: nameInSentence(list), entryNamePlural: nameInSentence(list, 2) }
       const chosen = findDefault()
+      const whatIsDone = explainDone(list, element$.getValue())
       return (
         <>
           {props.occasion$.getValue() !== 'converting' && (
@@ -62,6 +64,7 @@ export const CategoriesElementSettings = component<FieldSettingsProps>(
                   onChange={setCategories}
                 />
                 {!isReadOnly && <span class="ui-field__hint">{text('ELEMENT_SETTINGS.PASTE_CATEGORIES')}</span>}
+                {whatIsDone && <span class="ui-field__hint">{whatIsDone}</span>}
               </div>
               <Field label={text('CONTROLS.CATEGORIES.DEFAULT_CATEGORY', named)}>
                 <Choice

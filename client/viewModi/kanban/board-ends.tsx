@@ -1,4 +1,5 @@
 /** Behind the last column, and below the last section: what adds another. */
+import { explainDone } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, Input } from '#client/ui'
 import type { BoardAxis } from './board/board'
@@ -133,9 +134,11 @@ export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKa
           {label}
         </Button>
       )
+    const whatIsDone = explainDone(context.list$.getValue(), element)
     return (
       <form class="tavrik-kanban-view__add" ref={attach as never} onSubmit={submit}>
         <Input value$={name$} label={label} placeholder={label} />
+        {whatIsDone && <p class="ui-field__hint">{whatIsDone}</p>}
         <Button isBusy={isSaving$.getValue()} onPress={() => void create()}>
           {text('BUTTONS.CREATE')}
         </Button>

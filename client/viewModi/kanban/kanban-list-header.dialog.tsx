@@ -1,4 +1,4 @@
-import { fieldViewOf } from '#client/controls'
+import { explainDone, fieldViewOf } from '#client/controls'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import {
@@ -196,6 +196,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       const entry = nameInSentence(list$.getValue())
       const tracks = kanban.tracksOf(axis)
       const index = tracks.findIndex(({ key }) => key === track.key)
+      const whatIsDone = category() && !holdsTasks() ? explainDone(list$.getValue(), element()) : undefined
       const canAdd = axis === 'x' && kanban.canAddTo(cell) && !kanban.usesDialogForNewEntries()
       const row = (title: string, icon: Parameters<typeof ListRow>[0]['icon'], onPress: () => void) => (
         <ListRow title={title} icon={icon} kind="action" onPress={onPress} />
@@ -212,6 +213,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
                   autofocus={{ onDesktop: false, selectText: true }}
                   placeholder={track.ids.length ? undefined : text('KANBAN_VIEW.NAME_NO_VALUE')}
                   error={error$.getValue()}
+                  hint={whatIsDone}
                 />
                 {name$.getValue().trim() !== '' && name$.getValue().trim() !== name && (
                   <Button onPress={() => void rename()}>{text('BUTTONS.SAVE')}</Button>

@@ -26,7 +26,7 @@ const entries = ['Logo', 'Box'].map((name, sortOrder) =>
   } as EntryValues),
 )
 
-async function openBoard(roleId?: string, others: readonly ListEntry[] = []) {
+async function openBoard(roleId?: string, others: readonly ListEntry[] = [], made = { lists, elements }) {
   const view: ListView = {
     id: 1,
     uuid: 'view',
@@ -37,15 +37,14 @@ async function openBoard(roleId?: string, others: readonly ListEntry[] = []) {
     settings: {},
   }
   const page = await openTestPage({
-    lists,
-    elements,
+    ...made,
     entries: [...entries, ...others],
     views: [view],
     ...(roleId && { roleId }),
   })
   const place = page.show(
     <div style={{ display: 'flex', height: '600px' }}>
-      <ListPage initialList={lists[0] as never} initialListElements={elements} />
+      <ListPage initialList={made.lists[0] as never} initialListElements={made.elements} />
     </div>,
   )
   const card = () => place.querySelector<HTMLElement>('.tavrik-badge[list-entry-uuid=Logo]')
@@ -155,6 +154,22 @@ test('a field that a colleague has just made is waited for, not set back for eve
   )
   await expect.poll(findColumns).toEqual(['No size', 'Done'])
   expect(countSaved()).toBe(1)
+})
+
+test('whoever adds a column to a board of tasks hears that tasks in it are open', async () => {
+  const predefinedCategories = categories.map(each => ({
+    ...each,
+    resourceRole: each.name === 'Done' ? 'done' : 'todo',
+  }))
+  const stage = aField('Categories', 'stage', { resourceRole: 'stage', elementData: { predefinedCategories } } as never)
+  const { place } = await openBoard(undefined, [], {
+    lists: [aList({ resourceType: 'taskList' })],
+    elements: [elements[0] as ListElement, stage],
+  })
+  const button = () => [...place.querySelectorAll('button')].find(({ textContent }) => textContent === 'Add stage')
+  await expect.poll(button).toBeDefined()
+  await userEvent.click(button() as Element)
+  await expect.poll(() => place.querySelector('form')?.textContent).toContain('Only “Done” counts as done.')
 })
 
 test('columns follow the order of the categories, also one that is given while the board is open', async () => {
