@@ -54,17 +54,15 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
     const entry = await accessor.load(question)
     if (!scope.isEnded) listEntry$.setValue(entry)
   }
-  // While the dialog was fetched, the entry may have changed: a new one gets values from the server.
-  reloadListEntry({ loadFromCache: !input.reloadListEntry }).catch(error =>
-    console.error('An open entry could not be refreshed', error),
-  )
-
   const close = closeWhenGone(scope, { listEntry$, list$, $dialog })
   // Somebody may have restricted what the user sees of the list. Of a published one, strangers still see more than nothing.
   const leaveWhenHidden = (error: unknown) => {
-    if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) close()
+    if (!scope.isEnded && ['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) close()
   }
   scope.own(store.entries({ listId }).onReloadNeeded(() => void reloadListEntry().catch(leaveWhenHidden)))
+  // While the dialog was fetched, the entry may have changed: a new one gets values from the server. An automation may even
+  // have given it to somebody else.
+  reloadListEntry({ loadFromCache: !input.reloadListEntry }).catch(leaveWhenHidden)
 
   const allElements$ = ObservableValue<readonly ListElement[]>([])
   const elements = store.elements({ listId })

@@ -15,13 +15,16 @@ function passMinute(): void {
   vi.spyOn(performance, 'now').mockImplementation(() => now() + passedMs)
 }
 
-/** `isHeld`: not only the page has the entry, but the store, too. */
-async function openDetails({ isHeld }: { isHeld: boolean }) {
+/** `isHeld`: not only the page has the entry, but the store, too. `isGone`: it left their sight before it was opened. */
+async function openDetails({ isHeld = false, isGone = false }) {
   const listEntry = anEntry('Logo', { people_persons: [1] })
   const { application, store, server } = await openTestPage({ elements, entries: isHeld ? [listEntry] : [] })
   const told = vi.spyOn(application.get('ToastService'), 'create')
+  let isLost = !isHeld && !isGone
   server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
-    throw new TavrikError('NOT_FOUND')
+    const error = isLost ? 'TIMEOUT' : 'NOT_FOUND'
+    isLost = false
+    throw new TavrikError(error)
   })
   const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
   void application
@@ -29,7 +32,7 @@ async function openDetails({ isHeld }: { isHeld: boolean }) {
     .openEntryModal({ list: list as List, listEntry })
     .catch(() => {})
   const details = () => document.querySelector('.tavrik-entry-field')
-  await expect.poll(details).not.toBeNull()
+  if (!isGone) await expect.poll(details).not.toBeNull()
 
   return {
     store,
@@ -74,4 +77,10 @@ test('they are told when somebody takes it from them later', async () => {
   await leaveSight()
   await expect.poll(details).toBeNull()
   expect(told).toHaveBeenCalledOnce()
+})
+
+test('whoever opens an entry that an automation has given to somebody else meanwhile is told, and writes nothing in it', async () => {
+  const { told, details } = await openDetails({ isGone: true })
+  await expect.poll(() => told.mock.calls.length).toBe(1)
+  await expect.poll(details).toBeNull()
 })

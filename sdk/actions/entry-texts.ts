@@ -59,7 +59,8 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
         translateId: `STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED${isShown ? '_WITH_VALUE' : ''}`,
         translateValues: {
           displayString: shortName(nameEntry(data, identifiers) ?? about?.title),
-          ...(isShown && { value: shortName(writeValue(data, value)) }),
+          // The sentence goes on behind it.
+          ...(isShown && { value: shortName(writeValue(data, value).replace(/[.。]$/, '')) }),
         },
       }
     },

@@ -84,7 +84,7 @@ test('what others change lies beneath what is not sent yet', async () => {
 })
 
 test.each([
-  ['stays with its error, until somebody drops it', {}, { title: 'New', error: 'pending' }],
+  ['stays with its error, until somebody drops it', {}, { title: 'New.', error: 'pending' }],
   ['goes without a word', { failSilently: true }, { title: 'aa', error: 'API_LIMIT_EXCEEDED' }],
   [
     'goes back to whoever waits for it and shows it',
@@ -94,7 +94,7 @@ test.each([
 ])('a refused change %s', async (_case, options, { title: left, error }) => {
   const { dispatch, store, server, title } = await open()
   server.refuseNext('API_LIMIT_EXCEEDED')
-  const answer = errorOf(dispatch(rename('New'), { waitForServerResponse: true, ...options }))
+  const answer = errorOf(dispatch(rename('New.'), { waitForServerResponse: true, ...options }))
   expect(await Promise.race([answer, pause(50).then(() => 'pending')])).toBe(error)
   expect(title()).toBe(left)
 
@@ -102,7 +102,7 @@ test.each([
   if (!failed) return
   expect(await store.getActionErrorDetails(failed)).toMatchObject({
     translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED_WITH_VALUE',
-    translateValues: { displayString: 'New', value: 'New' },
+    translateValues: { displayString: 'New.', value: 'New' },
     code: 'D2',
   })
   await store.dropAction(failed)
