@@ -3,6 +3,7 @@ import type { List, ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
+import { makeEntrySearch } from './search-entries'
 
 test('a cell whose entries stand in a list that the user does not see says so, instead of opening an empty dialog', async () => {
   const donor = aField('References', 'donor', { elementData: { childListUUID: 'Hidden' } }) as ListElement
@@ -18,4 +19,21 @@ test('a cell whose entries stand in a list that the user does not see says so, i
   await expect
     .poll(() => document.querySelector('tavrik-ui-dialog')?.textContent)
     .toContain('You have no access to this')
+})
+
+test.each([
+  ['a member', undefined],
+  ['somebody who reads it by its public link', []],
+])('%s finds entries of a list by what they type', async (_reader, workspaces) => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })] as ListElement[]
+  const entries = ['German A2', 'Spanish A1'].map(title => anEntry(title, { title_text: title, displayString: title }))
+  const { scope } = await openTestPage({ lists: [aList() as List], elements, entries, workspaces })
+  const search = makeEntrySearch(scope, {
+    listId: 1,
+    elements: Promise.resolve(elements),
+    filter: null,
+    excludedUUIDs: [],
+    limit: 9,
+  })
+  expect((await search('german')).map(({ uuid }) => uuid)).toEqual(['German A2'])
 })

@@ -11,7 +11,10 @@ test('what holds every word comes before numbers that hold one of them', async (
   // In the order of the search over all lists, by which titles go first.
   const listEntries = [named('M-1027', 'Hinge'), named('M-1004', 'Oak board 27 mm'), named('M-1005', 'Oak board 40 mm')]
   const services = pageServices()
-    .provide('TavrikStore', { globalEntries: () => ({ search: async () => ({ listEntries }) }) } as never)
+    .provide('TavrikStore', {
+      getWorkspacesWithListsForMe: async () => [{ lists: [{ id: 1 }] }],
+      globalEntries: () => ({ search: async () => ({ listEntries }) }),
+    } as never)
     .provide('AuthenticationService', { isGuest: () => false } as never)
     .provide('appConfig', { get: () => false } as never)
   const scope = applicationScope(services)

@@ -42,7 +42,13 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
     orderBy: { column: 'created_at', direction: 'desc' } as const,
   }
 
-  /** Where the search over all lists would pay no heed to a filter, or is not for guests, the title decides. */
+  /** A public list, or one behind a link, can be read by people who are no members: the search over all lists lacks it. */
+  async function isAmongOwnLists(): Promise<boolean> {
+    const workspaces = await store.getWorkspacesWithListsForMe()
+    return workspaces.some(({ lists = [] }) => lists.some(({ id }) => id === listId))
+  }
+
+  /** Where the search over all lists would pay no heed to a filter, or leaves this one out, the title decides. */
   async function findByTitle(query: string): Promise<ListEntry[]> {
     const listElements = await elements
     const primary = listElements.find(({ isPrimary }) => isPrimary)
@@ -55,7 +61,8 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
 
   return async (query: string): Promise<readonly ListEntry[]> => {
     if (!query) return store.entries({ listId }).load({ ...newest, filter })
-    if (filter || scope.service('AuthenticationService').isGuest()) return findByTitle(query)
+    if (filter || scope.service('AuthenticationService').isGuest() || !(await isAmongOwnLists()))
+      return findByTitle(query)
     const { listEntries } = await store.globalEntries().search({
       query,
       listIds: [listId],
