@@ -160,6 +160,8 @@ export interface UpdatedEntry {
   /** The same for numbers, dates and the like, of which the later one stays: all values that such fields held before. */
   replacedValues?: Partial<ListEntry>
 }
+/** One of many that a value was set for. */
+export type ChangedInBulk = ListEntry & Pick<UpdatedEntry, 'replacedValues'>
 
 const isDirection = (given?: string | null) => given == null || ['asc', 'desc'].includes(given.toLowerCase())
 const column = { type: ['string', 'null', 'absent'], max: 200 } as const
@@ -375,7 +377,7 @@ export const entryActions = actions({
       isUndo: { type: ['boolean', 'absent'] },
       keepsSubtasks,
     },
-    result: type<ListEntry[]>(),
+    result: type<ChangedInBulk[]>(),
   },
   ADJUST_DATES_FOR_DEPENDENCIES: {
     isOpenToGuests,
@@ -527,7 +529,7 @@ export const entryRequests = requests({
     ...largeBody,
     isOpenToGuests,
     anyBody: type<object>(),
-    answer: type<ListEntry[]>(),
+    answer: type<ChangedInBulk[]>(),
   },
   'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': {
     isOpenToGuests,

@@ -550,6 +550,50 @@ test('whoever replaces a number, a date or a choice of a colleague that they hav
   mara.end()
 })
 
+test('whoever sets a value for many entries is told once whose choices it replaced', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, stages, addField, share } = opened
+  const jonas = await share('jonas', 'listAdmin')
+  const [stage, guests] = [field('stage'), await addField('Number')]
+  const title = `${field('title').uuid}_text` as const
+  // More than the server answers with.
+  const entries = Array.from({ length: 110 }, (_, index) => ({ uuid: createUUID(), ...toValue(title, `Job ${index}`) }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  const mara = await openPerson(opened, opened.signInSample())
+  const told = () => mara.events.flatMap(each => (each.name === 'workerError' ? each.data : []))
+
+  const cases: [element: ListElement, key: string, ours: unknown, theirs: Record<number, unknown>, told: object[]][] = [
+    [guests, 'number', 1, {}, []],
+    [guests, 'number', 2, { 50: 7, 108: 8 }, [{ field: 'Number', entry: 'Job 50, Job 108', value: '7, 8' }]],
+    [stage, 'categories', [stages[1]], { 109: [stages[2]] }, [{ entry: 'Job 109', value: 'Done', place: { listId } }]],
+  ]
+  for (const [element, key, value, theirs, expected] of cases) {
+    const before = told().length
+    mara.setOnline(false)
+    const payload = { listElementId: element.id, bulkAction: 'set', value, filter: null }
+    await mara.optimisticState.dispatch({
+      ...{ action: 'BULK_ACTION_LIST_ENTRIES', identifiers: { listId }, uuid: createUUID() },
+      payload: { ...payload, listEntryUuids: entries.map(({ uuid }) => uuid) },
+    } as never)
+    for (const [index, given] of Object.entries(theirs)) {
+      const address = { ...list, entryAllId: entries[Number(index)]?.uuid as string }
+      const values = toValue(`${element.uuid}_${key}` as 'x_number', given as number)
+      await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, address)
+    }
+    mara.setOnline(true)
+    await mara.catchUp()
+    expect(told().slice(before)).toMatchObject(expected)
+    const stored = await ask('POST lists/:listAllId/entries/filter', { limit: 200 }, list)
+    expect(countBy(stored, entry => JSON.stringify(entry[`${element.uuid}_${key}` as never]))).toEqual({
+      [JSON.stringify(value)]: entries.length,
+    })
+  }
+  // What the answer says of others is no part of the entries.
+  expect(mara.find(entries[109]?.uuid as string)).not.toHaveProperty('replacedValues')
+  mara.end()
+})
+
 test('one undo of a value of many leaves alone what a colleague has decided since, whatever the field holds', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

@@ -88,7 +88,7 @@ export default defineHandlers(collaborators => {
           const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
           collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
         }
-        if (answer.replacedValues) tellOfReplacedValues(collaborators, answer.entry, answer.replacedValues)
+        tellOfReplacedValues(collaborators, [{ ...answer.entry, replacedValues: answer.replacedValues }])
         return answer
       },
       getErrorMessage: texts.updating,

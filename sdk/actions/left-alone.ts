@@ -8,11 +8,9 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedSince, QueuedAction } from '#contract/store'
 import { keyOfBulk } from '#shared/entries/bulk'
 import { isDecided } from '#shared/entries/update'
-import { textEllipsis } from '#shared/formats/entries'
 import { hasChange } from '#shared/text/join-texts'
 import type { Data } from '../interfaces'
-
-const maxNamed = 5
+import { nameSome } from './describe-change'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 /** The server writes moments in its own way. */
@@ -68,7 +66,6 @@ export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): Cha
     if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)
   }
   if (!leftAlone.size) return undefined
-  const titles = [...leftAlone.values()].slice(0, maxNamed).map(({ displayString }) => displayString || textEllipsis)
-  const entries = [...titles, ...(leftAlone.size > maxNamed ? [textEllipsis] : [])].join(', ')
-  return { count: leftAlone.size, entries }
+  const titles = Array.from(leftAlone.values(), ({ displayString }) => displayString)
+  return { count: leftAlone.size, entries: nameSome(titles) }
 }

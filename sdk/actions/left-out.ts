@@ -3,9 +3,8 @@ import type { LeftOut, QueuedAction } from '#contract/store'
 import type { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import type { Collaborators } from '../interfaces'
+import { nameSome } from './describe-change'
 import { readValues } from './typed-values'
-
-const maxNamed = 5
 
 /** What was to be made below an entry that is gone still has a place elsewhere: its user decides on it. */
 const isChangeOfOne = ({ action, resource }: QueuedAction) => resource === 'LIST_ENTRY' && !action.startsWith('CREATE')
@@ -44,7 +43,7 @@ export function tellOfLeftOut({ emitEvent }: Pick<Collaborators, 'emitEvent'>, a
   const titles = [...new Set(own.map(({ about }) => about?.title || textEllipsis))]
   const data: LeftOut = {
     count: new Set(own.map(({ identifiers }) => (identifiers as { uuid: string }).uuid)).size,
-    entries: [...titles.slice(0, maxNamed), ...(titles.length > maxNamed ? [textEllipsis] : [])].join(', '),
+    entries: nameSome(titles),
     value: own.flatMap(({ about, payload }) => readValues({ about, payload: (payload ?? {}) as object })).join('\n'),
   }
   emitEvent({ name: 'workerError', workerErrorType: 'ENTRIES_GONE', data })

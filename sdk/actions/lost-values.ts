@@ -2,13 +2,13 @@
  * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
  * Or to an archived entry, which has left the screen.
  */
-import { uniq } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import { groupBy, uniq } from 'es-toolkit'
+import type { ChangedInBulk, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
 import { makeValueWriter, writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
-import { findManner } from './describe-change'
+import { findManner, nameSome } from './describe-change'
 import { isSame } from './left-alone'
 import { type ChangedValues, findTyped, readValues } from './typed-values'
 
@@ -59,20 +59,25 @@ export function tellOfArchived(
   if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
 }
 
-/** `replaced`: what colleagues had entered, in fields that hold one value. */
+/** What colleagues had entered, in fields that hold one value. Of many entries one notice tells, for each field. */
 export function tellOfReplacedValues(
   { emitEvent, inMemoryDb }: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>,
-  { listId, uuid, displayString }: ListEntry,
-  replaced: Partial<ListEntry>,
+  entries: readonly ChangedInBulk[],
 ): void {
   const data = inMemoryDb.getData()
-  for (const fieldUuid of uniq(Object.keys(replaced).map(name => name.slice(0, name.indexOf('_'))))) {
-    const field = data.get('LIST_ELEMENT', { listId, uuid: fieldUuid })
-    const value = field && makeValueWriter(field, findManner(data))(replaced as ListEntry)
-    const place = { listId, uuid, fieldUuid }
-    const lost: LostValue = { field: field?.name ?? '', entry: displayString ?? '', value: value ?? '', place }
-    // A colleague who had emptied the field has written nothing that is missing now.
-    if (value) emitEvent({ name: 'workerError', workerErrorType: 'VALUE_REPLACED', data: lost })
+  const findLost = ({ listId, uuid, displayString, replacedValues = {} }: ChangedInBulk) =>
+    uniq(Object.keys(replacedValues).map(name => name.slice(0, name.indexOf('_')))).flatMap(fieldUuid => {
+      const field = data.get('LIST_ELEMENT', { listId, uuid: fieldUuid })
+      const value = field && makeValueWriter(field, findManner(data))(replacedValues as ListEntry)
+      const place = { listId, uuid, fieldUuid }
+      // A colleague who had emptied the field has written nothing that is missing now.
+      return value ? [{ field: field.name, entry: displayString ?? '', value, place }] : []
+    })
+  for (const lost of Object.values(groupBy(entries.flatMap(findLost), ({ place }) => place.fieldUuid))) {
+    const value = lost.map(each => each.value).join(', ')
+    const joined: LostValue = { field: lost[0]?.field ?? '', entry: nameSome(lost.map(({ entry }) => entry)), value }
+    const told = lost.length === 1 ? lost[0] : joined
+    emitEvent({ name: 'workerError', workerErrorType: 'VALUE_REPLACED', data: told })
   }
 }
 

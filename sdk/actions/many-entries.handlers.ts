@@ -1,5 +1,5 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
-import { isEqual } from 'es-toolkit'
+import { isEqual, sumBy } from 'es-toolkit'
 import { type EntryValues, type ListEntry, maxEntriesPerRequest } from '#contract/entries'
 import { adjustDates } from '#shared/entries/adjust-dates'
 import {
@@ -21,7 +21,7 @@ import {
   makeIsKnown,
   type SelectionVersion,
 } from '#shared/entries/selection'
-import { canKeepOthers, isDecided } from '#shared/entries/update'
+import { canKeepOthers, canReplaceOthers, isDecided } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
@@ -38,6 +38,7 @@ import {
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
+import { tellOfReplacedValues } from './lost-values'
 import { maxUndoneEntries } from './undo'
 
 interface Selected extends SelectionVersion {
@@ -153,7 +154,10 @@ function leaveOutUntouched(
 
 /** In characters. Longer texts are replaced as they are by then. */
 const maxSeenLength = 5_000_000
-/** What a text, or a field for people or links, holds in entries in which a value takes its place. */
+/**
+ * What a field holds in entries in which a value takes its place: what others write there until it arrives stays where it
+ * has room for both. Else the user hears what they replace.
+ */
 function findSeen(
   data: Data,
   { identifiers: { listId }, payload }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
@@ -165,12 +169,13 @@ function findSeen(
   const key = keyOfBulk(element)
   const uuids = payload.listEntryUuids as string[]
   const entries = uuids.map(uuid => data.get('LIST_ENTRY', { listId, uuid }))
-  if (!canKeepOthers([element], key) || entries.includes(undefined)) return undefined
+  const isAsked = canKeepOthers([element], key) || canReplaceOthers([element], key)
+  if (!isAsked || entries.includes(undefined)) return undefined
   const held = entries.flatMap(entry => {
-    const value = entry?.[key] as string | unknown[] | null | undefined
-    return entry && value?.length ? [[entry.uuid, value] as const] : []
+    const value = entry?.[key] as string | unknown[] | number | boolean | null | undefined
+    return entry && value != null && !isEqual(value, []) && value !== '' ? [[entry.uuid, value] as const] : []
   })
-  const length = held.reduce((sum, [, value]) => sum + value.length, 0)
+  const length = sumBy(held, ([, value]) => (typeof value === 'object' || typeof value === 'string' ? value.length : 1))
   return length > maxSeenLength ? undefined : Object.fromEntries(held)
 }
 
@@ -387,9 +392,11 @@ export default defineHandlers(collaborators => ({
       areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
     optimistic: (step, action) => void changeInBulk(step, action),
     getUndoAction: (data, action) => undoOfValues(data, action.identifiers.listId, step => changeInBulk(step, action)),
-    save({ ask, identifiers, payload: { listElementId, bulkAction, ...body } }) {
+    async save({ ask, identifiers, payload: { listElementId, bulkAction, ...body } }) {
       const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
-      return ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
+      const answer = await ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
+      tellOfReplacedValues(collaborators, answer)
+      return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },
     merge: takeEntries,
   },

@@ -1,13 +1,14 @@
-import { mapValues } from 'es-toolkit'
+import { isEqual, mapValues, partition } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
-import { toValue } from '#shared/entries/rules'
+import { readRules, toValue } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
 import type { ReadContext } from '../../rights/rights'
 import { defineEntryAction, divideSelection, type SelectionPayload, type Work } from '../entry-action'
 import { seenBeforeColleagues } from '../left-by-undo'
+import { findReplacedValues } from '../replaced-values'
 
 /**
  * Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. Who
@@ -23,6 +24,30 @@ function findSeenByUndo({ sight }: Work, call: ReadContext, element: ListElement
     const entry = sight.list.get(uuid)
     return entry ? seenBeforeColleagues(call, sight.elementsByUuid, entry, toValue(key, value as never))[key] : value
   })
+}
+
+/** Notes which entries hold what the user has not seen. Answers, once they are changed, with what each of them lost. */
+function watchReplaced(work: Work, call: ReadContext, element: ListElement, uuids: readonly string[], seen: object) {
+  const key = keyOfBulk(element)
+  const known = new Map<string, unknown>(Object.entries(seen))
+  const others = uuids.flatMap(uuid => {
+    const before = work.sight.list.get(uuid)
+    const held = before?.[key]
+    return held == null || isEqual(held, []) || isEqual(held, known.get(uuid)) ? [] : [before as ListEntry]
+  })
+  return (): ReadonlyMap<string, Partial<ListEntry>> => {
+    const { elementsByUuid, list, show } = work.sight
+    const rules = readRules(work.step, list.listId)
+    return new Map(
+      others.flatMap(before => {
+        const { uuid } = before
+        const began = toValue(key, (known.get(uuid) ?? null) as null)
+        const change = { before: show(before), after: work.show(uuid), seen: began, elementsByUuid }
+        const replaced = findReplacedValues(call, rules, change)
+        return replaced ? [[uuid, replaced] as const] : []
+      }),
+    )
+  }
 }
 
 export default defineEntryAction(
@@ -44,6 +69,8 @@ export default defineEntryAction(
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => isMeant(entry, payload))
     const seen = isUndo && payload.seen ? findSeenByUndo(work, call, element, payload.seen) : payload.seen
+    const isTold = bulkAction === 'set' && !isUndo && seen
+    const findReplaced = isTold ? watchReplaced(work, call, element, listEntryUuids, seen) : undefined
     const changed = changeValuesOfEntries(work.step, {
       listId,
       listEntryUuids,
@@ -57,7 +84,13 @@ export default defineEntryAction(
     })
     // What came from outside was joined with what was there, so it is looked at now.
     for (const entry of changed) work.values(pickFieldValues([element], entry))
-    return changed.slice(0, returnLimit).map(({ uuid }) => work.show(uuid))
+    const replaced = findReplaced?.()
+    // First, so that the limit leaves out none of those.
+    const inOrder = replaced?.size ? partition(changed, ({ uuid }) => replaced.has(uuid)).flat() : changed
+    return inOrder.slice(0, returnLimit).map(({ uuid }) => {
+      const replacedValues = replaced?.get(uuid)
+      return { ...work.show(uuid), ...(replacedValues && { replacedValues }) }
+    })
   },
   { divide: divideSelection('selectAll', isMeant) },
 )
