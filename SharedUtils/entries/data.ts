@@ -58,4 +58,6 @@ export interface EntryStep extends EntryData {
   bringFiles?(lists: { from: number; to: number }): (values: EntryValues) => EntryValues
   /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
   mayReferTo?(listId: number): boolean
+  /** Asked only where they may not. */
+  sees?(listId: number, uuid: string): boolean
 }

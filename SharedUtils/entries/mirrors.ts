@@ -35,7 +35,8 @@ const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
 
 /**
  * Without `before` the entry is new, without `after` it is gone. `original`: whatever the new one copies or repeats. What
- * refers to that also refers to the new one, even where whoever makes it doesn't know the other list.
+ * refers to that also refers to the new one, even where whoever makes it doesn't know the other list. The same holds for
+ * what already refers to an entry that they see: they can put theirs beside it, such as into its group of a table.
  */
 export function updateMirrorReferencesForEntry(
   step: EntryStep,
@@ -55,9 +56,12 @@ export function updateMirrorReferencesForEntry(
     const mayRefer = step.mayReferTo?.(listId) ?? true
     const isKnownTo = (other: ListEntry) =>
       other[theirs.references]?.includes(after?.uuid ?? '') || (original && refersTo(step, other, original.uuid))
+    const isBesideSeen = (other: ListEntry) =>
+      after && other[theirs.references]?.some(uuid => step.sees?.(after.listId, uuid))
     if (copy)
       for (const other of findEntries(step, listId, referring))
-        if (mayRefer || isKnownTo(other)) writeEntry(step, other, withReferences(other, theirs, [copy]))
+        if (mayRefer || isKnownTo(other) || isBesideSeen(other))
+          writeEntry(step, other, withReferences(other, theirs, [copy]))
     if (before)
       for (const other of findEntries(step, listId, left))
         writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))

@@ -57,12 +57,13 @@ test('a field that refers to another list has its mirror there, where its creato
   expect(await mirrorsIn(clients.id)).toHaveLength(1)
 })
 
-test('a copy and the next one of a series are referred to like their original, also where somebody does not know that list', async () => {
+test('a copy, the next one of a series and what is put beside them are referred to like the original, also where somebody does not know that list', async () => {
   const { ask, list, listId, workspaceId, addField, field, stages, share } = await openList()
   const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })
   const goods = await addField('References', { childListUUID: stock.uuid })
-  const [carrots, order, copy, guess] = [createUUID(), createUUID(), createUUID(), createUUID()]
-  await ask('POST lists/:listAllId/entries', { uuid: carrots }, { listAllId: stock.id })
+  const [carrots, leeks, order] = [createUUID(), createUUID(), createUUID()]
+  const [copy, beside, guess] = [createUUID(), createUUID(), createUUID()]
+  for (const uuid of [carrots, leeks]) await ask('POST lists/:listAllId/entries', { uuid }, { listAllId: stock.id })
   const held = toValue(`${goods.uuid}_references`, [carrots])
   const due = toValue(`${field('dueDate').uuid}_date`, '2031-03-03')
   const { id } = await ask('POST lists/:listAllId/entries', { uuid: order, ...held, ...due }, list)
@@ -80,14 +81,19 @@ test('a copy and the next one of a series are referred to like their original, a
   await duplicate(order, copy)
   const done = toValue(`${field('stage').uuid}_categories`, [stages[2]])
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', done, { ...list, entryAllId: order })
+  await jonas.ask('POST lists/:listAllId/entries', { uuid: beside, ...held }, list)
   // What they only know by its uuid stays as it is.
-  await jonas.ask('POST lists/:listAllId/entries', { uuid: guess, ...held }, list)
+  const guessed = toValue(`${goods.uuid}_references`, [leeks])
+  await jonas.ask('POST lists/:listAllId/entries', { uuid: guess, ...guessed }, list)
   await duplicate(guess, createUUID())
 
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
   const next = entries.find(({ occurrence }) => occurrence?.sequence === 2)?.uuid
-  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
-  expect(entry?.[`${goods.elementData?.mirrorElementUUID}_references`]).toEqual([order, copy, next])
+  const stocked = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
+  const referring = (uuid?: string) =>
+    stocked.find(entry => entry.uuid === uuid)?.[`${goods.elementData?.mirrorElementUUID}_references`]
+  expect(referring(carrots)).toEqual([order, copy, next, beside])
+  expect(referring(leeks)).toEqual([])
 })
 
 test('what refers to an entry from a list that somebody does not know stays when they archive it, and take that back', async () => {

@@ -16,6 +16,7 @@ import { findRight, listTarget, permits, type ReadContext, type WriteContext } f
 import type { Runtime } from '../runtime'
 import { type EntryAddress, followFormulas } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
+import { findSight } from './visible-list'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
 
@@ -153,6 +154,7 @@ export function changeEntries<T>(
     writes.follow(changed => followFormulas({ database, held, step }, changed))
     writes.save()
   }
+  const findOwnSight = memoize((listId: number) => findSight(writing, entries(listId)))
   const step: EntryWriteStep = {
     entries,
     isNew,
@@ -168,6 +170,10 @@ export function changeEntries<T>(
     mayReferTo(listId) {
       const right = findRight(writing, listTarget(listId))
       return permits(right, 'getListEntries') || permits(right, 'createListEntries')
+    },
+    sees(listId, uuid) {
+      const entry = entries(listId).get(uuid)
+      return entry !== undefined && findOwnSight(listId)?.sees(entry) === true
     },
     person: makePersonReader(database, caller.user),
     // Once: what a guest has brought stands in their entry while that is still being written.

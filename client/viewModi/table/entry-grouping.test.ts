@@ -12,7 +12,7 @@ const categories = [1, 2, 3].map(id => ({ id, uuid: `${id}`, name: `Stage ${id}`
 const stage = aField('Categories', 'stage', { elementData: { predefinedCategories: categories } })
 const size = aField('Textfield', 'size')
 const hours = aField('Number', 'hours')
-const texts = { noValue: () => 'none', untitled: () => 'untitled' }
+const texts = { noValue: () => 'none', untitled: () => 'untitled', noAccess: () => 'no access' }
 
 test('whatever changes, the groups and their sums are those of a table that was just opened', () => {
   const { below, next } = makeRandom(11)

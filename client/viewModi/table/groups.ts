@@ -43,7 +43,7 @@ export interface GroupingContext {
   /** Everybody whom a field of the list can name. */
   users: readonly Person[]
   decimalFormat: DecimalFormat
-  texts: { noValue(element: ListElement): string; untitled(): string }
+  texts: { noValue(element: ListElement): string; untitled(): string; noAccess(): string }
 }
 
 type Division = Omit<TableViewGroup, 'key' | 'isRoot' | 'groupElementId' | 'subGroups'> & { valueText: string }
@@ -137,7 +137,10 @@ const byReferences: Divide = (entries, element, { texts }) => {
   const records = new Map<string, EntryReference>()
   const recordsOf = (entry: ListEntry) => entry[`${element.uuid}_references_sort` as `${string}_references_sort`] ?? []
   for (const entry of entries) for (const record of recordsOf(entry)) records.set(record.uuid, record)
-  const nameOf = (uuid: string) => records.get(uuid)?.displayString ?? ''
+  const nameOf = (uuid: string) => {
+    const { ACCESS_DENIED, displayString } = records.get(uuid) ?? {}
+    return ACCESS_DENIED ? texts.noAccess() : (displayString ?? '')
+  }
   const divisions = Object.entries(groupBy(entries, entry => readUuids(entry, element))).map(
     ([valueText, topLevelEntries]): Division => {
       const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))

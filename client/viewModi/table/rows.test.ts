@@ -31,7 +31,7 @@ const grouping = (...elements: ListElement[]): GroupingContext => ({
     { id: 2, displayname: 'Elif' },
   ],
   decimalFormat: 1,
-  texts: { noValue: ({ name }) => `no ${name}`, untitled: () => 'Untitled' },
+  texts: { noValue: ({ name }) => `no ${name}`, untitled: () => 'Untitled', noAccess: () => 'No access' },
 })
 const titles = (element: ListElement, ...values: Partial<EntryValueTypes>[]) =>
   groupEntries(
@@ -66,10 +66,14 @@ describe('groups', () => {
       ['no p: e3', 'Elif, Mara: e2', 'Mara: e0', 'no p: e1'],
     ],
     [
-      'references without a name',
+      'references without a name, or to what is hidden from them',
       field('r', 'References'),
-      [{ references: ['x'], references_sort: [{ uuid: 'x', listId: 2, displayString: '' }] }, {}],
-      ['Untitled: e0', 'no r: e1'],
+      [
+        { references: ['x'], references_sort: [{ uuid: 'x', listId: 2, displayString: '' }] },
+        {},
+        { references: ['y'], references_sort: [{ uuid: 'y', listId: 2, ACCESS_DENIED: true }] },
+      ],
+      ['No access: e2', 'Untitled: e0', 'no r: e1'],
     ],
   ])('of %s', (_case, element, values, expected) => expect(titles(element, ...values)).toEqual(expected))
 

@@ -114,6 +114,8 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
           texts: {
             noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }),
             untitled: () => text('UNTITLED'),
+            // As in the cells.
+            noAccess: () => text('ERRORS.FORBIDDEN.NAME'),
           },
         },
         compileOrder((orderBy ?? null) as never, { listElements, currentUser }),
