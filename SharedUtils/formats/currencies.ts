@@ -2,6 +2,7 @@
  * The currencies of number fields. Fields keep the `code` of one, among them some that are no longer current.
  * The first three are the most used; the others follow by code, as people find them.
  */
+import { partition } from 'es-toolkit'
 
 // biome-ignore format: a table
 const rows = [
@@ -145,6 +146,14 @@ export const currencies = Object.fromEntries(
     { symbol, name, symbol_native, decimal_digits, rounding: code === 'CHF' ? 0.05 : 0, code, name_plural },
   ]),
 ) as Readonly<Record<CurrencyCode, Currency>>
+
+/** Their countries have the euro by now. */
+const formerCurrencies: readonly CurrencyCode[] = ['BGN', 'EEK', 'HRK', 'LTL', 'LVL']
+/** To choose from. Many are called pound, dollar or franc: that of one's own region comes first. */
+export function sortCurrencies(region: string | undefined): readonly Currency[] {
+  const isOwn = ({ code }: Currency) => code.slice(0, 2) === region && !formerCurrencies.includes(code)
+  return partition(Object.values(currencies), isOwn).flat()
+}
 
 /** What stands before or behind an amount: "€", "CHF". For a regular expression with the flag "u". */
 export const currencySign = `(?:\\p{Sc}|${rows.map(([code]) => code).join('|')})`

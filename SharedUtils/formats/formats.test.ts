@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getColorForNewCategory } from './colors'
-import { currencies, getCurrencyOf } from './currencies'
+import { currencies, getCurrencyOf, sortCurrencies } from './currencies'
 import { getStartOfTheWeek } from './dates'
 import { joinNames, joinSentences } from './joining'
 import { getLanguageForTag } from './languages'
@@ -37,6 +37,8 @@ test('currencies can be told apart by what people see, and are found by what fie
     { symbol: 'XYZ', decimal_digits: 2 },
     { symbol: '', decimal_digits: 2 },
   ])
+  // In Estonia people pay in euros.
+  expect(['GB', 'EE', undefined].map(region => sortCurrencies(region)[0]?.code)).toEqual(['GBP', 'USD', 'USD'])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { component, nameInSentence, text } from '#client/core'
 import { Field, NumberInput, Select, selectDialog } from '#client/ui'
-import { type Currency, currencies } from '#shared/formats/currencies'
+import { type Currency, currencies, sortCurrencies } from '#shared/formats/currencies'
 import { type NumberFormatName, numberFormats } from '#shared/formats/numbers'
 import type { FieldSettingsProps } from '../field-view'
 import { Choice } from '../settings/choice'
@@ -47,10 +47,11 @@ export const NumberElementSettings = component<FieldSettingsProps>('tavrikNumber
                   dialogs,
                   {
                     titleTranslateId: 'NUMBER_FORMATS.CURRENCY',
-                    options: allCurrencies,
+                    options: sortCurrencies(new Intl.Locale(navigator.language).region),
                     initialOption: currency,
                     key: 'code',
                     getTitleForOption: each => `${each.symbol} · ${each.name}`,
+                    getAlsoFoundBy: each => each.symbol,
                   },
                   { mode: 'dropdown' },
                 )

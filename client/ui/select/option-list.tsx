@@ -112,7 +112,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     hasShortSubTitles$,
   } = props
   const choices = peek(props.choices$)
-  const { keyOf, titleOf, matchesQuery, groupsOf } = readerOf(choices)
+  const { keyOf, titleOf, find, groupsOf } = readerOf(choices)
   const listId = `tavrik-ui-select-${++count}`
   const isFoundElsewhere = peek(props.query$) !== undefined
   const query$ = isFoundElsewhere ? props.query$ : ObservableValue('')
@@ -149,7 +149,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     press: onCreate,
   })
   const found$ = scope.ComputedObservableValue(() =>
-    isFoundElsewhere ? options$.getValue() : options$.getValue().filter(matchesQuery(query$.getValue())),
+    isFoundElsewhere ? options$.getValue() : find(options$.getValue(), query$.getValue()),
   )
   const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
     const noneTitle = !query$.getValue() && none$.getValue()

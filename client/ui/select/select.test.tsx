@@ -96,6 +96,13 @@ test.each<[string, Partial<SelectInput<Field>>, DialogOptions, Parameters<typeof
     () => press('ab', '{ArrowDown}', '{Enter}'),
     tab,
   ],
+  [
+    'and before it what is called just so',
+    { getAlsoFoundBy: ({ name }) => (name === 'Owner' ? 'Lab' : '') },
+    dropdown,
+    () => press('lab', '{Enter}'),
+    owner,
+  ],
   ['without a search too', { showSearch: false }, dropdown, () => press('{ArrowUp}', '{Enter}'), owner],
   ['Escape leaves', { initialOption: stage }, dropdown, () => press('{Escape}'), 'left: escape key press'],
   ['a new option is chosen at once', creates, {}, () => click('Create'), { id: 9, name: 'New' }],
