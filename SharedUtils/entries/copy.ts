@@ -7,6 +7,7 @@ import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
+import { findCarriedFields } from './carried-fields'
 import { openEntryWriter } from './create'
 import type { EntryOrigin, EntryStep } from './data'
 import { getReferenceInList, type ReferenceKeys, referenceKeysOf, withReferences } from './references'
@@ -231,7 +232,14 @@ export function makeCopies(
   const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })
   const grown = writeCopies(
     step,
-    { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, by: 'copy', ownValues },
+    {
+      from: rules,
+      to: rules,
+      fields: findCarriedFields(step, rules).map(element => [element, element]),
+      uuids,
+      by: 'copy',
+      ownValues,
+    },
     originals,
   )
   if (tree) {

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
+import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
+import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
@@ -94,6 +97,61 @@ test('a copy, the next one of a series and what is put beside them are referred 
     stocked.find(entry => entry.uuid === uuid)?.[`${goods.elementData?.mirrorElementUUID}_references`]
   expect(referring(carrots)).toEqual([order, copy, next, beside])
   expect(referring(leeks)).toEqual([])
+})
+
+test('hours worked on an order count for neither its copy nor the next one of a series: both have its client', async () => {
+  const { ask, list, listId, workspaceId, addField, field, stages } = await openList()
+  const addList = (name: string) =>
+    ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId: workspaceId })
+  const [clients, hours] = [await addList('Clients'), await addList('Hours')]
+  const client = await addField('References', { childListUUID: clients.uuid })
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  const elementcategory = elementcategoriesByName.References.id
+  const made = { uuid: createUUID(), name: 'Order', elementcategory, elementData: { childListUUID } }
+  const onOrder = (await ask('POST lists/:listAllId/elements', [made], { listAllId: hours.id })).find(
+    ({ uuid }) => uuid === made.uuid,
+  )
+  const worked = { uuid: onOrder?.elementData?.mirrorElementUUID as string }
+  const count = (element: { uuid: string }) => ({
+    uuid: createUUID(),
+    name: 'Count',
+    elementcategory: elementcategoriesByName.Number.id,
+    formulaData: {
+      expression: buildNumberElementValueExpression({
+        number: buildCountEntryReferencesExpression({
+          references: buildEntryReferencesExpressionForElement({ element }),
+        }),
+      }),
+    },
+  })
+  for (const element of [client, worked]) await ask('POST lists/:listAllId/elements', [count(element)], list)
+
+  const [smith, monday, order] = [createUUID(), createUUID(), createUUID()]
+  await ask('POST lists/:listAllId/entries', { uuid: smith }, { listAllId: clients.id })
+  const given = {
+    ...toValue(`${client.uuid}_references`, [smith]),
+    ...toValue(`${field('dueDate').uuid}_date`, '2031-03-03'),
+  }
+  const { id } = await ask('POST lists/:listAllId/entries', { uuid: order, ...given }, list)
+  const rule = { interval: 1, timezone: 'Europe/Berlin', type: 'task', frequency: 'weekly' }
+  const repeating = { elementId: field('dueDate').id, entryId: id as number, rule }
+  await ask('POST lists/:listId/recurrence/rules', repeating, { listId })
+  const referring = toValue(`${made.uuid}_references`, [order])
+  await ask('POST lists/:listAllId/entries', { uuid: monday, ...referring }, { listAllId: hours.id })
+
+  await ask('PUT lists/:listAllId/entries-bulk/copy', { listEntryUuids: [order] }, list)
+  const done = toValue(`${field('stage').uuid}_categories`, [stages[2]])
+  await ask('PUT lists/:listAllId/entries/:entryAllId', done, { ...list, entryAllId: order })
+
+  const orders = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  const held = orders.map(entry => [client, worked].map(({ uuid }) => entry[`${uuid}_references`] ?? []))
+  expect(held.sort((one, other) => other.flat().length - one.flat().length)).toEqual([
+    [[smith], [monday]],
+    [[smith], []],
+    [[smith], []],
+  ])
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: hours.id })
+  expect(entry?.[`${made.uuid}_references`]).toEqual([order])
 })
 
 test('what refers to an entry from a list that somebody does not know stays when they archive it, and take that back', async () => {

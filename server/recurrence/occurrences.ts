@@ -5,6 +5,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
+import { findCarriedFields } from '#shared/entries/carried-fields'
 import { repeatEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
 import { readRules, toValue, typeNameOf } from '#shared/entries/rules'
@@ -33,7 +34,9 @@ export const findOccurrenceEntries = (step: EntryStep, { listId, id }: Recurrenc
 
 /** What repeats of an entry. What is to come is not done yet. */
 export function makeTemplate(step: EntryStep, entry: ListEntry): RecurrenceRule['template'] {
-  const { elements, taskData } = readRules(step, entry.listId)
+  const rules = readRules(step, entry.listId)
+  const { taskData } = rules
+  const elements = findCarriedFields(step, rules)
   const reopened =
     taskData &&
     isDoneAmong(entry, taskData) &&

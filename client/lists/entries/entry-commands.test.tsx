@@ -3,8 +3,6 @@ import { page } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, aList, anEntry } from '#shared/entries/testing'
-import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
-import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { openTestPage } from '../../testing'
 import { archiveEntries } from './archive-entries'
 import { runEntryCommand } from './entry-commands'
@@ -91,24 +89,4 @@ test('after several were duplicated the copies are selected, not what lies below
   await duplicated
   expect(copies).toHaveLength(2)
   expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(copies)
-})
-
-test('whoever duplicates an order is told that the hours worked on it now count twice, and not of references that nothing adds up', async () => {
-  const field = (name: string) => aField('References', name, { elementData: { childList: { id: 1 } } })
-  const references = buildEntryReferencesExpressionForElement({ element: { uuid: 'hours' } })
-  const expression = buildNumberElementValueExpression({ number: buildCountEntryReferencesExpression({ references }) })
-  const total = aField('Number', 'total', { formulaData: { expression } as never })
-  const elements = [field('hours'), field('client'), total]
-  const { application, store } = await openTestPage({ elements })
-  const duplicate = (copy: ListEntry) => {
-    vi.spyOn(store, 'dispatch').mockResolvedValue([copy] as never)
-    const rights = { canCreate: true, canEdit: true, canArchive: true }
-    const choice = { list: aList(), listElements: elements, filter: null, count: 1, rights, selectAll: false }
-    return runEntryCommand('duplicate', { ...choice, listEntryUuids: ['Original'] }, application)
-  }
-  const told = () => peek(application.get('ToastService').toasts$).map(({ message }) => message)
-  await duplicate(anEntry('Door', { hours_references: [], client_references: ['Smith'] }))
-  expect(told()).toEqual([])
-  await duplicate(anEntry('Kitchen', { hours_references: ['Monday'], client_references: ['Smith'] }))
-  expect(told()).toEqual([expect.stringContaining('“hours”')])
 })

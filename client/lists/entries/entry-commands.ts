@@ -9,8 +9,6 @@ import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem }
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { hasAllId, type List, type ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { typeNameOf } from '#shared/entries/rules'
-import { findDependentElements } from '#shared/expressions/formulas'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
@@ -119,29 +117,8 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
     .createSpinner(copying, { title: text('LIST_ENTRIES.COPYING_ENTRIES', { entryNamePlural }) })
   // What lies below them was copied, too.
   selectCopies(choice, listEntryUuidMap ? Object.values(listEntryUuidMap) : copies.map(({ uuid }) => uuid), injector)
-  tellOfSums(choice, copies, injector)
   await followCopy(choice, copies[0], injector)
   return copies
-}
-
-/**
- * Copies refer to the same entries as their originals. Where these are added up, such as the hours worked on an order, they
- * now count for both.
- */
-function tellOfSums({ listElements }: EntryChoice, copies: readonly ListEntry[], injector: Injector): void {
-  const numbers = listElements.filter(element => typeNameOf(element) === 'Number')
-  const counted = listElements.filter(element => {
-    if (typeNameOf(element) !== 'References') return false
-    if (!copies.some(copy => readValue(copy, element, 'references')?.length)) return false
-    const dependent = findDependentElements(element.uuid, listElements)
-    return numbers.some(({ uuid }) => dependent.has(uuid))
-  })
-  if (counted.length === 0) return
-  injector.get('ToastService').create({
-    type: 'warning',
-    title: text('LIST_ENTRIES.COPIES_COUNT'),
-    message: text('LIST_ENTRIES.COPIES_COUNT_EXPLANATION', { fields: counted.map(({ name }) => name).join(', ') }),
-  })
 }
 
 /**

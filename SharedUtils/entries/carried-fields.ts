@@ -1,0 +1,24 @@
+import type { ListElement } from '#contract/lists'
+import { findDependentElements } from '../expressions/formulas'
+import type { EntryData } from './data'
+import { type ListRules, typeNameOf } from './rules'
+
+/**
+ * The fields whose values go on to a duplicate, or to the next entry of a series. What others assign to an entry to be
+ * added up there, such as the hours worked on an order, belongs to that one alone: it would be counted for both.
+ */
+export function findCarriedFields(data: EntryData, { elements }: ListRules): ListElement[] {
+  const isSummed = ({ uuid }: ListElement) => {
+    const dependent = findDependentElements(uuid, elements)
+    return elements.some(element => typeNameOf(element) === 'Number' && dependent.has(element.uuid))
+  }
+  return elements.filter(element => !isMadeByOthers(data, element) || !isSummed(element))
+}
+
+/** The field came into being as the mirror of one in the other list, where people choose. */
+function isMadeByOthers(data: EntryData, element: ListElement): boolean {
+  const { childList, mirrorElementUUID } = element.elementData ?? {}
+  if (typeNameOf(element) !== 'References' || !childList || typeof mirrorElementUUID !== 'string') return false
+  const mirrored = data.elements(childList.id)?.[mirrorElementUUID]
+  return mirrored !== undefined && mirrored.id < element.id
+}
