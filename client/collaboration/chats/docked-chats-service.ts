@@ -19,10 +19,13 @@ export interface DockedChatsService {
   dock(uuid: string): void
   undock(uuid: string): void
   isOpen(key: string): boolean
-  /** The open windows that find no room. Nobody asks for the caret when one of them is back. */
-  gaveWay: Set<string>
+  /**
+   * The windows that leave the caret where it is when they appear: those that found no room before, and those that show
+   * what a passage is about in which somebody writes.
+   */
+  leavingCaret: Set<string>
   toggleOpen(key: string): void
-  openChatForResource(place: ChatPlace): Promise<void>
+  openChatForResource(place: ChatPlace, options?: { leavesCaret?: boolean }): Promise<void>
   undockChatForResource(place: ChatPlace): void
   isChatForResourceDocked(place: ChatPlace): boolean
   /** False also where a screen shows all chats itself. */
@@ -75,6 +78,8 @@ export function makeDockedChatsService({
     if (!moveToLastPosition) for (const listener of listeners) listener(uuid)
   }
 
+  const leavingCaret = new Set<string>()
+
   return {
     isSupported: () => appConfig.get('supportsDockedChats') && !tavrikIsOnMobile,
     dockedChats$,
@@ -87,10 +92,11 @@ export function makeDockedChatsService({
     dock,
     undock,
     isOpen,
-    gaveWay: new Set(),
+    leavingCaret,
     toggleOpen: key => setOpen(key, !peek(openStates$)[key]),
-    async openChatForResource(place) {
+    async openChatForResource(place, { leavesCaret = false } = {}) {
       const { uuid } = await ChatService.ensureChat(place)
+      if (leavesCaret && !(isOpen(uuid) && peek(uuids$).includes(uuid))) leavingCaret.add(uuid)
       open(uuid)
     },
     undockChatForResource(place) {

@@ -25,3 +25,32 @@ test('a chat that is back once there is room for it leaves the caret where peopl
   await userEvent.keyboard('Logo')
   await expect.element(page.getByLabelText('Title')).toHaveValue('Logo')
 })
+
+test('a chat that shows what a passage is about leaves the caret in the text, also when it is opened again', async () => {
+  await page.viewport(1400, 800)
+  const { application, show } = await openTestPage({ lists: [aList()] })
+  await application.get('ChatService').initialLoad
+  show(
+    <>
+      <input aria-label="Text" />
+      <DockedChats />
+    </>,
+  )
+  const field = page.getByLabelText('Text')
+  const message = page.getByRole('textbox', { name: /message/i })
+  await field.click()
+  for (const [typed, value] of [
+    ['Bingo', 'Bingo'],
+    [' cards', 'Bingo cards'],
+  ] as const) {
+    await application
+      .get('OpenChatService')
+      .openChatOverlayAndHighlightActivity({ listId: 1, activityUUID: 'Question' }, { leavesCaret: true })
+    await expect.element(message).toBeVisible()
+    await userEvent.keyboard(typed)
+    await expect.element(field).toHaveValue(value)
+    await page.getByRole('button', { name: 'Close' }).first().click()
+    await expect.element(message).not.toBeInTheDocument()
+    await field.click()
+  }
+})

@@ -75,17 +75,22 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
   const dialogs = scope.service('TavrikUiDialogService')
   const { uuid } = peek(chat$)
   const isOpen$ = scope.ComputedObservableValue(() => docked.isOpen(uuid))
-  const isBack = docked.gaveWay.delete(uuid) && peek(isOpen$)
+  if (!peek(isOpen$)) docked.leavingCaret.delete(uuid)
   scope.own(() => {
-    if (peek(isOpen$) && peek(docked.dockedChats$).some(chat => chat.uuid === uuid)) docked.gaveWay.add(uuid)
+    if (peek(isOpen$) && peek(docked.dockedChats$).some(chat => chat.uuid === uuid)) docked.leavingCaret.add(uuid)
   })
   /** What was opened once keeps its place and its text while it is folded. */
   const wasOpened$ = ObservableValue(false)
+  const autofocus$ = ObservableValue(true)
   scope.own(
     isOpen$.stream(isOpen => {
+      if (!isOpen) return
+      const takesCaret = !docked.leavingCaret.delete(uuid)
+      if (peek(wasOpened$)) return
       // Its line to write in has the caret once its code is there.
-      if (isOpen && !peek(wasOpened$) && !isBack) holdTypingForNextField()
-      if (isOpen) wasOpened$.setValue(true)
+      if (takesCaret) holdTypingForNextField()
+      autofocus$.setValue(takesCaret)
+      wasOpened$.setValue(true)
     }),
   )
   const titleKeepsFocus = keepsFocus(scope, isOpen$)
@@ -103,7 +108,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     ...source,
     scrolled$: isScrolled$,
     markNotificationsAsRead$: isOpen$,
-    ...(isBack && { autofocus$: ObservableValue(false) }),
+    autofocus$,
   }
   const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))
   const nonMuted$ = scope.ComputedObservableValue(
@@ -209,7 +214,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   /** A window that finds no room is moved to the end, which is laid out first. Then the panel gives way, then the row. */
   function makeVisible(uuid: string): void {
     if (isVisible(uuid)) return
-    docked.gaveWay.delete(uuid)
+    docked.leavingCaret.delete(uuid)
     docked.open(uuid, { moveToLastPosition: true })
     if (isVisible(uuid)) return
     docked.close(panelKey)

@@ -24,7 +24,8 @@ export interface OpenChatService {
   takeHighlightedActivityUUID(chat: ChatIdentifiers): string | null
   hasHighlightFor(chat: ChatIdentifiers): boolean
   openChatOverlay(chat: ChatIdentifiers): Promise<unknown>
-  openChatOverlayAndHighlightActivity(highlight: QueuedHighlight): Promise<unknown>
+  /** `leavesCaret`: beside a text in which somebody writes. */
+  openChatOverlayAndHighlightActivity(highlight: QueuedHighlight, options?: { leavesCaret?: boolean }): Promise<unknown>
   openChat(place: { workspace?: Workspace | null; list?: List | null; listEntry?: ListEntry | null }): Promise<unknown>
   onActivitySearchResultClicked(activity: Activity): Promise<unknown>
   showChats(): Promise<unknown>
@@ -69,10 +70,8 @@ export function makeOpenChatService({
 }: Needs<(typeof openChatNeeds)[number]>): OpenChatService {
   const queued$ = ObservableValue<QueuedHighlight | null>(null)
   const canDock = () => DockedChatsService.isSupported()
-  const dock = ({ workspaceId, listId, listEntryUUID }: ChatIdentifiers) =>
-    DockedChatsService.openChatForResource({ workspaceId, listId, listEntryUuid: listEntryUUID })
-  const openChatOverlay = (chat: ChatIdentifiers): Promise<unknown> =>
-    canDock() ? dock(chat) : openChatDialog(dialogs, chat)
+  const dock = ({ workspaceId, listId, listEntryUUID }: ChatIdentifiers, options?: { leavesCaret?: boolean }) =>
+    DockedChatsService.openChatForResource({ workspaceId, listId, listEntryUuid: listEntryUUID }, options)
 
   return {
     highlight$: queued$.readOnly(),
@@ -88,10 +87,10 @@ export function makeOpenChatService({
       return queued.activityUUID
     },
 
-    openChatOverlay,
-    openChatOverlayAndHighlightActivity(highlight) {
+    openChatOverlay: chat => (canDock() ? dock(chat) : openChatDialog(dialogs, chat)),
+    openChatOverlayAndHighlightActivity(highlight, options) {
       queued$.setValue(highlight)
-      return openChatOverlay(highlight)
+      return canDock() ? dock(highlight, options) : openChatDialog(dialogs, highlight)
     },
     openChat({ workspace, list, listEntry }) {
       if (canDock()) return dock({ workspaceId: workspace?.id, listId: list?.id, listEntryUUID: listEntry?.uuid })

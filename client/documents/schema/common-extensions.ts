@@ -86,7 +86,9 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
     makeDocumentLink(open),
     EditorCommentExtension.configure({
       onCommentActivated: activityUUID =>
-        void scope.service('OpenChatService').openChatOverlayAndHighlightActivity({ workspaceId, activityUUID }),
+        void scope
+          .service('OpenChatService')
+          .openChatOverlayAndHighlightActivity({ workspaceId, activityUUID }, { leavesCaret: true }),
     }),
     EditorBadgeExtension.configure({ scope }),
     TextAlign,
