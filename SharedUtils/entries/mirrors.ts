@@ -36,7 +36,8 @@ const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
 /**
  * Without `before` the entry is new, without `after` it is gone. `original`: whatever the new one copies or repeats. What
  * refers to that also refers to the new one, even where whoever makes it doesn't know the other list. The same holds for
- * what already refers to an entry that they see: they can put theirs beside it, such as into its group of a table.
+ * what already refers to an entry that they see: they can put theirs beside it, such as into its group of a table. And
+ * what they have taken away they can bring back.
  */
 export function updateMirrorReferencesForEntry(
   step: EntryStep,
@@ -60,7 +61,7 @@ export function updateMirrorReferencesForEntry(
       after && other[theirs.references]?.some(uuid => step.sees?.(after.listId, uuid))
     if (copy)
       for (const other of findEntries(step, listId, referring))
-        if (mayRefer || isKnownTo(other) || isBesideSeen(other))
+        if (mayRefer || isKnownTo(other) || isBesideSeen(other) || step.hasTakenFrom?.(other, copy.uuid))
           writeEntry(step, other, withReferences(other, theirs, [copy]))
     if (before)
       for (const other of findEntries(step, listId, left))

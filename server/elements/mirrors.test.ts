@@ -89,6 +89,11 @@ test('a copy, the next one of a series and what is put beside them are referred 
   const guessed = toValue(`${goods.uuid}_references`, [leeks])
   await jonas.ask('POST lists/:listAllId/entries', { uuid: guess, ...guessed }, list)
   await duplicate(guess, createUUID())
+  // The only one with leeks is put elsewhere by mistake, and back.
+  const soup = createUUID()
+  await ask('POST lists/:listAllId/entries', { uuid: soup, ...guessed }, list)
+  for (const values of [held, guessed])
+    await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: soup })
 
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
   const next = entries.find(({ occurrence }) => occurrence?.sequence === 2)?.uuid
@@ -96,7 +101,7 @@ test('a copy, the next one of a series and what is put beside them are referred 
   const referring = (uuid?: string) =>
     stocked.find(entry => entry.uuid === uuid)?.[`${goods.elementData?.mirrorElementUUID}_references`]
   expect(referring(carrots)).toEqual([order, copy, next, beside])
-  expect(referring(leeks)).toEqual([])
+  expect(referring(leeks)).toEqual([soup])
 })
 
 test('hours worked on an order count for neither its copy nor the next one of a series: both have its client', async () => {

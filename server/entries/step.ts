@@ -20,6 +20,10 @@ import { findSight } from './visible-list'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
 
+/** Only who knows an entry's list, and the rules, write into its history. */
+const ownLastChangesNaming = `SELECT 1 FROM
+  (SELECT content FROM activities WHERE listEntryId = ? AND userId = ? ORDER BY id DESC LIMIT 50) WHERE instr(content, ?)`
+
 interface Touched extends EntryAddress {
   before: ListEntry | undefined
   after: ListEntry | undefined
@@ -175,6 +179,9 @@ export function changeEntries<T>(
       const entry = entries(listId).get(uuid)
       return entry !== undefined && findOwnSight(listId)?.sees(entry) === true
     },
+    hasTakenFrom: (entry, uuid) =>
+      caller.user !== undefined &&
+      database.prepare(ownLastChangesNaming).get(entry.id as number, caller.user.id, uuid) !== undefined,
     person: makePersonReader(database, caller.user),
     // Once: what a guest has brought stands in their entry while that is still being written.
     file: memoize((fileId: number) => findFile(writing, fileId)),
