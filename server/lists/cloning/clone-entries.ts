@@ -6,6 +6,7 @@ import { chunk, memoize, pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findCategory } from '#shared/elements/find-category'
+import { findCarriedFields } from '#shared/entries/carried-fields'
 import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import type { CopiedList, CopyingCall, FilledList } from '../../belongings/define-belongings'
@@ -18,11 +19,20 @@ export interface CopiedEntries extends CopiedList {
   entries: readonly ListEntry[]
 }
 type Values = Record<string, unknown>
+type CopiedFields = Pick<CopiedList, 'elements' | 'translation'>
 type FindLinks = (entry: ListEntry) => Values
+
+/** As with a single duplicate, but what others assign to an entry comes along where their list does. */
+function fieldsToFill(step: EntryWriteStep, copied: CopiedList, copiedListIds: ReadonlySet<number>): CopiedFields {
+  const carried = new Set(findCarriedFields(step, readRules(step, copied.sourceListId)).map(({ uuid }) => uuid))
+  const comesAlong = ({ elementData }: ListElement) => copiedListIds.has(elementData?.childList?.id ?? Number.NaN)
+  const elements = copied.elements.filter(([original, copy]) => carried.has(original.uuid) || comesAlong(copy))
+  return { elements, translation: copied.translation }
+}
 
 function valuesOf(
   original: ListEntry,
-  { elements, translation }: CopiedList,
+  { elements, translation }: CopiedFields,
   { copy, copyNamed }: FileCopier,
 ): EntryValues {
   const fields = new Set(elements.map(([{ uuid }]) => uuid))
@@ -136,13 +146,14 @@ export function* cloneEntries(
           deprecated_at: null,
           comment_count: 0,
         }
+        const fields = fieldsToFill(step, copied, copiedListIds)
         for (const entry of entries) {
           const own = translation.apply(pick(entry, ['sortOrder', 'displayString', 'checklists']), files.copyNamed)
           const uuid = translation.uuidOf(entry.uuid)
           translation.add(
             'entry',
             entry,
-            step.put({ ...valuesOf(entry, copied, files), ...own, ...made, listId, uuid }),
+            step.put({ ...valuesOf(entry, fields, files), ...own, ...made, listId, uuid }),
           )
         }
       })
@@ -163,7 +174,8 @@ export function* cloneEntries(
     copyFile: filesFor(copied.targetListId).copyNamed,
     findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(translation.uuidOf(uuid)),
     copyValues(step, values) {
-      const copy = valuesOf(values as ListEntry, copied, filesFor(copied.targetListId))
+      const fields = fieldsToFill(step, copied, copiedListIds)
+      const copy = valuesOf(values as ListEntry, fields, filesFor(copied.targetListId))
       return { ...copy, ...linking(step, copied, copiedListIds)(copy as ListEntry) }
     },
   }))

@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById } from '#shared/elements/element-categories'
+import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
+import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
+import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { createUUID } from '#shared/utils/random'
 import { pathOf } from '../../files/receive'
 import { findRecords } from '../records'
@@ -151,6 +153,37 @@ test('lists that are copied together refer to each other, and one that is copied
     [[shops.id, baker.uuid]],
   ])
   expect(entriesOf((await act('CLONE_LIST', { id: listId }, { workspaceId, cloneEntries: false })).id)).toEqual({})
+})
+
+test('who is booked on a course is not booked on its copy for the next term, unless the pupils are copied along', async () => {
+  const { ask, act, addEntry, entriesOf, list, listId, workspaceId } = await openContent()
+  const pupils = await act('CREATE_LIST', {}, { name: 'Pupils', workspaceId })
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  const on = {
+    uuid: createUUID(),
+    name: 'Course',
+    elementcategory: elementcategoriesByName.References.id,
+    elementData: { childListUUID },
+  }
+  const made = await ask('POST lists/:listAllId/elements', [on], { listAllId: pupils.id })
+  const booked = { uuid: made.find(({ uuid }) => uuid === on.uuid)?.elementData?.mirrorElementUUID as string }
+  const references = buildEntryReferencesExpressionForElement({ element: booked })
+  const expression = buildNumberElementValueExpression({ number: buildCountEntryReferencesExpression({ references }) })
+  const count = { uuid: createUUID(), name: 'Booked', elementcategory: elementcategoriesByName.Number.id }
+  await ask('POST lists/:listAllId/elements', [{ ...count, formulaData: { expression } }], list)
+  const course = await addEntry('Spanish')
+  const pupil = { listId: pupils.id, uuid: createUUID() }
+  await act('CREATE_LIST_ENTRY', pupil, toValue(`${on.uuid}_references`, [course.uuid]))
+
+  async function countIn(id: number) {
+    const { uuid } = byRole(await ask('GET lists/:listAllId/elements', { listAllId: id }))('Booked')
+    return entriesOf(id).Spanish?.[`${uuid}_number`]
+  }
+  const folder = await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Archive' })
+  const copies = (await ask('GET users/me/workspacesWithLists')).find(({ id }) => id === folder.id)?.lists ?? []
+  const along = copies.find(({ name }) => name !== 'Pupils') as { id: number }
+  const alone = await act('CLONE_LIST', { id: listId }, { workspaceId })
+  expect(await Promise.all([listId, alone.id, along.id].map(countIn))).toEqual([1, 0, 1])
 })
 
 test('a copy holds nothing that is hidden from whoever makes it', async () => {
