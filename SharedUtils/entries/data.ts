@@ -3,7 +3,7 @@
  * run the same rules on it: so what a person sees at once equals what the server makes of it.
  */
 import type { PublicUser } from '#contract/accounts'
-import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'
+import type { EntryMap, EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -29,6 +29,10 @@ export interface EntryData {
    * How a file is shown inside an entry, where that is known. Files that an entry holds already are taken from there.
    */
   file(fileId: number): StoredFile | undefined
+  /**
+   * What others in the field's list say of an entry to which it can refer. A device asks where it doesn't hold that one.
+   */
+  findReference?(element: ListElement, uuid: string): EntryReference | undefined
 }
 
 /** What a new entry carries on. What hangs on the other one follows it: files, reminders, comments and so on. */

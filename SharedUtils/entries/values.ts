@@ -73,7 +73,7 @@ function copyReferences({ data, rules, element, entry }: Input, listId: number |
   const copies = findAll(entry[keys.references], (uuid: string) => {
     if (listId === undefined) return undefined
     const other = findEntry(data, listId, uuid)
-    if (!other) return { uuid, listId, ACCESS_DENIED: true as const }
+    if (!other) return data.findReference?.(element, uuid) ?? { uuid, listId, ACCESS_DENIED: true as const }
     return typeNameOf(element) === 'References'
       ? getMinimalEntryForReferencesSort(other)
       : getReferenceInList(other, rules.taskData)

@@ -3,6 +3,7 @@ import { pick } from 'es-toolkit'
 import type { PublicUser } from '#contract/accounts'
 import type { ListElement } from '#contract/lists'
 import type { EntryData, EntryStep } from '#shared/entries/data'
+import { referenceKeysOf } from '#shared/entries/references'
 import type { Data, DataStep } from '../interfaces'
 
 /** Of the person who is signed in the store knows more than entries may hold. */
@@ -43,6 +44,14 @@ export const entryData = (data: Data, now: string = new Date().toISOString()): E
   },
   // What an entry does not hold already comes with the server's answer.
   file: () => undefined,
+  findReference({ listId, uuid: field }, uuid) {
+    for (const entry of data.get('LIST_ENTRIES', { listId })?.values() ?? []) {
+      const copies = entry[referenceKeysOf({ uuid: field }).references_sort]
+      const known = copies?.find(copy => copy.uuid === uuid && !copy.ACCESS_DENIED)
+      if (known) return known
+    }
+    return undefined
+  },
 })
 
 export const entryStep = (step: DataStep, { timestamp }: { timestamp: string }): EntryStep => ({
