@@ -10,6 +10,7 @@ import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/co
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { findTellingElements } from '#shared/expressions/formulas'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from './restrictions'
 
 const { DENY_LIST, ALLOW_LIST } = elementRestrictionModes
@@ -134,9 +135,12 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
 
+  const readsComments = () => findRole(roleId$.getValue())?.permissions.includes('getListActivities')
+
   /** What is kept from somebody by name says nothing of the next field, such as a price. */
   const describeRest = () =>
     joinSentences([
+      elementRestrictions$.getValue() && readsComments() && text('SHARING.COMMENTS_SEEN'),
       elementRestrictions$.getValue()?.mode === DENY_LIST && text('SHARING.LATER_FIELDS_SEEN'),
       warnOfFormulas(),
     ])
