@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
-import { findTextsOfTwins, joinTwins, noteReplacement } from './twins'
+import { findTextsOfTwins, joinTwins, noteReplacement, openSameLines } from './twins'
 
 interface Part {
   words: string
@@ -90,10 +90,13 @@ function findIndex(fragment: Y.XmlFragment, text: Y.XmlText): number {
 }
 
 /** Of a line that is gone because somebody else had put the same in its place. */
-export function findTwin(text: Y.XmlText, words: string): Successor | null {
-  const texts = words ? findTextsOfTwins(text) : []
+export function findTwin(text: Y.XmlText, words: string, findSameLine = openSameLines()): Successor | null {
+  if (!words) return null
+  const texts = findTextsOfTwins(text)
   const found = findContinuation([words], 0, texts.map(readText))
-  return found && { text: texts[found.index] as Y.XmlText, at: found.at }
+  if (found) return { text: texts[found.index] as Y.XmlText, at: found.at }
+  const same = findSameLine(text, words)
+  return same ? { text: same, at: readText(same).indexOf(words) } : null
 }
 
 /** Nobody makes a list of more lines at the same moment as somebody else. */
@@ -151,6 +154,7 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     return found ? present[found.index] : undefined
   }
   const lists = openGoneLists(deleteSet, findSuccessor)
+  const findSameLine = openSameLines()
   const lost = [...texts].flatMap((text): LostLine | [] => {
     spend(present.length)
     const parts = readParts(text, transaction, deleteSet, isLost)
@@ -169,7 +173,7 @@ function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnhea
     const found = findContinuation(known, gone.indexOf(text), lines)
     const successor = found
       ? { text: present[found.index] as Y.XmlText, at: found.at }
-      : findTwin(text, known[gone.indexOf(text)] ?? '')
+      : findTwin(text, known[gone.indexOf(text)] ?? '', findSameLine)
     const index = findIndex(fragment, text)
     if (successor) return { parts, successor, index }
     const unheard = readParts(text, transaction, deleteSet, isUnheard).filter(part => part.isUnheard)
@@ -247,6 +251,21 @@ export function takeInBesideWords(
 /** By their place in what this copy has written: letters that a step back has moved for somebody else. */
 const movedForOthers = new WeakMap<Y.Doc, Set<number>>()
 
+/** What is written here meanwhile counts as that of somebody else. */
+export function writeForOthers(doc: Y.Doc, write: () => void): void {
+  doc.transact(change => {
+    const start = Y.getState(doc.store, doc.clientID)
+    write()
+    const moved = movedForOthers.get(doc) ?? new Set()
+    const known = change.meta.get(findCopiesOfOthers) as Set<number> | undefined
+    for (let clock = start; clock < Y.getState(doc.store, doc.clientID); clock++) {
+      moved.add(clock)
+      known?.add(clock)
+    }
+    movedForOthers.set(doc, moved)
+  })
+}
+
 /** Letters of others that came back with a step, or were moved by one: the library counts them as written here. */
 function findCopiesOfOthers({ doc, meta }: Y.Transaction): Set<number> {
   const known = meta.get(findCopiesOfOthers) as Set<number> | undefined
@@ -304,11 +323,7 @@ export function moveToRestored(text: Y.XmlText): boolean {
     // The library joins what one person writes in a row: with the next step back these words would go like the restored ones.
     next.insert(0, ' ')
     next.delete(0, 1)
-    const start = Y.getState(doc.store, doc.clientID)
-    putInto({ text: next, at: found.at }, parts)
-    const moved = movedForOthers.get(doc) ?? new Set()
-    for (let clock = start; clock < Y.getState(doc.store, doc.clientID); clock++) moved.add(clock)
-    movedForOthers.set(doc, moved)
+    writeForOthers(doc, () => putInto({ text: next, at: found.at }, parts))
     return true
   })
 }

@@ -33,11 +33,20 @@ function findNewBlock(text: Y.XmlText, { beforeState }: Y.Transaction): Y.Item {
 }
 
 /** Somebody has put `text` in the place of another one, which said this. */
-export function noteReplacement(change: Y.Transaction, { _item }: Y.XmlText, said: string, text: Y.XmlText): void {
+export function noteReplacement(
+  change: Y.Transaction,
+  { _item }: Y.XmlText,
+  said: string,
+  text: Y.XmlText,
+  block = findNewBlock(text, change),
+): void {
   const words = withoutSigns(said).trim()
   if (!(words && _item)) return
+  const next = { text, block }
   const all = replacements.get(change.doc) ?? []
-  all.push({ id: _item.id, words, text, block: findNewBlock(text, change) })
+  // It may have stood for another one itself.
+  for (const earlier of all) if (earlier.text._item === _item) Object.assign(earlier, next)
+  all.push({ id: _item.id, words, ...next })
   replacements.set(change.doc, all.slice(-maxReplacements))
 }
 
@@ -85,6 +94,8 @@ function goesOnWith(line: string, words: string): boolean {
   return line.includes(words) || (known.length * 2 >= words.length && isPartOf(known, words))
 }
 
+const isMostOf = (words: string, line: string): boolean => withoutSigns(line).trim().length < words.length * 2
+
 const isElement = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement
 const inside = (line: Y.XmlElement): string => line.toArray().map(String).join('')
 const isEmptyLine = ({ content }: Y.Item): boolean =>
@@ -123,14 +134,25 @@ function join(kept: Y.XmlText, other: Y.XmlText, words: string): boolean {
   return true
 }
 
-/** Whether somebody has gone on below the first one, above the other. */
-function hasWordsBetween(first: Y.Item, other: Y.Item): boolean {
-  let hasWords = false
-  for (let item = first.right; item; item = item.right) {
-    if (item === other) return hasWords
-    hasWords ||= !item.deleted && !isEmptyLine(item)
-  }
-  return false
+function textsIn({ content }: Y.Item): Y.XmlText[] {
+  if (!(content instanceof Y.ContentType)) return []
+  if (content.type instanceof Y.XmlText) return [content.type]
+  return [...itemsOf(content.type)].flatMap(item => (item.deleted ? [] : textsIn(item)))
+}
+
+/** Of the whole document in which this one stands, or stood. */
+function findAllTexts({ parent }: Y.XmlText): Y.XmlText[] {
+  let root = parent as Y.XmlFragment
+  while (root._item) root = root._item.parent as Y.XmlFragment
+  return [...itemsOf(root)].flatMap(item => (item.deleted ? [] : textsIn(item)))
+}
+
+/** A point needs its first line, and a cell has at least one. */
+function canGo(line: Y.Item): boolean {
+  const { parent } = line
+  if (!(parent instanceof Y.XmlElement)) return true
+  if (parent.length > 1) return parent.nodeName !== 'listItem' || parent.get(0)._item !== line
+  return !parent.nodeName.startsWith('table') && canGo(parent._item as Y.Item)
 }
 
 function remove(item: Y.Item | null, change: Y.Transaction): void {
@@ -140,7 +162,50 @@ function remove(item: Y.Item | null, change: Y.Transaction): void {
   if (parent && !(parent.content as Y.ContentType).type._length) remove(parent, change)
 }
 
-/** `sent`: what its sender knows to be gone. Answers whether there were any. */
+interface Pair {
+  replacement: Replacement
+  twin: Y.XmlText
+  twinBlock: Y.Item
+}
+/**
+ * One may have put the line elsewhere than the other, such as out of the list of which that one has made another kind. Then it
+ * has to say the same.
+ */
+function findPairs(change: Y.Transaction, known: readonly Replacement[], texts: readonly Y.XmlText[]): Pair[] {
+  const lines = texts.map(readText)
+  const taken = new Set<Y.XmlText>()
+  return known.flatMap((replacement): Pair | [] => {
+    const { text, words, block } = replacement
+    const candidates = texts.filter(
+      (each, index) =>
+        each !== text && !taken.has(each) && !each._item?.deleted && goesOnWith(lines[index] ?? '', words),
+    )
+    const twin =
+      candidates.find(each => areTwins(findNewBlock(each, change), block, change.doc)) ??
+      candidates.find(each => isMostOf(words, readText(each)))
+    if (!twin) return []
+    taken.add(twin)
+    return { replacement, twin, twinBlock: findNewBlock(twin, change) }
+  })
+}
+/** What stands in a point below its first line goes before that. */
+const fromLast = (one: Pair, other: Pair): number =>
+  (other.twin._item as Y.Item).id.clock - (one.twin._item as Y.Item).id.clock
+
+/** Whether other words that came now stand between the two: there the line stays in its place. */
+function findPairsApart(pairs: readonly Pair[], texts: readonly Y.XmlText[]): Set<Pair> {
+  const [first] = pairs
+  const all = first ? findAllTexts(first.twin) : []
+  const paired = new Set(pairs.flatMap(({ replacement, twin }) => [replacement.text, twin]))
+  const others = texts.filter(text => !paired.has(text) && readText(text).trim()).map(text => all.indexOf(text))
+  const areApart = ({ replacement, twin }: Pair) => {
+    const places = [all.indexOf(replacement.text), all.indexOf(twin)]
+    return others.some(place => place > Math.min(...places) && place < Math.max(...places))
+  }
+  return new Set(pairs.filter(areApart))
+}
+
+/** `sent`: what its sender has taken away. Answers whether there were any. */
 export function joinTwins(
   change: Y.Transaction,
   texts: readonly Y.XmlText[],
@@ -149,25 +214,21 @@ export function joinTwins(
   const { doc } = change
   const known = (replacements.get(doc) ?? []).filter(({ id, text }) => !text._item?.deleted && Y.isDeleted(sent, id))
   if (!known.length || known.length * texts.length > maxComparisons) return false
-  const lines = texts.map(readText)
+  const pairs = findPairs(change, known, texts)
+  const apart = findPairsApart(pairs, texts)
   let hasJoined = false
-  for (const replacement of known) {
+  for (const pair of pairs.sort(fromLast)) {
+    const { replacement, twin, twinBlock } = pair
     const { text, words, block } = replacement
-    const twin = texts.find(
-      (each, index) =>
-        goesOnWith(lines[index] ?? '', words) &&
-        each !== text &&
-        !each._item?.deleted &&
-        areTwins(findNewBlock(each, change), block, doc),
-    )
-    if (!twin) continue
-    const twinBlock = findNewBlock(twin, change)
+    const lineOf = ({ parent }: Y.XmlText) => (parent as Y.XmlElement)._item as Y.Item
     // What was written below a heading stays below it.
-    const isKept = hasWordsBetween(twinBlock, block)
+    const isKept = apart.has(pair) ? canGo(lineOf(text)) : !canGo(lineOf(twin))
     const [kept, other] = isKept ? [twin, text] : [text, twin]
-    if (!join(kept, other, words)) continue
-    remove((other.parent as Y.XmlElement)._item, change)
+    if (!canGo(lineOf(other)) || !join(kept, other, words)) continue
+    remove(lineOf(other), change)
     if (isKept) Object.assign(replacement, { text: twin, block: twinBlock })
+    // Whoever has put it there may go on to replace it before they hear of this.
+    noteReplacement(change, other, words, kept, isKept ? twinBlock : block)
     hasJoined = true
   }
   // Below a list at the end each has begun a line to go on.
@@ -179,15 +240,27 @@ export function joinTwins(
   return hasJoined
 }
 
-function textsIn({ content }: Y.Item): Y.XmlText[] {
-  if (!(content instanceof Y.ContentType)) return []
-  if (content.type instanceof Y.XmlText) return [content.type]
-  return [...itemsOf(content.type)].flatMap(item => (item.deleted ? [] : textsIn(item)))
-}
-
 /** Of a text that is gone because it had a twin: all that may be that one. */
 export function findTextsOfTwins({ _item, doc }: Y.XmlText): Y.XmlText[] {
   const texts: Y.XmlText[] = []
   for (let item = _item; item && doc; item = parentOf(item)) texts.push(...findTwins(item, doc).flatMap(textsIn))
   return texts
+}
+
+/** Fewer letters stand in many a line. */
+const minLetters = 5
+/**
+ * Of a line that is gone: one of somebody else that says the same, wherever it stands. Others may have gone on in it. All lines
+ * are read once.
+ */
+export function openSameLines() {
+  let lines: { text: Y.XmlText; words: string }[] | undefined
+  return (gone: Y.XmlText, words: string): Y.XmlText | undefined => {
+    lines ??= findAllTexts(gone).map(text => ({ text, words: readText(text) }))
+    const others = lines.filter(({ text }) => text._item?.id.client !== gone._item?.id.client)
+    const found =
+      others.find(each => each.words === words) ??
+      others.find(each => words.length >= minLetters && each.words.includes(words))
+    return found?.text
+  }
 }

@@ -25,7 +25,9 @@ import {
 import * as Y from 'yjs'
 import { findContinuation, findOthers, findTwin, moveToRestored } from '#shared/documents/keep-words'
 import { findNewTexts, readGone, readText, withoutSigns } from '#shared/documents/texts'
+import { openSameLines } from '#shared/documents/twins'
 import { revertTo } from '../versions/revert'
+import { findGoneTexts, noteTakenLetters, openStepsBack, removeFrom } from './steps-back'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -74,7 +76,12 @@ const wholes = new Set(['tableRow', 'listItem', 'taskItem'])
  * Who takes back a row or a list would take along what others have written there since. A picture or a badge in it has no
  * words, and goes: without its attributes it would stay as an empty frame.
  */
-function holdsWordsOfOthers({ content }: Y.Item, { doc, undoStack }: Y.UndoManager, { nodes }: Schema): boolean {
+function holdsWordsOfOthers(
+  { content }: Y.Item,
+  doc: Y.Doc,
+  earlier: Y.UndoManager['undoStack'],
+  { nodes }: Schema,
+): boolean {
   const ownId = doc.clientID
   if (!(content instanceof Y.ContentType && content.type instanceof Y.XmlElement)) return false
   if (nodes[content.type.nodeName]?.isLeaf) return false
@@ -82,7 +89,7 @@ function holdsWordsOfOthers({ content }: Y.Item, { doc, undoStack }: Y.UndoManag
   while (!wholes.has(whole.nodeName) && whole.parent instanceof Y.XmlElement) whole = whole.parent
   // A row that was there before stays anyway. What somebody adds to it goes alone.
   const id = whole._item?.id
-  const wasThere = id?.client !== ownId || undoStack.some(({ insertions }) => Y.isDeleted(insertions, id))
+  const wasThere = id?.client !== ownId || earlier.some(({ insertions }) => Y.isDeleted(insertions, id))
   if (!wholes.has(whole.nodeName) || wasThere) whole = content.type
   const isOfOthers = doc.transact(findOthers)
   const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
@@ -171,13 +178,14 @@ function beginsStep(change: Transaction, before: EditorState): boolean {
   )
 }
 
-function findGoneTexts(change: Y.Transaction, deleted: Y.Transaction['deleteSet']): Y.XmlText[] {
-  const texts: Y.XmlText[] = []
+/** What was taken from lines that are still there, and is a part of these words. */
+function findLetters(change: Y.Transaction, deleted: Y.Transaction['deleteSet'], words: string): Y.Item[] {
+  const letters: Y.Item[] = []
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([deleted]), item => {
-    const type = item instanceof Y.Item && item.content instanceof Y.ContentType && item.content.type
-    if (type instanceof Y.XmlText) texts.push(type)
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
+    if (!(item.parent as Y.XmlText)._item?.deleted && words.includes(item.content.str)) letters.push(item)
   })
-  return texts
+  return letters
 }
 
 /**
@@ -187,10 +195,11 @@ function findGoneTexts(change: Y.Transaction, deleted: Y.Transaction['deleteSet'
 function forgetReplaced(change: Y.Transaction, { undoStack, redoStack }: Y.UndoManager): void {
   const gone = findGoneTexts(change, change.deleteSet).filter(({ _item }) => _item?.id.client === change.doc.clientID)
   const lines = gone.length ? findNewTexts(change).map(readText) : []
+  const findSameLine = openSameLines()
   for (const text of gone) {
     const { id } = text._item as Y.Item
     const words = readGone(text, change.deleteSet)
-    if (!words || !(findContinuation([words], 0, lines) ?? findTwin(text, words))) continue
+    if (!words || !(findContinuation([words], 0, lines) ?? findTwin(text, words, findSameLine))) continue
     for (const { insertions, deletions } of [...undoStack, ...redoStack]) {
       if (!Y.isDeleted(insertions, id)) continue
       for (const former of findGoneTexts(change, deletions)) {
@@ -198,20 +207,10 @@ function forgetReplaced(change: Y.Transaction, { undoStack, redoStack }: Y.UndoM
         const line = (former.parent as Y.XmlElement)._item
         if (said && line && words.includes(said)) removeFrom(deletions, line.id)
       }
+      // Enter before the words of somebody else leaves them where they are, and writes those above anew.
+      for (const { id, length } of findLetters(change, deletions, words)) removeFrom(deletions, id, length)
     }
   }
-}
-function removeFrom({ clients }: Y.Transaction['deleteSet'], { client, clock }: Y.ID): void {
-  const ranges = (clients.get(client) ?? []).flatMap(range => {
-    const end = range.clock + range.len
-    if (clock < range.clock || clock >= end) return range
-    const parts = [
-      { clock: range.clock, len: clock - range.clock },
-      { clock: clock + 1, len: end - clock - 1 },
-    ]
-    return parts.filter(({ len }) => len > 0)
-  })
-  clients.set(client, ranges)
 }
 
 type Caret = ReturnType<typeof getRelativeSelection>
@@ -334,10 +333,15 @@ export const WritingAmongOthers = Extension.create({
           const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
           const { doc } = undoManager
           undoManager.addTrackedOrigin(revertTo)
-          undoManager.deleteFilter = item =>
-            !isOnlyLine(item) &&
-            (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
-            !holdsWordsOfOthers(item, undoManager, state.schema)
+          const stepsBack = openStepsBack(undoManager)
+          undoManager.deleteFilter = item => {
+            stepsBack.prepareRemoval(item)
+            return (
+              !isOnlyLine(item) &&
+              (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
+              !holdsWordsOfOthers(item, doc, stepsBack.getEarlier(), state.schema)
+            )
+          }
           const follow = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
@@ -347,7 +351,9 @@ export const WritingAmongOthers = Extension.create({
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
-            if (change.origin !== ySyncPluginKey && change.origin !== undoManager) forgetReplaced(change, undoManager)
+            if (change.origin === ySyncPluginKey || change.origin === undoManager) return
+            forgetReplaced(change, undoManager)
+            noteTakenLetters(change)
           }
           doc.on('beforeTransaction', prepareStepBack)
           doc.on('beforeObserverCalls', partSteps)
@@ -360,6 +366,7 @@ export const WritingAmongOthers = Extension.create({
           undoManager.on('stack-item-added', noteCaret)
           return {
             destroy() {
+              stepsBack.destroy()
               doc.off('beforeTransaction', prepareStepBack)
               doc.off('beforeObserverCalls', partSteps)
               doc.off('afterTransaction', follow)

@@ -221,7 +221,8 @@ test('a line that was taken back comes again, also below what somebody else has 
   expect([mara.lines(), jonas.lines()]).toEqual(['Three ban||Cups', 'Three ban||Cups'])
 })
 
-test.each<[string, string, (editor: Editor) => unknown]>([
+type Change = (editor: Editor) => unknown
+test.each<[string, string, Change, otherChange?: Change]>([
   ['a list', paragraphs, press('Mod-Shift-8')],
   ['a heading', '<p>Agenda</p><p>Three ba</p>', press('Mod-Alt-1')],
   ['a point of the list above', '<ul><li><p>Agenda</p></li></ul><p>Three ba</p><p>Cups</p>', press('Mod-Shift-8')],
@@ -234,7 +235,27 @@ test.each<[string, string, (editor: Editor) => unknown]>([
       editor.commands.setTextSelection(3 + 'Three ban'.length)
     },
   ],
-])('a line stays once when two make %s of it at once, and both go on in it', async (_case, text, change) => {
+  ['another kind of list, and a line beside it,', points, press('Mod-Shift-7'), press('Mod-Shift-8')],
+  ['a line beside its list, and another kind of that,', points, press('Mod-Shift-8'), press('Mod-Shift-7')],
+  ['a heading, and a point below another one,', points, press('Mod-Alt-1'), press('Tab')],
+  [
+    'a heading, and a list of all lines',
+    paragraphs,
+    press('Mod-Alt-1'),
+    editor => {
+      editor.commands.selectAll()
+      editor.commands.toggleBulletList()
+      editor.commands.setTextSelection('Agenda'.length + 6 + 1 + 'Three ban'.length)
+    },
+  ],
+  [
+    'a point below another one, and two headings in a row',
+    points,
+    press('Tab'),
+    editor => press('Mod-Alt-1')(editor) && press('Mod-Alt-2')(editor),
+  ],
+])('a line stays once when two make %s of it at once, and both go on in it', async (_case, text, ...changes) => {
+  const [change, otherChange = change] = changes
   const { mara, jonas, exchange } = await meet(text, 'Three ba'.length)
   exchange()
   const server = openContent([Y.encodeStateAsUpdate(mara.doc)], { keepsWords: true })
@@ -259,7 +280,7 @@ test.each<[string, string, (editor: Editor) => unknown]>([
   }
   const before = [mara.lines(), jonas.lines()]
   change(mara.editor)
-  change(jonas.editor)
+  otherChange(jonas.editor)
   jonas.editor.commands.insertContent('ds')
   settle()
   const once = (before[0] as string).replace('Three ban', 'Three bands')
@@ -277,4 +298,60 @@ test.each<[string, string, (editor: Editor) => unknown]>([
     expect(mara.lines().match(/Three/g)).toHaveLength(1)
   }
   expect(jonas.lines()).toBe(mara.lines())
+})
+
+test.each<[string, string, Change, whole: string]>([
+  ['makes a heading of its upper half', paragraphs, press('Mod-Alt-1'), 'Agenda|Three bands|Cups'],
+  ['makes a list of its upper half', paragraphs, press('Mod-Shift-8'), 'Agenda|Three bands|Cups'],
+  ['makes another kind of list', points, press('Mod-Shift-7'), 'Agenda|Three| bands|Cups'],
+  ['removes its upper half', paragraphs, editor => editor.commands.deleteNode('paragraph'), 'Agenda| bands|Cups'],
+  ['makes a heading of its upper half, coming from the lower one', paragraphs, press('Mod-Alt-1'), ''],
+])('whoever takes back that they parted a line keeps all of it when somebody else %s', async (_case, text, ...rest) => {
+  const [change, whole] = rest
+  const { mara, jonas, exchange } = await meet(text, 0)
+  jonas.editor.commands.insertContent('ds')
+  if (whole) jonas.putCaret('Agenda', 0)
+  exchange()
+  applyAwarenessUpdate(mara.awareness, encodeAwarenessUpdate(jonas.awareness, [jonas.doc.clientID]), 'sockets')
+  mara.putCaret('Three bands', 'Three'.length)
+  press('Enter')(mara.editor)
+  exchange()
+  jonas.putCaret('Three', 2)
+  change(jonas.editor)
+  exchange()
+  const parted = mara.lines()
+  mara.editor.commands.undo()
+  exchange()
+  expect([mara.lines(), jonas.lines()]).toEqual([whole || parted, whole || parted])
+  mara.editor.commands.redo()
+  exchange()
+  expect([mara.lines(), jonas.lines()]).toEqual([parted, parted])
+})
+
+test('points that somebody adds to a list stay in it when its former kind is restored, and the later one again', async () => {
+  const { mara, jonas, exchange } = await meet(points, 0)
+  exchange()
+  press('Mod-Shift-7')(mara.editor)
+  exchange()
+  press('Enter')(jonas.editor)
+  jonas.editor.commands.insertContent('Hall')
+  press('Enter')(jonas.editor)
+  exchange()
+  const expectList = (type: string, ...words: string[]) => {
+    for (const { editor } of [mara, jonas]) {
+      const list = editor.state.doc.firstChild
+      expect([list?.type.name, ...(list?.children ?? []).map(point => point.textContent)]).toEqual([type, ...words])
+    }
+    expect(mara.lines()).toBe(words.join('|'))
+  }
+  mara.editor.commands.undo()
+  exchange()
+  jonas.editor.commands.insertContent('Yard')
+  exchange()
+  expectList('bulletList', 'Agenda', 'Three ban', 'Hall', 'Yard', 'Cups')
+  mara.editor.commands.redo()
+  exchange()
+  jonas.editor.commands.insertContent('!')
+  exchange()
+  expectList('orderedList', 'Agenda', 'Three ban', 'Hall', 'Yard!', 'Cups')
 })
