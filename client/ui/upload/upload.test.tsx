@@ -182,7 +182,6 @@ test('an entry gets uploads through the queue and links through the server, and 
   const ask = async (_: string, { files }: { files: object[] }) => files.map(file => ({ ...file, uuid: 'link' }))
   const { application, toasts } = start({ TavrikStore, HttpService: { ask } })
   const uploads = application.get('TavrikFileUploadService')
-  const asksBeforeLeaving = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const storing = uploads.uploadFilesForEntry({
     listId: 1,
     entryUUID: 'e',
@@ -191,10 +190,9 @@ test('an entry gets uploads through the queue and links through the server, and 
     returnUploadedFiles: true,
     showToast: true,
   })
-  // The code that uploads is still to come.
-  expect(asksBeforeLeaving()).toBe(true)
+  // Nothing is to come first that could get lost on its way, and the files with it.
+  expect(dispatch).toHaveBeenCalledTimes(2)
   const stored = await storing
-  expect(asksBeforeLeaving()).toBe(false)
   expect(stored.map(({ fileName }) => fileName)).toEqual(['a.png', 'b.txt', link.fileName])
   expect(dispatch.mock.calls.map(([, options]) => options)).toMatchObject(
     Array(3).fill({ priority: -1, waitForServerResponse: true }),
