@@ -15,6 +15,12 @@ const folder: Workspace = {
   organizationId: 2,
 }
 
+/** That of the dialog before, which is still fading, holds the name that was typed. */
+async function typeName(): Promise<void> {
+  await expect.poll(() => (document.activeElement as HTMLInputElement).value).toBe('Copy of Tasks')
+  await userEvent.keyboard('Next year{Enter}')
+}
+
 test('the copy of a list stays in its organization where a folder has to be made for it', async () => {
   const list = aList({ workspaceId: folder.id })
   const { application } = await openTestPage({
@@ -33,8 +39,7 @@ test('the copy of a list stays in its organization where a folder has to be made
     },
   })
   void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
-  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog form input')).toBe(true)
-  await userEvent.keyboard('Next year{Enter}')
+  await typeName()
   const { allWorkspaces$ } = application.get('WorkspacesAndListsLiveCache')
   const findMade = () => peek(allWorkspaces$).find(({ name }) => name === 'New folder')
   await expect.poll(() => findMade()?.organizationId).toBe(2)
@@ -49,8 +54,7 @@ test.each([
   vi.spyOn(store, 'dispatch').mockResolvedValue({ ...list, id: 2, visibility } as never)
   const notice = vi.spyOn(application.get('ToastService'), 'success')
   void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
-  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog form input')).toBe(true)
-  await userEvent.keyboard('Next year{Enter}')
+  await typeName()
   const action = { title: 'Open', onPress: expect.any(Function) }
   await expect.poll(() => notice.mock.calls).toEqual([['“Next year” is in “Projects” now', { ...said, action }]])
 })
