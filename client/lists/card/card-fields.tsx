@@ -24,9 +24,13 @@ interface FieldProps {
   entry: ListEntry
   element: ListElement
   context: CellContext
+  /** Of the list, also those that the card doesn't show. */
+  listElements: readonly ListElement[]
 }
 
 const typeOf = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory as FieldTypeId].name
+
+const isAmount = (element: ListElement) => typeOf(element) === 'Number' && Boolean(element.elementData?.currencyFormat)
 
 const mark = (icon: IconName | undefined, words: ComponentChildren) => (
   <>
@@ -49,9 +53,9 @@ const marks: { readonly [Name in FieldTypeName]?: (props: FieldProps) => Compone
       </>
     )
   },
-  // An amount of money speaks for itself.
+  // An amount of money speaks for itself where the list has no other one.
   Number: props =>
-    props.element.elementData?.currencyFormat ? (
+    isAmount(props.element) && props.listElements.filter(isAmount).length === 1 ? (
       fieldViewOf(props.element).Cell(props)
     ) : (
       <>
@@ -74,7 +78,7 @@ export type CardFields = Record<CardSection, ComponentChildren[]>
 /** In the order of the fields, by their places. */
 export function drawFields(
   elements: readonly ListElement[],
-  { entry, context }: Omit<FieldProps, 'element'>,
+  given: Omit<FieldProps, 'element'>,
   dateIcon?: IconName,
 ): CardFields {
   const drawn: CardFields = { labels: [], text: [], date: [], marks: [], people: [] }
@@ -82,7 +86,7 @@ export function drawFields(
     const type = typeOf(element)
     const place = places[type] ?? 'marks'
     const name = `tavrik-badge-control-${type.toLowerCase()}`
-    const content = drawField({ entry, element, context })
+    const content = drawField({ ...given, element })
     const hint = place === 'marks' ? tip(element.name) : undefined
     drawn[place].push(
       <span key={element.uuid} class={`tavrik-badge__field tavrik-badge__field--${place} ${name}`} {...hint}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { anEntry } from '#shared/entries/testing'
+import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { EntryCard } from './entry-card'
 
@@ -102,4 +102,17 @@ test.each([
   const upload = store.entry({ listId: 1, uuid: 'Logo' }).uploadFile({ uuid: 'f', file, elementUUID: 'files' })
   store.dispatch(upload, { manualErrorHandling: true }).catch(() => {})
   await expect.poll(() => place.querySelector(`[data-tip="${mark}"]`)).not.toBeNull()
+})
+
+test.each([
+  ['is named where its list has another one', ['price', 'costs'], 'price$ 500.00'],
+  ['speaks for itself where it is the only one', ['price'], '$ 500.00'],
+])('an amount of money %s', async (_which, names, shown) => {
+  const elementData = { format: { name: 'currency' }, currencyFormat: { code: 'USD' } }
+  const kitchen = anEntry('Kitchen', { price_number: 500 })
+  const amounts = names.map(name => aField('Number', name, { elementData }))
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), ...amounts]
+  const { show } = await openTestPage({ elements, entries: [kitchen] })
+  const place = show(<EntryCard list$={ObservableValue(aList())} entry$={ObservableValue(kitchen)} />)
+  await expect.poll(() => place.querySelector('.tavrik-badge-control-number')?.textContent).toBe(shown)
 })

@@ -138,7 +138,11 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const [sources, lines] = partition(additions, ({ color }) => color !== undefined)
     // Beside the list there is no column for dates: the few that are shown stand with the marks.
     const hasDateColumn = isInLine && !sources.length
-    const fields = drawFields(shown, { entry, context }, hasDateColumn ? undefined : isFinished ? 'check' : 'calendar')
+    const fields = drawFields(
+      shown,
+      { entry, context, listElements },
+      hasDateColumn ? undefined : isFinished ? 'check' : 'calendar',
+    )
     const parts: Parts = {
       ...fields,
       title: drawTitle(entry, isReadOnly),
