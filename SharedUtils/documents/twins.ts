@@ -195,12 +195,14 @@ const fromLast = (one: Pair, other: Pair): number =>
 /** Whether other words that came now stand between the two: there the line stays in its place. */
 function findPairsApart(pairs: readonly Pair[], texts: readonly Y.XmlText[]): Set<Pair> {
   const [first] = pairs
-  const all = first ? findAllTexts(first.twin) : []
+  if (!first) return new Set()
+  const places = new Map(findAllTexts(first.twin).map((text, place) => [text, place]))
+  const placeOf = (text: Y.XmlText) => places.get(text) ?? -1
   const paired = new Set(pairs.flatMap(({ replacement, twin }) => [replacement.text, twin]))
-  const others = texts.filter(text => !paired.has(text) && readText(text).trim()).map(text => all.indexOf(text))
+  const others = texts.filter(text => !paired.has(text) && readText(text).trim()).map(placeOf)
   const areApart = ({ replacement, twin }: Pair) => {
-    const places = [all.indexOf(replacement.text), all.indexOf(twin)]
-    return others.some(place => place > Math.min(...places) && place < Math.max(...places))
+    const [start = 0, end = 0] = [placeOf(replacement.text), placeOf(twin)].sort((one, other) => one - other)
+    return others.some(place => place > start && place < end)
   }
   return new Set(pairs.filter(areApart))
 }
@@ -249,13 +251,17 @@ export function findTextsOfTwins({ _item, doc }: Y.XmlText): Y.XmlText[] {
 
 /** Fewer letters stand in many a line. */
 const minLetters = 5
+/** Nobody changes more lines at the same moment as somebody else. Whoever takes most of a long text away holds up nobody. */
+const maxSearches = 200
 /**
  * Of a line that is gone: one of somebody else that says the same, wherever it stands. Others may have gone on in it. All lines
  * are read once.
  */
 export function openSameLines() {
   let lines: { text: Y.XmlText; words: string }[] | undefined
+  let searches = 0
   return (gone: Y.XmlText, words: string): Y.XmlText | undefined => {
+    if (++searches > maxSearches) return undefined
     lines ??= findAllTexts(gone).map(text => ({ text, words: readText(text) }))
     const others = lines.filter(({ text }) => text._item?.id.client !== gone._item?.id.client)
     const found =
