@@ -1,4 +1,4 @@
-import { mapValues, omit, pick } from 'es-toolkit'
+import { mapValues, omit, pick, sortBy } from 'es-toolkit'
 import type { ElementData, List, ListElement } from '#contract/lists'
 import type { CopiedList } from '../../belongings/define-belongings'
 import { inExpression } from '../../belongings/ids-in-settings'
@@ -18,42 +18,63 @@ function ledAnew({ childListUUID }: ElementData, copies: readonly List[]): Eleme
 }
 
 interface Copying {
-  elements: readonly ListElement[]
+  translation: Translation
+  /** The lists that are being made, each with the fields of its original. */
+  copies: readonly (readonly [copy: List, fields: readonly ListElement[]])[]
+}
+
+/**
+ * Answers with the fields of each copy. They are made in the order in which the originals were, through all lists: of two
+ * that refer to each other the second is the mirror of the first.
+ */
+export function cloneElements(writing: WriteContext, { copies, translation }: Copying): CopiedList['elements'][] {
+  const lists = copies.map(([copy]) => copy)
+  const cloned = new Map(
+    sortBy(
+      copies.flatMap(([{ id: listId }, fields]) => fields.map(original => ({ original, listId }))),
+      [({ original }) => original.id],
+    ).map(({ original, listId }) => [
+      original,
+      cloneElement(writing, original, { listId, translation, copies: lists }),
+    ]),
+  )
+  return copies.map(([, fields]) => fields.map(original => [original, cloned.get(original) as ListElement] as const))
+}
+
+interface CopyingOne {
   listId: number
   translation: Translation
-  /** All lists that are being made. */
   copies: readonly List[]
 }
 
-export function cloneElements(
+function cloneElement(
   writing: WriteContext,
-  { elements, listId, translation, copies }: Copying,
-): CopiedList['elements'] {
+  original: ListElement,
+  { listId, translation, copies }: CopyingOne,
+): ListElement {
   const { database, now } = writing
-  return elements.map(original => {
-    const copy = translation.apply(omit(original, ['id', 'shortId']))
-    const { elementData, businessData } = copy
-    const categories = elementData?.predefinedCategories
-    if (categories) {
-      const predefinedCategories = categories.map(category => omit(category, ['id']))
-      Object.assign(
-        elementData,
-        completeElementData(writing, pick(copy, ['uuid', 'elementcategory']), { predefinedCategories }),
-      )
-      for (const [index, category] of categories.entries())
-        translation.add('category', category, elementData.predefinedCategories?.[index] ?? {})
-    }
-    if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
-    if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
-      elementData.mirrorElementUUID = null
-    if (Array.isArray(businessData?.categories))
-      businessData.categories = businessData.categories.flatMap(id => translation.find('category', id) ?? [])
-    // It reads other lists only while whoever made the copy may.
-    if (copy.formulaData) Object.assign(copy.formulaData, { userId: writing.caller.user?.id })
-    const added = addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })
-    translation.add('field', original, added)
-    return [original, added] as const
-  })
+  const copy = translation.apply(omit(original, ['id', 'shortId']))
+  const { elementData, businessData } = copy
+  const categories = elementData?.predefinedCategories
+  if (categories) {
+    const predefinedCategories = categories.map(category => omit(category, ['id']))
+    Object.assign(
+      elementData,
+      completeElementData(writing, pick(copy, ['uuid', 'elementcategory']), { predefinedCategories }),
+    )
+    for (const [index, category] of categories.entries())
+      translation.add('category', category, elementData.predefinedCategories?.[index] ?? {})
+  }
+  if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
+  if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
+    elementData.mirrorElementUUID = null
+  if (Array.isArray(businessData?.categories))
+    businessData.categories = businessData.categories.flatMap(id => translation.find('category', id) ?? [])
+  // It reads other lists only while whoever made the copy may.
+  if (copy.formulaData) Object.assign(copy.formulaData, { userId: writing.caller.user?.id })
+  const added = addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })
+  translation.add('field', original, added)
+  return added
 }
 
 /** Once all fields of all copies are there: formulas name categories, and fields of other lists in their filters. */

@@ -102,19 +102,16 @@ export function* cloneStepwise(
   refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
   const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, translation))
   const copies = added.map(({ result }) => result)
-  const withFields = originals.map(({ wanted, elements, entries }, index) => {
-    const listId = copies[index]?.id as number
-    return {
-      sourceListId: wanted.id,
-      targetListId: listId,
-      entries,
-      translation,
-      elements: cloneElements(begun, { elements, listId, translation, copies }),
-    }
+  const fields = cloneElements(begun, {
+    copies: originals.map(({ elements }, index) => [copies[index] as List, elements] as const),
+    translation,
   })
-  const copied = withFields.map(each => ({
-    ...each,
-    elements: translateFormulas(begun, each.elements, translation),
+  const copied = originals.map(({ wanted, entries }, index) => ({
+    sourceListId: wanted.id,
+    targetListId: copies[index]?.id as number,
+    entries,
+    translation,
+    elements: translateFormulas(begun, fields[index] ?? [], translation),
   }))
   let call = yield [
     ...added.flatMap(({ changes }) => changes),

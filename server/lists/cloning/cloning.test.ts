@@ -184,6 +184,12 @@ test('who is booked on a course is not booked on its copy for the next term, unl
   const along = copies.find(({ name }) => name !== 'Pupils') as { id: number }
   const alone = await act('CLONE_LIST', { id: listId }, { workspaceId })
   expect(await Promise.all([listId, alone.id, along.id].map(countIn))).toEqual([1, 0, 1])
+
+  // There, too, it was the pupils who chose.
+  const listEntryUuids = [entriesOf(along.id).Spanish?.uuid]
+  const [twin] = await ask('PUT lists/:listAllId/entries-bulk/copy', { listEntryUuids }, { listAllId: along.id })
+  const { uuid: counted } = byRole(await ask('GET lists/:listAllId/elements', { listAllId: along.id }))('Booked')
+  expect(twin?.[`${counted}_number`]).toBe(0)
 })
 
 test('a copy holds nothing that is hidden from whoever makes it', async () => {
