@@ -62,7 +62,8 @@ export interface EntryStep extends EntryData {
   bringFiles?(lists: { from: number; to: number }): (values: EntryValues) => EntryValues
   /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
   mayReferTo?(listId: number): boolean
-  /** Asked only where they may not, as the next one. */
+  /** Whether the owner of the first list may. Asked only where this person may not, as the next ones. */
+  mayOwnerReferTo?(ownListId: number, listId: number): boolean
   sees?(listId: number, uuid: string): boolean
   /** Whether they lately made an entry refer no more to the one with this uuid. */
   hasTakenFrom?(entry: ListEntry, uuid: string): boolean

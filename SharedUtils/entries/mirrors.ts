@@ -4,7 +4,7 @@
  * Each side holds a short copy of the other, which follows its title and whether it is archived.
  */
 import { isEqual } from 'es-toolkit'
-import type { ListEntry } from '#contract/entries'
+import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { EntryStep } from './data'
 import {
@@ -37,11 +37,11 @@ const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
  * Without `before` the entry is new, without `after` it is gone. `original`: whatever the new one copies or repeats. What
  * refers to that also refers to the new one, even where whoever makes it doesn't know the other list. The same holds for
  * what already refers to an entry that they see: they can put theirs beside it, such as into its group of a table. And
- * what they have taken away they can bring back.
+ * what they have taken away they can bring back. Both only as long as the owner of their list may refer there.
  */
 export function updateMirrorReferencesForEntry(
   step: EntryStep,
-  { elements }: ListRules,
+  { elements, listId: ownListId }: ListRules,
   before: ListEntry | undefined,
   after: ListEntry | undefined,
   original?: ListEntry,
@@ -57,11 +57,13 @@ export function updateMirrorReferencesForEntry(
     const mayRefer = step.mayReferTo?.(listId) ?? true
     const isKnownTo = (other: ListEntry) =>
       other[theirs.references]?.includes(after?.uuid ?? '') || (original && refersTo(step, other, original.uuid))
-    const isBesideSeen = (other: ListEntry) =>
-      after && other[theirs.references]?.some(uuid => step.sees?.(after.listId, uuid))
+    const mayOwnerRefer = !mayRefer && step.mayOwnerReferTo?.(ownListId, listId)
+    const isBesideSeen = (other: ListEntry) => other[theirs.references]?.some(uuid => step.sees?.(ownListId, uuid))
+    const isInReach = (other: ListEntry, { uuid }: EntryReference) =>
+      mayOwnerRefer && (isBesideSeen(other) || step.hasTakenFrom?.(other, uuid))
     if (copy)
       for (const other of findEntries(step, listId, referring))
-        if (mayRefer || isKnownTo(other) || isBesideSeen(other) || step.hasTakenFrom?.(other, copy.uuid))
+        if (mayRefer || isKnownTo(other) || isInReach(other, copy))
           writeEntry(step, other, withReferences(other, theirs, [copy]))
     if (before)
       for (const other of findEntries(step, listId, left))

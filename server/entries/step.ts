@@ -5,7 +5,7 @@ import type { StoredFile } from '#contract/files'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
-import { makeShortId } from '../accounts/people'
+import { makeShortId, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { makeValuesCopier } from '../files/copy'
@@ -23,6 +23,11 @@ const findList = remembered(['lists'], (database, listId: number) => findRecord(
 /** Only who knows an entry's list, and the rules, write into its history. */
 const ownLastChangesNaming = `SELECT 1 FROM
   (SELECT content FROM activities WHERE listEntryId = ? AND userId = ? ORDER BY id DESC LIMIT 50) WHERE instr(content, ?)`
+
+function mayReferTo(from: ReadContext, listId: number): boolean {
+  const right = findRight(from, listTarget(listId))
+  return permits(right, 'getListEntries') || permits(right, 'createListEntries')
+}
 
 interface Touched extends EntryAddress {
   before: ListEntry | undefined
@@ -171,9 +176,10 @@ export function changeEntries<T>(
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),
     bringFiles: ({ from, to }) => makeValuesCopier(writing as Required<typeof writing>, from, entries(to)),
-    mayReferTo(listId) {
-      const right = findRight(writing, listTarget(listId))
-      return permits(right, 'getListEntries') || permits(right, 'createListEntries')
+    mayReferTo: listId => mayReferTo(writing, listId),
+    mayOwnerReferTo(ownListId, listId) {
+      const owner = findList(database, ownListId)?.created_by
+      return typeof owner === 'number' && mayReferTo({ database, caller: { user: readAccount(database, owner) } }, listId)
     },
     sees(listId, uuid) {
       const entry = entries(listId).get(uuid)
