@@ -1,26 +1,62 @@
 import { joinNames, joinSentences, type Scope, text } from '#client/core'
 import { findWorkedOut } from '#client/lists'
 import { dependsOnField } from '#client/viewModi/framework'
+import type { Access } from '#contract/accesses'
 import type { ListElement } from '#contract/lists'
+import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { viewTypes } from '#shared/views/view-types'
 
 /** Without the field their questions have nowhere to put an answer, and the whole form is closed to everybody. */
-export async function findFormsThatAsk(scope: Scope, element: ListElement): Promise<string[]> {
+async function findFormsThatAsk(scope: Scope, element: ListElement): Promise<string[]> {
   const views = await scope.service('TavrikStore').listViews({ listId: element.listId }).load()
   return views.filter(view => view.type === viewTypes.FORM && dependsOnField(view, element)).map(({ name }) => name)
+}
+
+/**
+ * The people, groups and links that see only the entries with certain values of the field: no entry meets a condition on
+ * an archived one. Users who may not read the restrictions of others get none.
+ */
+async function findLimitedBy(scope: Scope, { id, listId }: ListElement): Promise<string[]> {
+  const store = scope.service('TavrikStore')
+  const { getGroupName } = scope.service('TavrikOrganizationService')
+  const isLimited = ({ entryRestrictions }: Access) =>
+    getAllFilterTerms(entryRestrictions?.filter).some(({ elementId }) => elementId === id)
+  const limited = (await store.listAccesses({ listId }).load()).filter(isLimited)
+  if (!limited.length) return []
+  const [users, groups] = await Promise.all([store.users().load(), store.groups().load()])
+  return limited.flatMap(({ userId, groupId, provider, providerData }) => {
+    if (provider) return provider === 'public' ? text('PUBLIC_ACCESS') : (providerData?.name ?? [])
+    const user = users.find(({ id }) => id === userId)
+    if (user) return user.fullname || user.username
+    const group = groups.find(({ id }) => id === groupId)
+    return group ? getGroupName(group) : []
+  })
+}
+
+/** What stops working for others once the field is archived. Empty where nothing does. */
+export async function describeLosses(scope: Scope, element: ListElement): Promise<string> {
+  const [forms, limited] = await Promise.all([
+    findFormsThatAsk(scope, element),
+    // A warning that can't be had keeps nobody from archiving.
+    findLimitedBy(scope, element).catch(() => []),
+  ])
+  return joinSentences([
+    forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }),
+    limited.length > 0 && text('FIELD_COMMANDS.ARCHIVE_LIMITS', { names: joinNames(limited) }),
+  ])
 }
 
 /** Before a field is archived. Formulas go on without it, and would give other results without a word; forms don't. */
 export async function confirmArchiving(scope: Scope, element: ListElement): Promise<true> {
   const confirms = scope.service('TavrikConfirmService')
   const formulas = await findWorkedOut(scope.service('Injector'), element)
-  const forms = await findFormsThatAsk(scope, element)
-  if (!formulas.length && !forms.length) return confirms.confirmDeprecateElement(element)
+  const losses = await describeLosses(scope, element)
+  if (!formulas.length && !losses) return confirms.confirmDeprecateElement(element)
   return confirms.confirmDelete({
     title: text('CONFIRM_DELETION.DEPRECATE_ELEMENT.TITLE', { element: element.name }),
     text: joinSentences([
       formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
-      forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }),
+      losses,
     ]),
     okButtonText: text('BUTTONS.DEPRECATE'),
   })

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
+import type { Access } from '#contract/accesses'
 import type { MigrationParameters } from '#contract/elements'
-import type { List } from '#contract/lists'
+import type { Group } from '#contract/groups'
+import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { aField, taskFields } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
+import { testUser } from '../store/testing'
 import { openTestPage } from '../testing'
+import { confirmArchiving } from './confirm-archiving'
 import { DateMigrationSettings } from './date-migration-settings'
 import { ElementSettingsDialog } from './element-settings.dialog'
 import { MigrateElementDialog } from './migrate-element.dialog'
@@ -86,6 +90,51 @@ test('before a field is archived, people hear of the forms that ask for it', asy
   await expect.element(page.getByText(/forms ask for it.*: Poll\./)).toBeVisible()
   await archiveOld.click()
   expect(page.getByText(/forms ask for it/).query()).toBeNull()
+})
+
+test('before a field is archived, people hear who sees only the entries that it chooses', async () => {
+  const [client, extra] = [aField('Textfield', 'client'), aField('Textfield', 'extra')]
+  const by = ({ id }: ListElement) => ({ filter: { AND: { OR: { TERMS: [{ elementId: id, text: 'Müller' }] } } } })
+  const accesses: [holder: Partial<Access>, field?: ListElement][] = [
+    [{ userId: 1 }],
+    [{ userId: 2 }, client],
+    [{ userId: 3 }, extra],
+    [{ groupId: 4 }, client],
+    [{ provider: 'password', providerData: { name: 'For Müller', expires_at: null } }, client],
+    [{ provider: 'public' }, client],
+  ]
+  const { application, scope, store } = await openTestPage({
+    elements: [...taskFields, client, extra],
+    more(step) {
+      const toUser = (id: number, fullname: string) => ({ ...testUser, id, uuid: fullname, fullname })
+      step.set('USERS', {}, [testUser, toUser(2, 'Jonas'), toUser(3, 'Olga')])
+      step.set('GROUPS', {}, [{ id: 4, uuid: 'group', name: 'Agency' } as Group])
+      step.set(
+        'ACCESSES_PER_LIST',
+        { listId: 1 },
+        accesses.map(([holder, field], at) => ({
+          uuid: `access-${at}`,
+          resourceType: 'List',
+          resourceId: 1,
+          listId: 1,
+          roleId: 'listUser',
+          entryRestrictions: field ? by(field) : null,
+          ...holder,
+        })) as Access[],
+      )
+    },
+  })
+  const named = /see only some entries.*: Jonas, Agency, For Müller, Public link\./
+  void confirmArchiving(scope, client).catch(() => {})
+  await expect.element(page.getByText(named)).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => page.getByText(named).query()).toBeNull()
+
+  const list = (await store.list({ id: 1 }).load()) as List
+  const dialogs = application.get('TavrikUiDialogService')
+  void dialogs.show(MigrateElementDialog, { list, element: client }).catch(() => {})
+  await page.getByRole('checkbox', { name: /Archive the old field/ }).click()
+  await expect.element(page.getByText(named)).toBeVisible()
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { ElementSettings } from '#client/controls'
-import { joinNames, ObservableValue, peek, text } from '#client/core'
+import { ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Checkbox,
@@ -19,7 +19,7 @@ import type { Elementcategory } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
-import { findFormsThatAsk } from './confirm-archiving'
+import { describeLosses } from './confirm-archiving'
 import { DateMigrationSettings } from './date-migration-settings'
 import { findConversionTargets, settingsOfNewField } from './element-types'
 import type { TypedWords } from './field-commands'
@@ -57,7 +57,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const element$ = ObservableValue(startWith(targets[0]))
     const parameters$ = ObservableValue<MigrationParameters>({})
     const archivesOld$ = ObservableValue(false)
-    const forms$ = ObservableValue.fromPromise(findFormsThatAsk(scope, old), [])
+    const losses$ = ObservableValue.fromPromise(describeLosses(scope, old), '')
     /** The new field is there, whatever becomes of the old one: pressing again makes no second. */
     const isConverted$ = ObservableValue(false)
     const form = makeForm(scope)
@@ -129,9 +129,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
             {canArchive && (
               <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>
             )}
-            {archivesOld$.getValue() && forms$.getValue().length > 0 && (
-              <Notice>{text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms$.getValue()) })}</Notice>
-            )}
+            {archivesOld$.getValue() && losses$.getValue() && <Notice>{losses$.getValue()}</Notice>}
           </Form>
         </DialogContent>
       </>
