@@ -7,7 +7,6 @@ import type { ChangedEntry, QueuedAction } from '#contract/store'
 import { typeNameOf } from '#shared/entries/rules'
 import { betweenValues } from '#shared/exchange/cells'
 import { type Manner, makeValueWriter } from '#shared/exchange/write-values'
-import { textEllipsis } from '#shared/formats/entries'
 import { decimalFormats } from '#shared/formats/numbers'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
@@ -23,14 +22,6 @@ export function findManner(data: Data): Manner {
   const hasDecimalComma = decimalFormat === decimalFormats.DECIMAL_COMMA
   return { dateFormat, timeFormat, timezone: user?.timezone, hasDecimalComma, betweenValues, yes: '✓', no: '✗' }
 }
-
-const maxNamed = 5
-/** Of many entries the first ones, by their titles. */
-export const nameSome = (titles: readonly (string | null | undefined)[]): string =>
-  [
-    ...titles.slice(0, maxNamed).map(title => title || textEllipsis),
-    ...(titles.length > maxNamed ? [textEllipsis] : []),
-  ].join(', ')
 
 type Change = Pick<QueuedAction, 'action' | 'resource' | 'identifiers' | 'payload'>
 

@@ -10,7 +10,7 @@ import { keyOfBulk } from '#shared/entries/bulk'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
 import type { Data } from '../interfaces'
-import { nameSome } from './describe-change'
+import { nameSome } from './name-some'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 /** The server writes moments in its own way. */

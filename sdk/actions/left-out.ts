@@ -3,7 +3,7 @@ import type { LeftOut, QueuedAction } from '#contract/store'
 import type { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import type { Collaborators } from '../interfaces'
-import { nameSome } from './describe-change'
+import { nameSome } from './name-some'
 import { readValues } from './typed-values'
 
 /** What was to be made below an entry that is gone still has a place elsewhere: its user decides on it. */

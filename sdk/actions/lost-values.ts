@@ -8,8 +8,9 @@ import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
 import { makeValueWriter, writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
-import { findManner, nameSome } from './describe-change'
+import { findManner } from './describe-change'
 import { isSame } from './left-alone'
+import { nameSome } from './name-some'
 import { type ChangedValues, findTyped, readValues } from './typed-values'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
