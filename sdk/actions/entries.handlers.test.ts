@@ -9,9 +9,10 @@ import { TavrikError } from '#shared/errors/errors'
 import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
-import type { AnyAction, Ask } from '../interfaces'
+import type { AnyAction, Ask, Collaborators } from '../interfaces'
 import { takeElements } from '../storage/merge'
 import { isAsMade } from './as-made'
+import entryFilesHandlers from './entry-files.handlers'
 import { openServer, openStore } from './testing'
 
 const { uuid } = makeRandom(1)
@@ -394,6 +395,25 @@ test('what is written for an entry that somebody has archived meanwhile says whe
       data: { ...data, place: { listId, uuid: milk } },
     })),
   )
+})
+
+test('whoever sent a photo to an entry that was archived meanwhile reads where it is', async () => {
+  const events: unknown[] = []
+  const collaborators = { emitEvent: (event: unknown) => void events.push(event) } as unknown as Collaborators
+  const send = entryFilesHandlers(collaborators).UPLOAD_FILE_FOR_LIST_ENTRY?.save as (
+    change: object,
+  ) => Promise<unknown>
+  const change = {
+    identifiers: { listId: 1, uuid: milk },
+    payload: { uuid: createUUID(), file: new File(['…'], 'shelf.jpg'), elementUUID: createUUID() },
+    about: { uuid: milk, title: 'Milk', fields: [] },
+  }
+  const answer = (deprecated_at: string | null) => async () => ({ listId: 1, uuid: milk, deprecated_at })
+  await send({ ...change, ask: answer(null) })
+  expect(events).toEqual([])
+  await send({ ...change, ask: answer('2031-03-03T12:00:00.000Z') })
+  const data = { field: '', entry: 'Milk', value: 'shelf.jpg', place: { listId: 1, uuid: milk } }
+  expect(events).toEqual([{ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data }])
 })
 
 test.each<[string, object, object, object]>([

@@ -11,6 +11,7 @@ import { textEllipsis } from '#shared/formats/entries'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
 import { entryStep } from './entry-data'
 import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
+import { tellOfArchived } from './lost-values'
 
 const filesIn = (entry: ListEntry | undefined, elementUuid: string) =>
   (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
@@ -29,7 +30,7 @@ const namingFile =
     return { translateId, translateValues: { [name]: file?.fileName ?? textEllipsis } }
   }
 
-export default defineHandlers(() => ({
+export default defineHandlers(collaborators => ({
   ADD_FILES_TO_LIST_ENTRY: {
     isOptimisticUpdatePossible: isEntryHeld,
     optimistic: (step, { identifiers, payload: { files, elementUuid }, timestamp }) =>
@@ -56,7 +57,7 @@ export default defineHandlers(() => ({
     },
   },
   UPLOAD_FILE_FOR_LIST_ENTRY: {
-    async save({ ask, identifiers, payload: { uuid, file, elementUUID } }) {
+    async save({ ask, identifiers, payload: { uuid, file, elementUUID }, about }) {
       const address = { ...at(identifiers), elementAllId: elementUUID }
       await ask(
         'POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files',
@@ -66,7 +67,9 @@ export default defineHandlers(() => ({
         // An earlier attempt got that far.
         if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
       })
-      return getEntry(ask, identifiers)
+      const entry = await getEntry(ask, identifiers)
+      tellOfArchived(collaborators, about, entry, [(file as File).name])
+      return entry
     },
     getUndoAction: (_, { identifiers, payload: { uuid, elementUUID } }) =>
       uuid
