@@ -43,9 +43,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const found$ = scope.ComputedObservableValue(() =>
     isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue()),
   )
-  /** Elsewhere the sidebar beside this screen shows them. */
+  /** Elsewhere the sidebar beside this screen shows them. Whoever has nothing else may have been invited to just that. */
   const outside$ = scope.ComputedObservableValue(() =>
-    tavrikIsOnMobilePhone ? findOutsideFolders(selection.workspaces$.getValue(), searchQuery$.getValue()) : [],
+    tavrikIsOnMobilePhone || !hasFolders$.getValue()
+      ? findOutsideFolders(selection.workspaces$.getValue(), searchQuery$.getValue())
+      : [],
   )
   const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, maxRecent).length)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
@@ -164,7 +166,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         <Button kind="quiet" icon="archive" onPress={() => carryOut(dialogs.show('WorkspaceArchiveDialog'))}>
           <span class="ui-word">{text('PLACE_ARCHIVE.TITLE')}</span>
         </Button>
-        {hasFolders && !tavrikIsOnMobilePhone && (
+        {(hasFolders || outside$.getValue().length > 0) && !tavrikIsOnMobilePhone && (
           <Button kind="primary" icon="plus" onPress={create}>
             {text('BUTTONS.CREATE')}
           </Button>
