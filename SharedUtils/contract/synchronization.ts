@@ -126,6 +126,14 @@ export const synchronizationResources = resources({
 })
 
 export const optionalWatermark = { type: ['object', 'absent'], fields: { id: integer, updated_at: string } } as const
+
+interface GoneEntry {
+  listId: number
+  uuid: string
+  /** Who asks had just made it, and somebody else, or an automation, took it from their sight. */
+  isTakenFromAuthor?: boolean
+}
+
 const page = {
   watermark: optionalWatermark,
   limit: { type: 'number', default: 5000, customCheck: Number.isSafeInteger },
@@ -158,7 +166,7 @@ export const synchronizationRequests = requests({
   },
   'POST lists/:listAllId/deleted-entries/sync': {
     body: { watermark: optionalWatermark, excludeDeletedBefore: { type: ['string', 'absent'] } },
-    answer: type<{ listEntries: { listId: number; uuid: string }[]; nextWatermark: Watermark | null }>(),
+    answer: type<{ listEntries: GoneEntry[]; nextWatermark: Watermark | null }>(),
   },
 })
 

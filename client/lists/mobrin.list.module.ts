@@ -1,8 +1,10 @@
 /** The state of the open list, and what cards and dialogs everywhere ask about entries. */
-import { carryOut, module } from '#client/core'
+import { carryOut, module, text } from '#client/core'
+import { tellGone } from '#client/shell'
 import { hasDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
 import type viewTexts from '#localization/en/lists.views.json'
+import { textEllipsis } from '#shared/formats/entries'
 import { makeChangeContext } from './change-context'
 import { makeBulkOperationService } from './entries/bulk-operation-service'
 import { makeEntryService } from './entries/entry-service'
@@ -30,6 +32,11 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
   .run(['ApplicationEventBus', 'AuthenticationService', 'TavrikStore', 'ToastService'], needed =>
     needed.ApplicationEventBus.on('tavrik-entries-out-of-sight', makeTellOutOfSight(needed)),
+  )
+  .run(['ApplicationEventBus', 'ToastService'], needed =>
+    needed.ApplicationEventBus.on('tavrik-new-entry-taken', ({ title }) =>
+      tellGone(needed, { title: text('LIST.OUT_OF_SIGHT_ONE', { name: title || textEllipsis }) }),
+    ),
   )
   .run(['TavrikStore', 'TavrikUrlService', 'Injector'], needed =>
     needed.TavrikStore.followChangeContext(makeChangeContext(needed)),

@@ -28,6 +28,8 @@ declare module '#client/core' {
     'tavrik-user-logged-out': []
     'tavrik-entries-might-be-outdated': [{ listId: number }]
     'tavrik-entries-out-of-sight': [OutOfSight]
+    /** Somebody else, or an automation, has taken it from the sight of its author right after they made it. */
+    'tavrik-new-entry-taken': [{ title: string }]
     'tavrik-elements-might-be-outdated': [{ listId: number }]
     'tavrik-recurrence-rules-might-be-outdated': [{ listId: number }]
     'tavrik-organization-changed': [organizationId: number]

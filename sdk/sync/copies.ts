@@ -30,7 +30,12 @@ export interface Copies {
 }
 
 export function makeCopies(
-  { inMemoryDb, tavrikFetch, letPagesGoFirst }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'letPagesGoFirst'>,
+  {
+    inMemoryDb,
+    tavrikFetch,
+    letPagesGoFirst,
+    emitEvent,
+  }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'letPagesGoFirst' | 'emitEvent'>,
   pageLength: number,
 ): Copies {
   /** The last update of each copy. */
@@ -55,6 +60,7 @@ export function makeCopies(
         getRecord()
         return tavrikFetch(...question)
       }) as typeof tavrikFetch,
+      emitEvent,
       loadCurrent: (resource, load) => askUntilCurrent(inMemoryDb, [resource], load, subject),
       pageLength,
       arrivedPages: inMemoryDb.arrivedPages,

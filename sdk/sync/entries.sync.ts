@@ -8,6 +8,7 @@ import type { ListSynchronization, ListTimes } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getReferenceInList, referenceKeysOf } from '#shared/entries/references'
 import { getTaskData } from '#shared/tasks/tasks'
+import { shorten } from '#shared/text/shorten'
 import { dropNotifications } from '../activities/notifications'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
@@ -137,7 +138,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
 }
 
 async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
-  const { subject, ask, getRecord, write, writeShared, note } = copy
+  const { subject, ask, emitEvent, getRecord, write, writeShared, note } = copy
   const { listId } = subject
   const { created_at, nextDeletedEntriesWatermark: watermark } = getRecord()
   const body = { watermark, excludeDeletedBefore: created_at }
@@ -147,14 +148,18 @@ async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
   const uuids = listEntries.map(({ uuid }) => uuid)
   if (uuids.length) {
     const ids = new Set<number>()
+    const taken: ListEntry[] = []
     await write(step => {
-      for (const uuid of uuids) {
-        const id = step.get('LIST_ENTRY', { listId, uuid })?.id
-        if (id) ids.add(id)
+      for (const { uuid, isTakenFromAuthor } of listEntries) {
+        const entry = step.get('LIST_ENTRY', { listId, uuid })
+        if (entry?.id) ids.add(entry.id)
+        if (entry && isTakenFromAuthor) taken.push(entry)
         step.set('LIST_ENTRY', { listId, uuid }, null)
       }
       dropActivitiesOfEntries(step, listId, uuids)
     }, uuids)
+    for (const { displayString } of taken)
+      emitEvent({ name: 'legacyEvent', args: ['tavrik-new-entry-taken', { title: shorten(displayString) }] })
     if (ids.size) await writeShared(step => dropNotifications(step, ({ listEntryId }) => ids.has(listEntryId ?? 0)))
   }
   await renewNeighbours(copy, uuids)

@@ -15,6 +15,7 @@ import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from '
 export interface Replica<S extends Subject> {
   readonly subject: S
   readonly ask: Ask
+  readonly emitEvent: Collaborators['emitEvent']
   /** Asks again where this resource has changed meanwhile: the answer may know nothing of that, and would take it back. */
   loadCurrent<T>(resource: ResourceName, load: () => Promise<T>): Promise<T>
   /** For kinds of which there are many. A page that is not full is the last one. */

@@ -4,6 +4,7 @@ import { toValue } from '#shared/entries/rules'
 import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
+import { openOrganization } from '../../server/organizations/testing'
 import type { PartFactories } from '../interfaces'
 import { openDisk } from '../storage/testing'
 import { makeTavrikFetch } from '../transport/tavrik-fetch'
@@ -42,7 +43,7 @@ async function openKept(
 }
 
 /** An access that shows only entries of one stage. */
-function seesStage({ field, stages }: Awaited<ReturnType<typeof openList>>, at: number) {
+function seesStage({ field, stages }: Pick<Awaited<ReturnType<typeof openList>>, 'field' | 'stages'>, at: number) {
   const filter = {
     AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[at]], modus: 'contains' }] },
   }
@@ -484,6 +485,57 @@ test('what could not be seen for a moment is asked for again', async () => {
   })
   await soon(() => expect(isOver).toBe(true))
   await soon(async () => expect(await titles()).toEqual(['Done well', 'Open']))
+})
+
+test('whoever sees only some entries is told when a new one of theirs is taken from them, and of nothing else that goes', async () => {
+  const opened = await openOrganization()
+  const { ask, list, listId, field, stages, jonas, design, organization, url } = opened
+  // Two who share an access leave a row each when an entry goes.
+  const { id: userId } = await ask('GET auth/currentuser')
+  await ask('PUT organizations/:organizationId/groups/:id/users/:userId', { ...organization, id: design.id, userId })
+  const access = { uuid: createUUID(), groupUUID: design.uuid, roleId: 'listUser', ...seesStage(opened, 0) }
+  await ask('POST lists/:listAllId/accesses', access, list)
+  const store = await openStore({ url, token: jonas.token })
+  await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  const countHeld = async () => {
+    await store.inMemoryDb.ensureListStateIsLoaded({ listId })
+    return store.inMemoryDb.getData().get('LIST_ENTRIES', { listId })?.size ?? 0
+  }
+
+  const inStage = (at: number) => toValue(`${field('stage').uuid}_categories`, [stages[at] as number])
+  type Going = (entry: typeof list & { entryAllId: string }) => Promise<unknown>
+  const moveAs =
+    (asker: typeof ask): Going =>
+    entry =>
+      asker('PUT lists/:listAllId/entries/:entryAllId', inStage(2), entry)
+  async function deleteForGood(entry: Parameters<Going>[0]): Promise<void> {
+    await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, entry)
+    await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', entry)
+  }
+  const cases: [title: string, author: typeof ask, go: Going][] = [
+    ['Handed over', jonas.ask, moveAs(jonas.ask)],
+    ['Of somebody else', ask, moveAs(ask)],
+    ['Deleted', jonas.ask, deleteForGood],
+    ['Taken', jonas.ask, moveAs(ask)],
+  ]
+  const goings: (() => Promise<unknown>)[] = []
+  for (const [title, author, go] of cases) {
+    const uuid = createUUID()
+    await author(
+      'POST lists/:listAllId/entries',
+      { uuid, ...toValue(`${field('title').uuid}_text`, title), ...inStage(0) },
+      list,
+    )
+    goings.push(() => go({ ...list, entryAllId: uuid }))
+  }
+  await soon(async () => expect(await countHeld()).toBe(cases.length))
+  for (const go of goings) await go()
+  await soon(async () => expect(await countHeld()).toBe(0))
+  const told = () =>
+    store.events.flatMap(event =>
+      event.name === 'legacyEvent' && event.args[0] === 'tavrik-new-entry-taken' ? [event.args[1]] : [],
+    )
+  await soon(() => expect(told()).toEqual([{ title: 'Taken' }]))
 })
 
 test('a long list is kept only for whoever asks for it', async () => {

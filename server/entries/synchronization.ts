@@ -61,8 +61,11 @@ export function readChangedEntries(
   return { listEntries, nextWatermark, syncId, references: nameReferenced({ ...from, id }) }
 }
 
+/** An automation may give a new entry to somebody else at once: its author has to hear of that, or types it again. */
+const newForMs = 60_000
+
 export function readDeletedEntries(
-  { database }: ReadContext,
+  { database, caller }: ReadContext,
   { list, sees, right }: VisibleList,
   body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>,
 ) {
@@ -70,7 +73,7 @@ export function readDeletedEntries(
   const { listId } = list
   const rows = database
     .prepare(
-      `SELECT id, uuid, deleted_at AS time FROM deletedEntries WHERE listId = ? AND (deleted_at, id) > (?, ?) AND deleted_at >= ?
+      `SELECT id, uuid, deleted_at AS time, userId FROM deletedEntries WHERE listId = ? AND (deleted_at, id) > (?, ?) AND deleted_at >= ?
       AND (restrictionsId IS NULL OR restrictionsId = ?) ORDER BY deleted_at, id`,
     )
     .all(
@@ -79,11 +82,22 @@ export function readDeletedEntries(
       mark.id,
       readBound(body.excludeDeletedBefore),
       right.restrictionsId ?? '',
-    ) as unknown as Row[]
+    ) as unknown as (Row & { userId: number | null })[]
   /** Some came back since. */
   const isGone = ({ uuid }: Row) => {
     const entry = list.get(uuid)
     return !entry || !sees(entry)
   }
-  return { listEntries: rows.filter(isGone).map(({ uuid }) => ({ listId, uuid })), nextWatermark: markOf(rows.at(-1)) }
+  const userId = caller.user?.id
+  // Who shares an access with others finds a row of each of them.
+  const ownDoing = new Set(rows.filter(row => row.userId === userId).map(({ uuid }) => uuid))
+  function isTakenFromAuthor({ uuid, time }: Row): boolean {
+    const entry = list.get(uuid)
+    if (!entry?.created_at || entry.deprecated_at || !userId || entry.created_by !== userId) return false
+    return !ownDoing.has(uuid) && Date.parse(time) - Date.parse(entry.created_at) < newForMs
+  }
+  const listEntries = rows
+    .filter(isGone)
+    .map(row => ({ listId, uuid: row.uuid, ...(isTakenFromAuthor(row) && { isTakenFromAuthor: true }) }))
+  return { listEntries, nextWatermark: markOf(rows.at(-1)) }
 }
