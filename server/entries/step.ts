@@ -179,7 +179,9 @@ export function changeEntries<T>(
     mayReferTo: listId => mayReferTo(writing, listId),
     mayOwnerReferTo(ownListId, listId) {
       const owner = findList(database, ownListId)?.created_by
-      return typeof owner === 'number' && mayReferTo({ database, caller: { user: readAccount(database, owner) } }, listId)
+      return (
+        typeof owner === 'number' && mayReferTo({ database, caller: { user: readAccount(database, owner) } }, listId)
+      )
     },
     sees(listId, uuid) {
       const entry = entries(listId).get(uuid)
