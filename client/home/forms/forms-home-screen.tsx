@@ -39,6 +39,14 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
     const missing = lists.flatMap(({ id, isBuilding }) => (isBuilding || id in figures ? [] : { listId: id, error }))
     return partialResult<StatisticsByListId>(figures, { missing, retry: () => statistics.reload() })
   })
+  /** The places may come after the figures, when their request got lost: the lists in them would have none. */
+  const listIds$ = scope.ComputedObservableValue(() =>
+    workspaces$
+      .getValue()
+      .flatMap(({ lists = [] }) => lists.map(({ id }) => id))
+      .join(),
+  )
+  scope.own(listIds$.onChange(statistics.reload))
   /** On a device that has only begun to fetch the lists their figures appear one by one. */
   let waits = 30
   scope.own(
