@@ -148,6 +148,40 @@ test.each([
   },
 )
 
+test('a cell that the first press scrolls into sight leaves the second one to no neighbour', async () => {
+  const services = pageServices()
+  services.add([presses])
+  const pressed: string[] = []
+  const scroll = (place: HTMLElement) => {
+    place.scrollLeft = 60
+  }
+  const cells = ['Copies', 'Amount'].map(name => (
+    <div key={name} role="gridcell" tabIndex={-1} style={{ flex: '0 0 100px' }}>
+      {name}
+    </div>
+  ))
+  const place = show(
+    <div style={{ display: 'flex', width: '140px', overflow: 'auto' }}>{cells}</div>,
+    applicationScope(services),
+  )
+  const grid = place.firstElementChild as HTMLElement
+  grid.addEventListener('click', ({ target }) => {
+    pressed.push((target as Element).textContent)
+    scroll(grid)
+  })
+  const { left, top } = grid.getBoundingClientRect()
+  const press = (x: number, detail: number) => {
+    const under = document.elementFromPoint(left + x, top + 5)
+    for (const type of ['pointerdown', 'click'])
+      under?.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, detail }))
+  }
+  press(80, 1)
+  press(80, 2)
+  expect(pressed).toEqual(['Copies'])
+  press(80, 1)
+  expect(pressed).toEqual(['Copies', 'Amount'])
+})
+
 test('a double press selects a word in a field that opens something', async () => {
   const services = pageServices()
   services.add([presses])

@@ -28,6 +28,7 @@ const readPress = ({ target, timeStamp }: Event) => {
     /** The next entry has its own arrow, but of the same name. */
     repeatedName: button?.hasAttribute('data-repeats') ? button.ariaLabel : null,
     page: element?.closest(dialogPages) ?? null,
+    cell: element?.closest('[role=gridcell]') ?? null,
   }
 }
 
@@ -35,7 +36,8 @@ const readPress = ({ target, timeStamp }: Event) => {
  * Many people press everything twice. The second press counts on a button that `repeats` alone: on others it would make a
  * second one, or take back what the first did, and where that has moved, opened or closed something it is not meant for
  * what now lies under the pointer, unless somebody goes on from row to row. Beside buttons it counts where it stays in the
- * same page of a dialog, or outside of all, as when somebody selects a word.
+ * same page of a dialog, or outside of all, as when somebody selects a word. A cell that the first one has scrolled into
+ * sight makes room for its neighbour, which takes none.
  */
 export function ignoreSecondPresses(
   scope: Scope,
@@ -49,8 +51,9 @@ export function ignoreSecondPresses(
     page === last.page &&
     timeStamp - last.timeStamp >= nextRowTime
   const isMeant = (press: typeof last) => {
-    const { isOnButton, repeatedName, page } = press
-    if (!isOnButton && !last.isOnButton) return page === last.page
+    const { isOnButton, repeatedName, page, cell } = press
+    const isOtherCell = cell !== null && last.cell?.isConnected === true && cell !== last.cell
+    if (!isOnButton && !last.isOnButton) return page === last.page && !isOtherCell
     return (repeatedName !== null && repeatedName === last.repeatedName) || isOfNextRow(press)
   }
   const inCapture = { capture: true }
