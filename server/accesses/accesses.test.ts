@@ -156,8 +156,8 @@ test('of a public list hears only who has asked for it, and it comes back hiding
 })
 
 test('people are found by a part of their names only where one works with them', async () => {
-  const { ask, share, listId } = await openList()
-  const [jonas] = [await share('jonas', 'listUser'), await share('kenji')]
+  const { ask, share, list, listId } = await openList()
+  const [jonas, stranger] = [await share('jonas', 'listUser'), await share('kenji')]
   const find = async (query: string, includeSelf?: boolean) =>
     (await ask('GET users', { query, includeSelf })).users.map(({ username }) => username)
   expect([await find('A'), await find('', false), await find('kenj'), await find('Kenji@example.org')]).toEqual([
@@ -170,6 +170,13 @@ test('people are found by a part of their names only where one works with them',
     workspaceIds: [],
     listIds: [listId],
   })
+
+  // Spreadsheets name by their addresses also those who were invited a minute ago.
+  const email = 'leo@example.org'
+  await ask('POST lists/:listAllId/invites', { name: 'Leo', email }, list)
+  const findLeo = async (asking: typeof ask) =>
+    (await asking('GET users', { query: email })).users.map(({ fullname }) => fullname)
+  expect([await findLeo(ask), await findLeo(stranger.ask)]).toEqual([['Leo'], []])
 })
 
 test('a guest who has one list of a workspace is not told who else works there', async () => {

@@ -4,6 +4,7 @@ import type { Person } from '#contract/people'
 import { readSearchedText } from '#shared/search/searched-text'
 import { inviteAgain } from '../accounts/invitations'
 import { findByAddress, findByName } from '../accounts/people'
+import { findInvited } from '../accounts/registration'
 import { findOpenPlaces, findPlacesOf, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import type { Database } from '../runtime'
@@ -32,9 +33,12 @@ export default defineRoutes({
   'GET users'({ database, caller, user, query: { query = '', includeSelf } }) {
     const wanted = query.trim().toLowerCase()
     const namedId = findByName(database, wanted) ?? findByAddress(database, wanted)
+    // They are to come yet, and have not proved their address: only who works with them finds them by it.
+    const invitedId = findInvited(database, wanted)
     const others = readCollaborators({ database, caller }).filter(
       ({ id, fullname, username }) =>
-        id !== namedId && [fullname, username].some(name => readSearchedText(name)(wanted).includes(wanted)),
+        id !== namedId &&
+        (id === invitedId || [fullname, username].some(name => readSearchedText(name)(wanted).includes(wanted))),
     )
     const users = [...readPersons(database, namedId ? [namedId] : []), ...others].filter(
       ({ id }) => includeSelf !== false || id !== user.id,
