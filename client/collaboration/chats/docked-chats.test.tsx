@@ -4,40 +4,34 @@ import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { DockedChats } from './docked-chats'
 
-test('a chat that is back once there is room for it leaves the caret where people write', async () => {
+async function openBeside(label: string) {
   await page.viewport(1400, 800)
   const { application, show } = await openTestPage({ lists: [aList()] })
   await application.get('ChatService').initialLoad
   show(
     <>
-      <input aria-label="Title" />
+      <input aria-label={label} />
       <DockedChats />
     </>,
   )
-  const message = page.getByRole('textbox', { name: /message/i })
+  return { application, field: page.getByLabelText(label), message: page.getByRole('textbox', { name: /message/i }) }
+}
+
+test('a chat that is back once there is room for it leaves the caret where people write', async () => {
+  const { application, field, message } = await openBeside('Title')
   await application.get('DockedChatsService').openChatForResource({ listId: 1 })
   await expect.element(message).toHaveFocus()
-  await page.getByLabelText('Title').click()
+  await field.click()
   await page.viewport(500, 800)
   await expect.element(message).not.toBeInTheDocument()
   await page.viewport(1400, 800)
   await expect.element(message).toBeVisible()
   await userEvent.keyboard('Logo')
-  await expect.element(page.getByLabelText('Title')).toHaveValue('Logo')
+  await expect.element(field).toHaveValue('Logo')
 })
 
 test('a chat that shows what a passage is about leaves the caret in the text, also when it is opened again', async () => {
-  await page.viewport(1400, 800)
-  const { application, show } = await openTestPage({ lists: [aList()] })
-  await application.get('ChatService').initialLoad
-  show(
-    <>
-      <input aria-label="Text" />
-      <DockedChats />
-    </>,
-  )
-  const field = page.getByLabelText('Text')
-  const message = page.getByRole('textbox', { name: /message/i })
+  const { application, field, message } = await openBeside('Text')
   await field.click()
   for (const [typed, value] of [
     ['Bingo', 'Bingo'],

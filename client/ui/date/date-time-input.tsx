@@ -1,5 +1,14 @@
 import './date.css'
-import { component, getLocale, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  getLocale,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
 import { FormContext } from '../field/form'
@@ -139,20 +148,41 @@ interface FieldProps {
 
 const textOf = (value: DateTime | null, { write }: Part) => (value ? write(value) : '')
 
+interface Reading {
+  isUnreadable$: Observable<boolean>
+  /** Nobody is interrupted while they type. */
+  isWrong$: Observable<boolean>
+  example$: Observable<string>
+}
+/** The form around it is not saved with what can't be read. Answers with what to say, once that is due. */
+function reportUnreadable(scope: Scope, { isUnreadable$, isWrong$, example$ }: Reading) {
+  const problem$ = scope.ComputedObservableValue(() =>
+    isUnreadable$.getValue() ? text('UI.DATE.UNREADABLE', { example: example$.getValue() }) : undefined,
+  )
+  const form = scope.find(FormContext)
+  if (form) scope.own(form.registerErrorMessage(`tavrik-typed-date-${++count}`, problem$))
+  return () => (isWrong$.getValue() || form?.showErrors$.getValue() ? problem$.getValue() : undefined)
+}
+let count = 0
+
+const drawProblem = (problem: string | undefined) =>
+  problem && (
+    <span class="ui-field__error" role="alert">
+      {problem}
+    </span>
+  )
+
 /** Follows every key, since Enter may save before the field is left. What can't be read stays there to be mended. */
 const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, label$, example$, onFocus }, scope) => {
   const read = (typed: string) => part$.getValue().read(typed)
   const written = () => textOf(value$.getValue(), part$.getValue())
   const typed$ = ObservableValue(written())
   const isWrong$ = ObservableValue(false)
-  const problem$ = scope.ComputedObservableValue(() => {
+  const isUnreadable$ = scope.ComputedObservableValue(() => {
     const typed = typed$.getValue()
-    const isReadable = !typed.trim() || read(typed) !== undefined
-    return isReadable ? undefined : text('UI.DATE.UNREADABLE', { example: example$.getValue() })
+    return typed.trim() !== '' && read(typed) === undefined
   })
-  const form = scope.find(FormContext)
-  if (form) scope.own(form.registerErrorMessage(`tavrik-typed-date-${++count}`, problem$))
-  const shownProblem = () => (isWrong$.getValue() || form?.showErrors$.getValue() ? problem$.getValue() : undefined)
+  const shownProblem = reportUnreadable(scope, { isUnreadable$, isWrong$, example$ })
   scope.own(
     value$.onChange(value => {
       const meant = read(typed$.getValue())
@@ -184,18 +214,18 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
         }}
         onFocus={focus}
       />
-      {shownProblem() && (
-        <span class="ui-field__error" role="alert">
-          {shownProblem()}
-        </span>
-      )}
+      {drawProblem(shownProblem())}
     </>
   )
 })
-let count = 0
 
 /** With the picker of the device. */
-const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }) => {
+const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, example$, onFocus }, scope) => {
+  /** For the browser a date without its year is none, and it tells of no change. */
+  const isUnreadable$ = ObservableValue(false)
+  const isWrong$ = ObservableValue(false)
+  const shownProblem = reportUnreadable(scope, { isUnreadable$, isWrong$, example$ })
+  const look = (input: HTMLInputElement) => isUnreadable$.setValue(input.validity.badInput)
   /** Somebody who types 2026 passes the years 2, 20 and 202: taken then, they would change under the hands. */
   let unfinished: string | undefined
   const take = (typed: string) => {
@@ -209,25 +239,35 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
     const value = held && write(held) ? held : null
     const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
     return (
-      <span class="ui-input tavrik-ui-date-time-input__native">
-        {!value && <Icon name={type === 'date' ? 'calendar' : 'clock'} />}
-        <input
-          type={type}
-          class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
-          value={stored}
-          aria-label={label$.getValue()}
-          onFocus={onFocus}
-          onInput={event => {
-            const typed = event.currentTarget.value
-            unfinished = type === 'date' && typed.startsWith('0') ? typed : undefined
-            if (unfinished === undefined) take(typed)
-          }}
-          onBlur={() => {
-            if (unfinished !== undefined) take(unfinished)
-            unfinished = undefined
-          }}
-        />
-      </span>
+      <>
+        <span class="ui-input tavrik-ui-date-time-input__native">
+          {!value && <Icon name={type === 'date' ? 'calendar' : 'clock'} />}
+          <input
+            type={type}
+            class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
+            value={stored}
+            aria-label={label$.getValue()}
+            onFocus={onFocus}
+            onInput={event => {
+              look(event.currentTarget)
+              const typed = event.currentTarget.value
+              unfinished = type === 'date' && typed.startsWith('0') ? typed : undefined
+              if (unfinished === undefined) take(typed)
+            }}
+            onKeyUp={event => {
+              isWrong$.setValue(false)
+              look(event.currentTarget)
+            }}
+            onBlur={event => {
+              look(event.currentTarget)
+              isWrong$.setValue(true)
+              if (unfinished !== undefined) take(unfinished)
+              unfinished = undefined
+            }}
+          />
+        </span>
+        {drawProblem(shownProblem())}
+      </>
     )
   }
 })

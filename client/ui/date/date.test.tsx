@@ -120,6 +120,24 @@ test.each([
   expect([field('Due, date').value, value$.getValue()?.toPlainDate().toString()]).toEqual([day, day])
 })
 
+test('a date without its year, typed into the field of the browser, does not go with a form as none', async () => {
+  const { scope } = startKit()
+  const form = makeForm(scope)
+  const value$ = ObservableValue<DateTime | null>(null)
+  show(
+    <Form of={form}>
+      <DateTimeInput label="Due" value$={value$} showNativePickerIcons />
+    </Form>,
+    scope,
+  )
+  field('Due, date').focus()
+  await userEvent.keyboard('1224')
+  expect(form.check()).toBe(false)
+  await expect.poll(() => document.querySelector('[role=alert]')).not.toBeNull()
+  await userEvent.fill(field('Due, date'), '2031-12-24')
+  await expect.poll(() => form.check()).toBe(true)
+})
+
 test('what is typed counts at once, keeps the other half, and stays to be mended when it can’t be read', async () => {
   const value$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
   show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
