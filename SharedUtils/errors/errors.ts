@@ -579,6 +579,8 @@ export interface ErrorRecord {
   details?: ErrorDetails
   /** Of several actions that were sent together, the uuid of the one that was refused. */
   refusedAction?: string
+  /** Whoever made the change was asked about it, and has dropped it or lets it wait: they need no notice of it. */
+  isDecided?: true
 }
 /** For code that says more exactly what is wrong, such as which answers of a form. Never what was refused itself. */
 export type ErrorDetails = readonly Readonly<Record<string, string>>[]
@@ -590,6 +592,7 @@ export class TavrikError extends Error {
   readonly description: string
   readonly details?: ErrorDetails
   refusedAction?: string
+  isDecided?: true
 
   constructor(
     key: ErrorKey,
@@ -622,7 +625,7 @@ export class TavrikError extends Error {
 
   toRecord(): ErrorRecord {
     const { name, code, statusCode } = TavrikErrorCodes[this.key]
-    const { message, description, details, refusedAction } = this
+    const { message, description, details, refusedAction, isDecided } = this
     return {
       name,
       code,
@@ -631,15 +634,17 @@ export class TavrikError extends Error {
       description,
       ...(details && { details }),
       ...(refusedAction && { refusedAction }),
+      ...(isDecided && { isDecided }),
     }
   }
 
   /** Reads what came over a border. Whatever is not one of ours is unknown. */
   static from(thing: unknown): TavrikError {
     if (thing instanceof TavrikError) return thing
-    const { code, message, description, details, refusedAction } = (thing ?? {}) as Partial<ErrorRecord>
+    const { code, message, description, details, refusedAction, isDecided } = (thing ?? {}) as Partial<ErrorRecord>
     const error = new TavrikError(errorKeyOf(code), message, description, details)
     if (refusedAction) error.refusedAction = refusedAction
+    if (isDecided) error.isDecided = isDecided
     return error
   }
 }

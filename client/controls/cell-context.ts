@@ -2,6 +2,7 @@ import { defineContext, findService, type Observable, ObservableValue, type Scop
 import { closeOnceChanged } from '#client/shell'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import { followNow } from './date/follow-now'
@@ -33,6 +34,7 @@ export function makeCellContext(
   /** What was typed stands in the message until it is saved. */
   const save: CellContext['save'] = ({ listId, uuid }, values) =>
     dispatch(entry({ listId, uuid }).update(values)).catch(error => {
+      if (error instanceof TavrikError && error.isDecided) return false
       console.error('A value was not saved', error)
       const typed = readTyped(values)
       const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {

@@ -222,15 +222,12 @@ export function makeOptimisticState(
       return true
     },
     async dropAction({ uuid }) {
-      const error = queue.find(uuid)?.error
-      await dropTogether(
-        uuid,
-        error ? TavrikError.from(error) : new TavrikError('BAD_REQUEST', 'The change was dropped.'),
-      )
+      const error = queue.find(uuid)?.error ?? new TavrikError('BAD_REQUEST', 'The change was dropped.').toRecord()
+      await dropTogether(uuid, TavrikError.from({ ...error, isDecided: true }))
       return null
     },
     async letActionWait({ uuid }) {
-      answers.reject(uuid, new TavrikError('NOT_AVAILABLE_OFFLINE'))
+      answers.reject(uuid, TavrikError.from({ ...new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord(), isDecided: true }))
       return null
     },
     revertAction,
