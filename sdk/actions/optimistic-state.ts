@@ -227,7 +227,10 @@ export function makeOptimisticState(
       return null
     },
     async letActionWait({ uuid }) {
-      answers.reject(uuid, TavrikError.from({ ...new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord(), isDecided: true }))
+      answers.reject(
+        uuid,
+        TavrikError.from({ ...new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord(), isDecided: true }),
+      )
       return null
     },
     revertAction,
