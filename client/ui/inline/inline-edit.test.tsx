@@ -35,6 +35,7 @@ function start(options: InlineEditOptions = {}, className?: string) {
     <>
       <TavIf when$={isThere$}>{() => <Title class={className} options={{ ...options, onEditEnd }} />}</TavIf>
       <button type="button">Elsewhere</button>
+      <input aria-label="New task" />
     </>,
     applicationScope(application),
   )
@@ -113,6 +114,14 @@ test('a click puts the caret where it was made, unless it ends a drag', async ()
   await settled()
   await press('My ')
   expect(editor()?.textContent).toBe('My Wordmark, round three')
+})
+
+test('whoever presses a field after a title that they have not changed types in that field', async () => {
+  const { title } = start()
+  await userEvent.click(title)
+  await userEvent.click(document.querySelector('input') as Element)
+  await press('Call Ana')
+  expect(document.querySelector('input')?.value).toBe('Call Ana')
 })
 
 test.each<[string, InlineEditOptions, string | undefined, string | undefined]>([

@@ -122,6 +122,8 @@ interface Session {
   oldValue: string
   scope: Scope
   focusedBefore: HTMLElement | null
+  /** The focus is on its way to where somebody has pressed: taken now, it would never arrive. */
+  isLeft: boolean
   /** On the keyboard, and on a word before the page goes. */
   claims: Scope
   retry?: Scope
@@ -202,7 +204,8 @@ class Edit implements InlineEdit {
   #open(oldValue: string): HTMLElement {
     const editor = makeEditor(this.#element, oldValue, this.#options.multiline)
     const scope = this.#scope.child('editor')
-    this.#session = { editor, oldValue, scope, focusedBefore: focusedElement(), claims: this.#claim(scope) }
+    const session = { editor, oldValue, scope, focusedBefore: focusedElement(), isLeft: false }
+    this.#session = { ...session, claims: this.#claim(scope) }
     this.#element.after(editor)
     this.#element.hidden = true
     this.#container.classList.add(classes.inProgress)
@@ -211,7 +214,13 @@ class Edit implements InlineEdit {
     scope.listen(editor, 'input', () => this.#options.onEdit?.(this.getValue() ?? ''))
     if (this.#options.assist) scope.own(this.#options.assist(editor))
     // People who go to another window come back to the same caret.
-    scope.listen(editor, 'blur', () => (tavrikIsOnMobile || document.activeElement !== editor) && this.end())
+    scope.listen<FocusEvent>(editor, 'blur', ({ relatedTarget }) => {
+      if (this.#session) this.#session.isLeft = Boolean(relatedTarget)
+      if (tavrikIsOnMobile || document.activeElement !== editor) void this.end()
+    })
+    scope.listen(editor, 'focus', () => {
+      if (this.#session) this.#session.isLeft = false
+    })
     return editor
   }
 
@@ -270,12 +279,12 @@ class Edit implements InlineEdit {
 
   #close(): void {
     if (!this.#session) return
-    const { editor, focusedBefore, scope } = this.#session
+    const { editor, focusedBefore, isLeft, scope } = this.#session
     this.#session = undefined
     this.#isKeptOpen = false
     // Only what is shown again can take the focus.
     this.#element.hidden = false
-    returnFocus(editor, focusedBefore)
+    if (!isLeft) returnFocus(editor, focusedBefore)
     scope.end()
     editor.remove()
     this.#container.classList.remove(classes.inProgress)
