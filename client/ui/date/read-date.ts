@@ -78,6 +78,8 @@ export function readTypedDate(
   const named =
     /\p{L}/u.test(typed) && (readNameOfDay(typed, today, language) ?? readNamedMonth(typed, today, language))
   if (named) return named
+  // Where there is no place for a time, its hour would become the year.
+  if (splitTypedTime(typed).time) return undefined
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)
@@ -88,16 +90,27 @@ export function readTypedDate(
   return makeDay({ year, month: numberOf('MM'), day: numberOf('DD') }, today)
 }
 
-/** "14:30", "1430", "14", "2:30 pm" */
+/** "14:30", "1430", "14", "2:30 pm", "14 Uhr", "14h30" */
 export function readTypedTime(typed: string): { hour: number; minute: number } | undefined {
-  const [, hours, minutes = 0, half] = /^\s*(\d{1,2})\W?(\d{2})?\s*([ap])?\.?m?\.?\s*$/i.exec(typed) ?? []
+  const clock = typed.replace(/\s*(?:uhr|h)\s*$/i, '').replace(/\s*h\s*/i, ':')
+  const [, hours, minutes = 0, half] = /^\s*(\d{1,2})\W?(\d{2})?\s*([ap])?\.?m?\.?\s*$/i.exec(clock) ?? []
   if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined
   const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hours)
   const minute = Number(minutes)
   return hour < 24 && minute < 60 ? { hour, minute } : undefined
 }
 
-const timeBehindDay = /^(.*[^\s,])[\s,]+(\d{1,2}:\d{2}\s*(?:[ap]\.?m\.?)?)(?:\s*uhr)?\s*$/i
+/** Minutes or a word tell an hour from a year. */
+const behindDay = [
+  /\d{1,2}:\d{2}\s*(?:[ap]\.?m\.?|uhr|h)?/,
+  /\d{1,2}\s*[ap]\.?m\.?/,
+  /\d{1,2}(?:\.\d{2})?\s*uhr/,
+  /\d{1,2}\s*h(?:\s*\d{2})?/,
+]
+const timeBehindDay = new RegExp(
+  `^(.*?[^\\s,])[\\s,]+(?:(?:at|um|ab|à)\\s+)?(${behindDay.map(({ source }) => source).join('|')})\\s*$`,
+  'i',
+)
 
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
 export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
