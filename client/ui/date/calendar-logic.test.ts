@@ -189,6 +189,7 @@ test.each([
   ['8 Jan 2027 at 9 am', '8 Jan 2027', '9:00'],
   ['12/1 à 18h', '12/1', '18:00'],
   ['12.1. 18', '12.1. 18', undefined],
+  ['12.1. 18 - 20 Uhr', '12.1. 18 - 20 Uhr', undefined],
   ['3. 12.26', '3. 12.26', undefined],
   ['30.12. 8:75', '30.12. 8:75', undefined],
 ])('"%s" is the day "%s" at %s', (typed, day, time) => {

@@ -112,9 +112,12 @@ const timeBehindDay = new RegExp(
   'i',
 )
 
+/** Of "12.1. 18 - 20 Uhr" the last hour is the end, and the first one no year. */
+const isFromHour = /(?:[-–]|\s(?:bis|to|till|until))$/i
+
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
 export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
   const [, day = typed, clock = ''] = timeBehindDay.exec(typed) ?? []
-  const time = readTypedTime(clock)
+  const time = isFromHour.test(day) ? undefined : readTypedTime(clock)
   return time ? { day, time } : { day: typed }
 }
