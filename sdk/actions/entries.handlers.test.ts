@@ -408,11 +408,12 @@ test('whoever sent a photo to an entry that was archived meanwhile reads where i
     payload: { uuid: createUUID(), file: new File(['…'], 'shelf.jpg'), elementUUID: createUUID() },
     about: { uuid: milk, title: 'Milk', fields: [] },
   }
-  const answer = (deprecated_at: string | null) => async () => ({ listId: 1, uuid: milk, deprecated_at })
+  const movedTo = { listId: 2, uuid: createUUID() }
+  const answer = (deprecated_at: string | null) => async () => ({ listId: 1, uuid: milk, deprecated_at, movedTo })
   await send({ ...change, ask: answer(null) })
   expect(events).toEqual([])
   await send({ ...change, ask: answer('2031-03-03T12:00:00.000Z') })
-  const data = { field: '', entry: 'Milk', value: 'shelf.jpg', place: { listId: 1, uuid: milk } }
+  const data = { field: '', entry: 'Milk', value: 'shelf.jpg', place: { listId: 1, uuid: milk }, movedTo }
   expect(events).toEqual([{ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data }])
 })
 

@@ -51,12 +51,13 @@ function rememberRemovedFields({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>
 export function tellOfArchived(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   about: ChangedEntry | undefined,
-  { deprecated_at, listId }: Pick<ListEntry, 'deprecated_at' | 'listId'>,
+  { deprecated_at, listId, movedTo }: Pick<ListEntry, 'deprecated_at' | 'listId' | 'movedTo'>,
   written: readonly string[],
 ): void {
   if (!about || about.isArchived || !deprecated_at) return
   const place = { listId, uuid: about.uuid }
-  const data: LostValue = { field: '', entry: about.title, value: written.filter(Boolean).join('\n'), place }
+  const value = written.filter(Boolean).join('\n')
+  const data: LostValue = { field: '', entry: about.title, value, place, ...(movedTo && { movedTo }) }
   if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
 }
 

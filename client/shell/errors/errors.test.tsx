@@ -75,11 +75,14 @@ test.each([
     'the document "Notes": Too long.',
   ],
   ['SOCKET_ERROR', { name: 'Error', message: 'No room' }, 'No room'],
+  ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 2 } }, '“Logo” was moved to “Autumn”'],
+  ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 3 } }, '“Logo” was archived'],
 ] as const)('%s of the store is told', (type, data, words) => {
   const toast = wordWorkerError(type, data, {
     isApp: false,
     isUsingSharedWorker: true,
     findWorkspaceName: id => (id === 5 ? 'Notes' : undefined),
+    findListName: id => (id === 2 ? 'Autumn' : undefined),
     copy: () => {},
   })
   expect(toast?.message).toContain(words)

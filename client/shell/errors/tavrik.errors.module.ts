@@ -16,6 +16,8 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
         isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
         findWorkspaceName: id =>
           Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
+        findListName: id =>
+          Injector.get('WorkspacesAndListsLiveCache').allListsById$.getValue()[id ?? Number.NaN]?.name,
         copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
       })
       if (!toast) return

@@ -10,6 +10,7 @@ interface ErrorContext {
   isApp: boolean
   isUsingSharedWorker: boolean
   findWorkspaceName(id: number | undefined): string | undefined
+  findListName(id: number | undefined): string | undefined
   copy(text: string): void
 }
 interface WorkerErrorDetail extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>>, Partial<TooMany> {
@@ -67,8 +68,13 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
       title: text('CONTROLS.NOT_SAVED'),
       message: text('ACTION_FAILED.FIELD_GONE', { field: told.field || textEllipsis, ...nameLost(told) }),
     }),
-  ENTRY_ARCHIVED: (told, surroundings) =>
-    offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
+  ENTRY_ARCHIVED(told, surroundings) {
+    const list = surroundings.findListName(told.movedTo?.listId)
+    const message = list
+      ? text('ACTION_FAILED.ENTRY_MOVED', { list, ...nameLost(told) })
+      : text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told))
+    return offerValue(told, surroundings, { message })
+  },
   TEXT_REPLACED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.TEXT_REPLACED', nameLost(told)) }),
   VALUE_REPLACED: (told, surroundings) =>
