@@ -209,9 +209,19 @@ test('the next ones are for those who are still in the list, and for whoever has
 })
 
 test('what is past when a series is made is not caught up on', async () => {
-  const { runtime, show } = await repeat('2001-01-01', { frequency: 'yearly' })
+  const { runtime, show } = await repeat('2001-01-01', { frequency: 'yearly', count: 3 })
   await storeDueOccurrences(runtime, new Date().toISOString())
   expect(await show()).toHaveLength(1)
+})
+
+test.each([
+  ['has no time', ''],
+  ['has passed', 'T00:00:00.000Z'],
+])('the date of today still comes where it %s', async (_case, time) => {
+  const aWeekAgo = new Date(Date.now() - 7 * 86_400_000).toISOString().slice(0, 10)
+  const { runtime, show } = await repeat(aWeekAgo + time, { frequency: 'weekly', timezone: 'UTC' })
+  await storeDueOccurrences(runtime, new Date().toISOString())
+  expect(await show()).toHaveLength(2)
 })
 
 test('a rule tells nothing that its entries would not', async () => {

@@ -3,7 +3,7 @@ import { RRuleTemporal } from 'rrule-temporal'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
-import { dayLength, getZone, readMoment } from '#shared/dates/zones'
+import { dayAt, dayLength, getZone, readMoment } from '#shared/dates/zones'
 import { getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import { changeValues } from '#shared/entries/update'
 import { TavrikError } from '#shared/errors/errors'
@@ -32,10 +32,11 @@ function getEntryAndField({ sight }: Work, call: Call): { entry: ListEntry; elem
   return { entry, element }
 }
 
-/** What is past when a series is made is not caught up on: it stays to be seen in calendars. */
+/** What is past when a series is made is not caught up on: it stays to be seen in calendars. Today is still to come. */
 function findFirstToCome(rule: StoredRule, now: string) {
   const series = openSeries(RRuleTemporal, rule)
-  const date = series.after(now)
+  const zone = getZone(rule.timezone ?? 'UTC')
+  const date = series.after(zone.startOf(dayAt(zone.wallClock(Date.parse(now)))), true)
   const clock = date === null ? undefined : series.readClock(date)
   const coming =
     clock === undefined
