@@ -36,6 +36,7 @@ export {
 export { fieldViewOf } from './field-views'
 export { latest } from './latest'
 export { followPermission } from './permission'
+export { describeAbsence } from './persons/absence'
 export { loadPeopleFinder } from './persons/named-people'
 export type { AddListMemberInput } from './persons/select-person.dialog'
 export { assignPerson, withPerson } from './persons/with-person'

@@ -3,6 +3,30 @@ import { page } from 'vitest/browser'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
+test('among the people to choose from, an invited one who has not come yet is told from their double', async () => {
+  const { application, server } = await openTestPage()
+  const came = { id: 5, uuid: 'five', fullname: 'Jonas Reiter', username: 'jonas-2', registered_at: '2031-01-01' }
+  const invited = { id: 4, uuid: 'four', fullname: 'Jonas', username: 'jonas', registered_at: null, emailCount: 1 }
+  server.answer(
+    'GET lists/:listAllId/accesses',
+    () =>
+      ({
+        accesses: [4, 5].map(userId => ({ id: userId, uuid: `${userId}`, listId: 1, userId, roleId: 'listAdmin' })),
+        users: [invited, came],
+      }) as never,
+  )
+  void application
+    .get('TavrikUiDialogService')
+    .show('SelectPersonDialog', { listId: 1 })
+    .catch(() => {})
+  const options = () =>
+    page
+      .getByRole('option')
+      .elements()
+      .map(({ textContent }) => textContent)
+  await expect.poll(options).toEqual(['JonasInvited, has not come yet', 'Jonas Reiterjonas-2', 'Invite somebody'])
+})
+
 test('whoever has left a list can be looked for, and is given nothing new', async () => {
   const carrier = aField('Persons', 'carrier', { name: 'Carried by' })
   const { application, server } = await openTestPage({

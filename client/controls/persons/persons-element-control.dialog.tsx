@@ -8,6 +8,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
 import { type CellContext, readValue, valuesFor } from '../field-view'
+import { describeAbsence } from './absence'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 import { withPerson } from './with-person'
@@ -112,6 +113,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       options: [],
       key: 'id',
       getTitleForOption: user => faceOf(user).name,
+      getSubTitleForOption: describeAbsence,
       drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
       ...(invite && {
         createOption: () => Promise.reject(),

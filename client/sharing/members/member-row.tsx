@@ -1,3 +1,4 @@
+import { describeAbsence } from '#client/controls'
 import { carryOut, text } from '#client/core'
 import { Avatar, Button, faceOf, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
 import { findRole } from '#shared/people/roles'
@@ -23,8 +24,7 @@ function describe({ access, user, group }: PlaceMember, groupSummary: string | u
   ].filter(Boolean)
   if (left.length) return left.join(' · ')
   if (group) return groupSummary
-  if (!user || user.registered_at) return user?.username
-  return text(user.emailCount ? 'SHARING.IS_INVITED' : 'SHARING.HAS_NO_EMAIL')
+  return user && (describeAbsence(user) ?? user.username)
 }
 
 /** One person or group, with the role as a menu and whatever else can be done for them behind the dots. */

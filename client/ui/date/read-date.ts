@@ -107,17 +107,15 @@ const behindDay = [
   /\d{1,2}(?:\.\d{2})?\s*uhr/,
   /\d{1,2}\s*h(?:\s*\d{2})?/,
 ]
-const timeBehindDay = new RegExp(
-  `^(.*?[^\\s,])[\\s,]+(?:(?:at|um|ab|à)\\s+)?(${behindDay.map(({ source }) => source).join('|')})\\s*$`,
-  'i',
-)
+const clock = behindDay.map(({ source }) => source).join('|')
+const timeBehindDay = new RegExp(`^(.*?[^\\s,])[\\s,]+(?:(?:at|um|ab|à)\\s+(${clock}|\\d{1,2})|(${clock}))\\s*$`, 'i')
 
 /** Of "12.1. 18 - 20 Uhr" the last hour is the end, and the first one no year. */
 const isFromHour = /(?:[-–]|\s(?:bis|to|till|until))$/i
 
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
 export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
-  const [, day = typed, clock = ''] = timeBehindDay.exec(typed) ?? []
-  const time = isFromHour.test(day) ? undefined : readTypedTime(clock)
+  const [, day = typed, named, alone = ''] = timeBehindDay.exec(typed) ?? []
+  const time = isFromHour.test(day) ? undefined : readTypedTime(named ?? alone)
   return time ? { day, time } : { day: typed }
 }
