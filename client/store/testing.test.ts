@@ -34,6 +34,22 @@ test('what a page does shows at once, reaches the server, can be taken back, and
   await expect.poll(titles).toEqual(['Logo', 'Crate', 'Bag'])
 })
 
+test('without a connection, who finishes a task can go on with the one that waits for it', async () => {
+  const logo = anEntry('Logo', { title_text: 'Logo', stage_categories: [1] })
+  const { uuid, displayString } = logo
+  const waiting = { dep_references: ['Logo'], dep_references_sort: [{ uuid, displayString, stage_categories: [1] }] }
+  const { store, server } = await openTestStore({ entries: [logo, anEntry('Box', waiting as never)] })
+  const letGo = server.hold()
+  const stages = async () => {
+    const [box] = (await store.entries({ listId: 1 }).load()).filter(each => each.uuid === 'Box')
+    return box?.dep_references_sort?.map(copy => 'stage_categories' in copy && copy.stage_categories)
+  }
+  expect(await stages()).toEqual([[1]])
+  await store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).update({ stage_categories: [3] }))
+  expect(await stages()).toEqual([[3]])
+  letGo()
+})
+
 test('the store knows of changes that they do not need each other', async () => {
   const { store, server } = await openTestStore({ entries: [anEntry('Logo', {})] })
   const letGo = server.hold()

@@ -30,6 +30,7 @@ import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfArchived, tellOfReplacedValues } from './lost-values'
+import { freeWaiting } from './waiting'
 import { withWholeDates } from './whole-dates'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
@@ -75,8 +76,10 @@ export default defineHandlers(collaborators => {
       ...updating,
       narrow: (data, action) => withSeen(data, { ...action, payload: withWholeDates(data, action) }),
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
-      optimistic: (step, { identifiers, payload, timestamp }) =>
-        void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
+      optimistic(step, { identifiers, payload, timestamp }) {
+        const entries = entryStep(step, { timestamp })
+        freeWaiting(entries, identifiers, () => void updateEntry(entries, { ...identifiers, values: payload }))
+      },
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
       async save({ ask, identifiers, payload, about }) {
@@ -164,8 +167,10 @@ export default defineHandlers(collaborators => {
         const anchor = uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
         return anchor ? { ...payload, ...behind(anchor) } : payload
       },
-      optimistic: (step, { identifiers, payload, timestamp }) =>
-        void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+      optimistic(step, { identifiers, payload, timestamp }) {
+        const entries = entryStep(step, { timestamp })
+        freeWaiting(entries, identifiers, () => void reorderEntry(entries, { ...identifiers, ...payload }))
+      },
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
       save: ({ ask, identifiers, payload }) =>
