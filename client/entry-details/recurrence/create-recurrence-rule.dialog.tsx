@@ -321,6 +321,10 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
           </>
         )
       }
+      const leavesOutMonths = () =>
+        frequency$.getValue() === 'monthly' &&
+        monthMode$.getValue().id === 'day-of-month' &&
+        daysOfMonth$.getValue().some(day => day > 28)
       return () => (
         <>
           <DialogHeader title={text('REPEATER')} submit={text('RECURRENCE.REPEAT')} />
@@ -366,6 +370,9 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               {frequency$.getValue() === 'monthly' && drawMonth()}
               {drawEnd()}
             </ListSection>
+            {leavesOutMonths() && (
+              <p class="ui-secondary tavrik-recurrence__note">{text('RECURRENCE.REPEAT_ENTRY.SHORT_MONTHS')}</p>
+            )}
             {subentriesStay && <p class="ui-secondary tavrik-recurrence__note">{subentriesStay}</p>}
           </DialogContent>
         </>

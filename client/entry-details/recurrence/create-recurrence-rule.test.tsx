@@ -14,3 +14,17 @@ test.each([
   await expect.element(page.getByRole('button', { name: 'Repeat', exact: true })).toBeVisible()
   expect(page.getByText('What stands under “Subtasks” doesn’t come again').elements()).toHaveLength(times)
 })
+
+test('whoever repeats the 31st every month reads that shorter months are left out', async () => {
+  const elements = [aField('Date', 'due')]
+  const entry = anEntry('Rent', { due_date: '2031-07-31' })
+  const { application } = await openTestPage({ elements, entries: [entry] })
+  void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
+  const note = page.getByText('Months without this day are left out')
+  await page.getByRole('button', { name: 'week', exact: true }).click()
+  await expect.element(note).not.toBeInTheDocument()
+  await page.getByRole('option', { name: 'month' }).click()
+  await expect.element(note).toBeVisible()
+  await page.getByRole('button', { name: '31', exact: true }).click()
+  await expect.element(note).not.toBeInTheDocument()
+})
