@@ -103,20 +103,36 @@ function submitByEnter({ pages, box }: DialogContainer, event: KeyboardEvent): v
 const keepsDialogsOpen = (path: readonly EventTarget[]) =>
   path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))
 
-/** A click outside asks the front dialog only, and those inside the page that want it. */
+/**
+ * A click outside asks the front dialog only, and those inside the page that want it. One that comes at once was meant for
+ * what stood there before; but whoever has pressed the wrong cell presses the right one as quickly.
+ */
 export function closeOnClickOutside(
   scope: Scope,
-  { isSecondPress }: TavrikGlobalEventService,
+  { isSecondPress, isAtLastPress }: TavrikGlobalEventService,
   getOpen: () => readonly DialogContainer[],
 ): void {
   let pressed: readonly EventTarget[] = []
+  let isElsewhere = false
   const inCapture = { capture: true }
-  scope.listen(document, 'mousedown', event => (pressed = event.composedPath()), inCapture)
+  scope.listen<MouseEvent>(
+    document,
+    'mousedown',
+    event => {
+      pressed = event.composedPath()
+      isElsewhere = !isAtLastPress(event)
+    },
+    inCapture,
+  )
   // Before the clicked element hears of it: that may open the next dialog.
   scope.listen<MouseEvent>(
     document,
     'click',
     event => {
+      const isOther = isElsewhere
+      isElsewhere = false
+      const comesTooEarly = ({ pages, dialogConfig }: DialogContainer) =>
+        pages.isYoung && !(isOther && dialogConfig.options.mode === 'dropdown')
       // The second click of a double one was meant for what the first has closed, not for the dialog below. Not all browsers
       // count taps.
       if (event.detail > 1 || isSecondPress()) return
@@ -127,7 +143,7 @@ export function closeOnClickOutside(
       for (const container of open) {
         const { box, pages, base } = container
         // Selecting text may end outside of the dialog in which it began.
-        if (pages.isYoung || !box || path.includes(box) || pressed.includes(box)) continue
+        if (comesTooEarly(container) || !box || path.includes(box) || pressed.includes(box)) continue
         if (container === front ? !isOnToggle(container, path) : closesInsidePage(container, event))
           void pages.cancel(base, reasonsToCloseDialog.clickOutside)
       }

@@ -286,6 +286,25 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(boxes()).toHaveLength(0)
 })
 
+test('whoever has pressed the wrong cell gets that of the next press, however quickly it follows', async () => {
+  const { scope, dialogs } = start()
+  const Cells = component('cells', () => () => (
+    <div style="position: fixed; inset: 10px auto auto 10px; display: grid; gap: 400px">
+      {['First', 'Second'].map(name => (
+        <DialogToggle key={name} opens={() => dialogs.createDialog(Rename, { name }, { mode: 'dropdown' })}>
+          <Button>{name}</Button>
+        </DialogToggle>
+      ))}
+    </div>
+  ))
+  show(<Cells />, scope)
+  await userEvent.click(button('First'))
+  await expect.poll(() => boxes()).toHaveLength(1)
+  await userEvent.click(button('Second'))
+  await expect.poll(() => name().value).toBe('Second')
+  await expect.poll(() => boxes()).toHaveLength(1)
+})
+
 test('a right click beside a menu closes it before the next one opens, and leaves other dialogs alone', async () => {
   const { dialogs } = start()
   void dialogs.show(Rename, { name: 'Window' })
