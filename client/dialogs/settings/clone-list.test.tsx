@@ -57,4 +57,6 @@ test.each([
   await typeName()
   const action = { title: 'Open', onPress: expect.any(Function) }
   await expect.poll(() => notice.mock.calls).toEqual([['“Next year” is in “Projects” now', { ...said, action }]])
+  // As long as it fades, it hears the keys that are meant for the next one.
+  await expect.poll(() => document.querySelectorAll('.tavrik-ui-dialog')).toHaveLength(0)
 })
