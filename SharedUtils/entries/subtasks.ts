@@ -1,6 +1,6 @@
 /**
  * In lists of tasks a task that is done takes its subtasks along, and a subtask that is opened again opens those above
- * it.
+ * it. What somebody does not see is not done because they have finished their part.
  */
 import type { ListEntry } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
@@ -22,7 +22,7 @@ export function handleSubtasksAfterCategoryValueChanged(
   if (stage?.id === undefined) return
 
   const related = wasFinished
-    ? getAllChildrenOfListEntry(step, tree, after)
+    ? getAllChildrenOfListEntry(step, tree, after).filter(({ uuid }) => step.sees?.(listId, uuid) ?? true)
     : findEntries(step, listId, after[tree.parents] ?? [])
   const values = toValue(taskData.listElementKey, [stage.id])
   const changed = related

@@ -1,13 +1,12 @@
 /**
- * Subtasks are ticked with their task, and a task is opened with its subtask, also where whoever does that doesn't see them.
- * So their undo can't name these: they go back by what their history tells.
+ * A task is opened with its subtask, also where whoever does that doesn't see it. So their undo can't name it: it goes back
+ * by what its history tells.
  */
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findCategory } from '#shared/elements/find-category'
 import { findEntries, readRules, toValue } from '#shared/entries/rules'
-import { getAllChildrenOfListEntry } from '#shared/entries/tree'
 import { changeValues } from '#shared/entries/update'
 import { isDone } from '#shared/tasks/tasks'
 import type { ReadContext } from '../rights/rights'
@@ -39,13 +38,9 @@ export function takeBackOutOfSight(from: ReadContext, step: EntryWriteStep, { ri
   if (!tree || !taskData || !seesSomeOnly(right)) return
   for (const { before, after } of step.changes()) {
     if (!before || after?.listId !== list.listId) continue
-    const wasDone = isDone(before, taskData)
-    if (isDone(after, taskData) === wasDone) continue
-    const related = wasDone
-      ? getAllChildrenOfListEntry(step, tree, after)
-      : findEntries(step, list.listId, after[tree.parents] ?? [])
-    for (const other of related) {
-      if (knows(other) || other.deprecated_at || isDone(other, taskData) !== wasDone) continue
+    if (isDone(before, taskData) || !isDone(after, taskData)) continue
+    for (const other of findEntries(step, list.listId, after[tree.parents] ?? [])) {
+      if (knows(other) || other.deprecated_at || isDone(other, taskData)) continue
       const stages = findFormerStages(from, taskData.listElement, after, other)
       if (stages) changeValues(step, rules, other, toValue(taskData.listElementKey, stages))
     }

@@ -155,7 +155,7 @@ test('whoever puts a task out of their own sight can take that back, until someb
   }
 })
 
-test('what followed a tick out of sight goes back with it', async () => {
+test('a tick leaves subtasks out of sight as they are, and a task that is opened there goes back with the undo', async () => {
   const { ask, list, field, stages, share } = await openList()
   const [persons, subtasks, stage] = [
     `${field('assignments').uuid}_persons`,
@@ -182,7 +182,7 @@ test('what followed a tick out of sight goes back with it', async () => {
 
   await set(hall, stages[2])
   await set(tent, stages[0])
-  expect(await stagesNow()).toEqual([stages[2], stages[2], stages[0], stages[0]])
+  expect(await stagesNow()).toEqual([stages[1], stages[2], stages[0], stages[0]])
   await set(hall, stages[0], { keepsSubtasks: true, isUndo: true })
   await set(tent, stages[2], { keepsSubtasks: true, isUndo: true })
   expect(await stagesNow()).toEqual(before)
