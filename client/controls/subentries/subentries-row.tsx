@@ -20,7 +20,7 @@ import { linksFor, type RowProps } from '../field-view'
 import { openEntry } from '../open-entry'
 import { valuesOfTitle } from '../references/typed-title'
 import { AddLine } from '../rows/add-line'
-import { EntryLine } from '../rows/entry-line'
+import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { LineCheckbox } from '../rows/line-checkbox'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
@@ -237,6 +237,12 @@ export const SubentriesElementControlRows = component<RowProps>(
                       drawChild(child),
                       place?.above?.uuid === child.uuid && drawDropLine(place.level),
                     ])}
+                  {entry$
+                    .getValue()
+                    [keys.references_sort]?.filter(copy => copy.ACCESS_DENIED)
+                    .map(({ uuid }) => (
+                      <UnreadableLine key={uuid} tools={null} />
+                    ))}
                 </div>
               )
             }}
