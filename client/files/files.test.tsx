@@ -2,7 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { pageServices } from '../core/testing'
 import { makeVirtualDevice } from '../shell/device/virtual-device'
-import { makeFileKinds } from './kinds'
+import { makeFileKinds, renameFile } from './kinds'
 import { makePastedFiles } from './pasted-files'
 import { fileBeside } from './preview/steps'
 import { readFileAsBase64, readFileAsText } from './read-files'
@@ -56,6 +56,11 @@ test.each([
 
 test('names, sizes and types as people and systems take them', () => {
   expect(kinds.normalizeFileName('  Q3: plan/final?.pdf ')).toBe('Q3__plan_final_.pdf')
+  expect(['Signed v1.2', 'signed.pdf', ' '].map(typed => renameFile('Draft.docx', typed))).toEqual([
+    'Signed_v1.2.docx',
+    'signed.pdf',
+    '',
+  ])
   expect(['Report.DOCX', 'SVG', 'webm', ' Notes.TXT'].map(kinds.fileExtensionToMimetype)).toEqual([
     'application/msword',
     'image/svg',

@@ -84,6 +84,13 @@ const byteUnits = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const
 /** Without what systems refuse in the names of files. */
 export const normalizeFileName = (name: string): string => name.trim().replace(/[$/<>:"\\|?* ]/g, '_')
 
+const ending = /\.(?=\d*\p{L})[\p{L}\d]{1,5}$/u
+/** A new name as people type it. Without the ending of the old one nobody's computer knows what opens the file. */
+export function renameFile(oldName: string, typed: string): string {
+  const name = normalizeFileName(typed)
+  return name && !ending.test(name) ? name + (ending.exec(oldName)?.[0] ?? '') : name
+}
+
 export function fileExtensionToMimetype(extensionOrName: string): string | undefined {
   const name = extensionOrName.trim().toLowerCase()
   return mimetypes.get(name.slice(name.lastIndexOf('.') + 1))

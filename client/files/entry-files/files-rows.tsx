@@ -21,7 +21,7 @@ import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { reorderPart } from '#shared/sorting/reorder-part'
-import { normalizeFileName } from '../kinds'
+import { renameFile } from '../kinds'
 import type { AnnotatedFile } from '../preview/preview-input'
 import { ImageThumbnail } from '../thumbnails/thumbnails'
 import { followUploads } from './queued-uploads'
@@ -102,7 +102,7 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
     const typed = scope
       .service('TavrikConfirmService')
       .prompt({ title: text('CONTROLS.FILES.RENAME'), inputValue: file.fileName })
-    const fileName = normalizeFileName(await typed.catch(() => ''))
+    const fileName = renameFile(file.fileName, await typed.catch(() => ''))
     if (!mayChange() || !fileName || fileName === file.fileName) return
     await dispatch(
       entryNow().updateFile({ fileId: file.id, elementUuid: elementUuidNow(), updateParams: { fileName } }),
