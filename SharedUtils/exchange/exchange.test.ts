@@ -94,6 +94,13 @@ test.each<[string, string[], Notation, string, object?]>([
   expect([column.type, column.values[0]]).toMatchObject([type, first])
 })
 
+test.each([
+  ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],
+  ['pieces', ['89', '1,200'], 'integer'],
+])('%s can be changed as they are written', (_case, cells, name) =>
+  expect(readColumn(cells, american).elementData).toEqual({ format: { name } }),
+)
+
 test.each(['=1+1', '+49 30', '-5', '@A1', '\t1', '\r1', '  =1', "'=1", "''+1"])(
   '%j is harmless in a cell, and comes back',
   text => {

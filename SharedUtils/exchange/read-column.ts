@@ -107,12 +107,10 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   )
   if (!column || areTiny(column.values)) return undefined
   if (currency) return { ...column, elementData: { format: { name: 'currency' }, currencyFormat: currency } }
-  return {
-    ...column,
-    elementData: {
-      format: { name: column.values.every(value => Number.isInteger(value?.number ?? 0)) ? 'integer' : 'decimal' },
-    },
-  }
+  // A price list of 89.00 and 120.00 goes on with 92.50.
+  const areWhole =
+    column.values.every(value => Number.isInteger(value?.number ?? 0)) && !cells.some(cell => hasCents.test(cell))
+  return { ...column, elementData: { format: { name: areWhole ? 'integer' : 'decimal' } } }
 }
 
 /** As spreadsheets and exports write them, in every language that there is. */
