@@ -1,7 +1,6 @@
 /** When a task that repeats is done, the next one comes. A rule ends with its field. */
 import type { ListEntry } from '#contract/entries'
 import { recurrence } from '#shared/constants/data-model/recurrence'
-import { getZone, readMoment } from '#shared/dates/zones'
 import { archiveEntries, deleteEntries } from '#shared/entries/archive'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
@@ -14,32 +13,13 @@ import { findRestricted } from '../entries/leaving'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
 import type { VisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
-import { findOccurrenceEntries, findRuleElement, makeTemplate, rememberPlaces, storeOccurrence } from './occurrences'
-import { isHiddenOccurrence, recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
+import { bringNextOfDone } from './next-task'
+import { findOccurrenceEntries, rememberPlaces } from './occurrences'
+import { isHiddenOccurrence, recurrenceRules, type StoredRule } from './rules'
 
-/**
- * It is due one step of the rule after the last, wherever people have moved that one. To open a task again brings no
- * further one.
- */
 function repeatTask(database: Database, step: EntryStep, rule: StoredRule, before: ListEntry): void {
   const { taskData } = readRules(step, rule.listId)
-  const entry = getEntry(step, rule.listId, before.uuid)
-  const { occurrence } = entry
-  if (!occurrence || occurrence.state || !taskData || isDone(before, taskData) || !isDone(entry, taskData)) return
-  step.put({ ...entry, occurrence: { ...occurrence, state: recurrence.states.taskDone } })
-
-  const element = findRuleElement(step, rule)
-  const due = element && entry[`${element.uuid}_date`]
-  const start = due ? readMoment(due, getZone(rule.timezone)) : null
-  if (start === null || (rule.count && occurrence.sequence >= rule.count)) return
-  const fromHere = {
-    ...rule,
-    count: null,
-    dateTimeStart: new Date(start).toISOString(),
-    template: makeTemplate(step, entry),
-  }
-  const date = recurrenceUtils.createRRule(fromHere).after(start)
-  if (date !== null) storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
+  if (taskData && !isDone(before, taskData)) bringNextOfDone({ database, step }, rule, before.uuid)
 }
 
 /**

@@ -7,7 +7,7 @@ import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { storeDueOccurrences } from './due-occurrences'
 
-async function repeat(due: string, given: object, colleague?: 'jonas') {
+async function repeat(due: string, given: object, colleague?: 'jonas', stageAtFirst?: number) {
   const opened = await openList()
   const { ask, listId, list, field, runtime, share } = opened
   const maker = colleague ? await share(colleague, 'listAdmin') : undefined
@@ -20,6 +20,7 @@ async function repeat(due: string, given: object, colleague?: 'jonas') {
       ...toValue(`${field('title').uuid}_text`, 'Plants'),
       ...toValue(date, due),
       ...(due.includes('T') && toValue(`${field('dueDate').uuid}_hasTime`, true)),
+      ...(stageAtFirst !== undefined && toValue(stage, opened.stages.slice(stageAtFirst, stageAtFirst + 1))),
     },
   )
   const payload = {
@@ -206,6 +207,11 @@ test('the next ones are for those who are still in the list, and for whoever has
     [1, [tomasz.userId]],
     [2, []],
   ])
+})
+
+test('a task that is done already when it is to repeat brings the next one at once', async () => {
+  const { show } = await repeat('2031-03-03', { type: 'task', frequency: 'weekly' }, undefined, 2)
+  expect((await show()).map(([, date]) => date)).toEqual(['2031-03-03', '2031-03-10'])
 })
 
 test('what is past when a series is made is not caught up on', async () => {

@@ -12,6 +12,7 @@ import { type ActionCall, defineAction } from '../../action'
 import type { Work } from '../../entries/entry-action'
 import { getVisibleList, type VisibleList } from '../../entries/visible-list'
 import { checkRule, checkSeries } from '../check-rule'
+import { bringNextOfDone } from '../next-task'
 import { buildOccurrence, findNext, makeTemplate } from '../occurrences'
 import { getSeenRule, requirePermission, workOnRule } from '../rule-action'
 import { recurrenceRules, type StoredRule } from '../rules'
@@ -88,7 +89,10 @@ function createRule(work: Work, call: Call): StoredRule {
   changeValues(step, readRules(step, listId), getEntry(step, listId, entry.uuid), dates, {
     occurrence: { ...first.occurrence, id: entry.id },
   })
-  return type === 'task' ? rule : recurrenceRules.change(database, rule.id, findFirstToCome(rule, now))
+  if (type !== 'task') return recurrenceRules.change(database, rule.id, findFirstToCome(rule, now))
+  // Whoever is done with it today thinks of the next time.
+  bringNextOfDone({ database, step }, rule, entry.uuid)
+  return rule
 }
 
 export default defineAction(

@@ -1,0 +1,37 @@
+import { recurrence } from '#shared/constants/data-model/recurrence'
+import { getZone, readMoment } from '#shared/dates/zones'
+import type { EntryStep } from '#shared/entries/data'
+import { getEntry, readRules } from '#shared/entries/rules'
+import { isDone } from '#shared/tasks/tasks'
+import type { Database } from '../runtime'
+import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
+import { recurrenceUtils, type StoredRule } from './rules'
+
+/**
+ * Brings the next one of a task that is done. It is due one step of the rule after the last, wherever people have moved that
+ * one. To open a task again brings no further one.
+ */
+export function bringNextOfDone(
+  { database, step }: { database: Database; step: EntryStep },
+  rule: StoredRule,
+  uuid: string,
+): void {
+  const { taskData } = readRules(step, rule.listId)
+  const entry = getEntry(step, rule.listId, uuid)
+  const { occurrence } = entry
+  if (!occurrence || occurrence.state || !taskData || !isDone(entry, taskData)) return
+  step.put({ ...entry, occurrence: { ...occurrence, state: recurrence.states.taskDone } })
+
+  const element = findRuleElement(step, rule)
+  const due = element && entry[`${element.uuid}_date`]
+  const start = due ? readMoment(due, getZone(rule.timezone)) : null
+  if (start === null || (rule.count && occurrence.sequence >= rule.count)) return
+  const fromHere = {
+    ...rule,
+    count: null,
+    dateTimeStart: new Date(start).toISOString(),
+    template: makeTemplate(step, entry),
+  }
+  const date = recurrenceUtils.createRRule(fromHere).after(start)
+  if (date !== null) storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
+}
