@@ -57,6 +57,8 @@ export interface LineEditor {
   write(props: CellProps, initialInput?: string): string
   /** What is to be saved; null when it is what it was. A wrong input answers with what is wrong. */
   read(typed: string, props: CellProps): NewEntry | null | { error: string }
+  /** What the field does not take of it, although it is saved. */
+  explainLoss?(typed: string, props: CellProps): string | undefined
   /** False for a value that a line would spoil, such as a text with headings. */
   canEdit?(props: CellProps): boolean
 }

@@ -17,6 +17,7 @@ import {
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
+import { findRole } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
 import {
   type ElementTypeOption,
@@ -133,6 +134,9 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
       if (sent) resolve(sent.result)
     })
 
+    const isPublic = () =>
+      findRole(list$.getValue()?.publicAccess?.roleId)?.permissions.includes('getListEntries') === true
+
     return () => {
       const type = type$.getValue()
       const icon = iconOf(type.iconClassNames)
@@ -167,6 +171,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
                 <TypePicker types$={types$} selected={type} onPick={selectElementType} />
               ) : (
                 <>
+                  {isPublic() && <p class="ui-secondary">{text('ELEMENT_SETTINGS.READ_BY_PUBLIC')}</p>}
                   <TextField
                     label={text('ELEMENT_SETTINGS.DESCRIPTION')}
                     placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}

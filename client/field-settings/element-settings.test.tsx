@@ -6,7 +6,8 @@ import type { MigrationParameters } from '#contract/elements'
 import type { Group } from '#contract/groups'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
-import { aField, taskFields } from '#shared/entries/testing'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { aField, aList, taskFields } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
 import { testUser } from '../store/testing'
 import { openTestPage } from '../testing'
@@ -51,6 +52,22 @@ test('a name that is typed for a field goes along when somebody converts it inst
   // The settings wait behind.
   const forms = () => [...document.querySelectorAll('[role=dialog] form')]
   await expect.poll(() => forms().map(form => form.querySelector('input')?.value)).toEqual(['Rent', 'Rent'])
+})
+
+test.each([
+  ['readOnlyListUser', 1],
+  ['writeOnlyListUser', 0],
+  [undefined, 0],
+])('whoever adds a field to a list that strangers read as %s is told so', async (roleId, times) => {
+  const publicAccess = roleId ? { uuid: 'public', provider: 'public' as const, roleId } : null
+  const { application } = await openTestPage({ lists: [aList({ publicAccess })] })
+  const selectableElementcategories = [elementcategoriesByName.Number]
+  void application
+    .get('TavrikUiDialogService')
+    .show('CreateElementDialog', { listId: 1, selectableElementcategories })
+    .catch(() => {})
+  await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+  expect(page.getByText('This list is public').elements()).toHaveLength(times)
 })
 
 test.each([

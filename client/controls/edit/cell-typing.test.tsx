@@ -26,6 +26,7 @@ const fields: Record<string, ListElement> = {
   ok: field('ok', 'Checkbox'),
   hours: field('hours', 'Number'),
   sum: field('sum', 'Formula'),
+  pieces: { ...field('pieces', 'Number'), elementData: { format: { name: 'integer' } } },
 }
 
 const ownId = 1
@@ -141,6 +142,18 @@ test('what a colleague has written while somebody typed can be copied when it is
   await userEvent.keyboard('{Enter}')
   expect(saved).toEqual([{ title_text: 'Mine' }, { title_text: 'Latest' }])
   await expect.poll(toast).toContain('Theirs')
+})
+
+test('whoever types cents where a field takes whole numbers hears of it', async () => {
+  const { typing, saved } = await open({ a: {}, b: {} })
+  const notices = () =>
+    [...document.querySelectorAll('.ui-toast')].filter(toast => /whole numbers/.test(toast.innerHTML))
+  typing.edit('a pieces')
+  await userEvent.keyboard('92{Enter}')
+  expect(notices()).toHaveLength(0)
+  await userEvent.keyboard('105.50{Enter}')
+  expect(saved).toEqual([{ pieces_number: 92 }, { pieces_number: 105 }])
+  await expect.poll(() => notices()[0]?.textContent).toContain('105.50')
 })
 
 test('a wrong value keeps its editor, and a cell that can’t be changed says why', async () => {

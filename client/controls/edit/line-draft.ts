@@ -58,6 +58,8 @@ export function makeLineDraft(
       return false
     }
     isTouched = false
+    const loss = line.explainLoss?.(typed, cell)
+    if (loss) offerText(scope, typed, loss)
     if (!read) return true
     if (cell.entry.deprecated_at && !wasArchived) offerArchivedText(scope, cell.entry, typed)
     // What was typed for a field that is gone by now comes back from the store, with the field's name.

@@ -17,4 +17,8 @@ export const numberLine: LineEditor = {
     const number = read === null ? null : fitNumberToField(read, element)
     return number === (readValue(entry, element, 'number') ?? null) ? null : valuesFor(element, { number })
   },
+  explainLoss(typed, { element, context }) {
+    const read = readNumber(withoutUnit(typed, findUnit(element)), context.settings.decimalFormat)
+    return read && fitNumberToField(read, element) !== read ? text('CONTROLS.NUMBER.ONLY_WHOLE') : undefined
+  },
 }
