@@ -89,6 +89,13 @@ test.each<[string, string[], Notation, string, object?]>([
   ],
   ['an address that runs code', ['javascript:alert(1)'], german, 'Textfield'],
   ['words that come again', ['red, blue', 'red', 'blue'], german, 'Categories', { categoryNames: ['red', 'blue'] }],
+  [
+    'articles, some with a comma',
+    ['Socket, white', 'Dimmer', 'Socket, white', 'Dimmer'],
+    german,
+    'Categories',
+    { categoryNames: ['Socket, white'] },
+  ],
 ])('a column of %s', (_case, cells, notation, type, first = { text: cells[0] }) => {
   const column = readColumn(cells, notation)
   expect([column.type, column.values[0]]).toMatchObject([type, first])

@@ -137,10 +137,29 @@ const guessChecklists: Guess = cells => {
 const maxCategories = 20
 const isCategoryName = (name: string) => /^[^\s<][^\n]{0,39}$/.test(name) && name === name.trim()
 
+/**
+ * "Socket, white" is one name where it comes again, and neither word stands anywhere else. Beside "home", "urgent, home" are
+ * two.
+ */
+function findNamesWithComma(cells: readonly string[]): Set<string> {
+  const texts = new Map<string, number>()
+  for (const cell of cells) texts.set(cell, (texts.get(cell) ?? 0) + 1)
+  const users = new Map<string, number>()
+  for (const text of texts.keys())
+    for (const part of new Set(text.split(betweenValues))) users.set(part, (users.get(part) ?? 0) + 1)
+  return new Set(
+    [...texts].flatMap(([text, count]) =>
+      count > 1 && text.split(betweenValues).every(part => users.get(part) === 1) ? [text] : [],
+    ),
+  )
+}
+
 /** A few short words that come again and again. */
 const guessCategories: Guess = cells => {
+  const whole = findNamesWithComma(cells)
   const column = readAll('Categories', cells, cell => {
-    const categoryNames = undoDisarm(cell).split(betweenValues)
+    const text = undoDisarm(cell)
+    const categoryNames = whole.has(cell) ? [text] : text.split(betweenValues)
     return categoryNames.every(isCategoryName) && uniq(categoryNames).length === categoryNames.length
       ? { categoryNames }
       : undefined
@@ -150,7 +169,7 @@ const guessCategories: Guess = cells => {
   const filled = cells.filter(Boolean).length
   if (!column || names.length > maxCategories || names.length * 2 > used.length || filled < 2) return undefined
   // Where nothing stands alone, the commas belong to the text: "3 Lime Road, Galway", "Bauer, Anna".
-  if (!column.values.some(value => value?.categoryNames?.length === 1)) return undefined
+  if (!cells.some(cell => cell && !cell.includes(betweenValues))) return undefined
   const predefinedCategories = names.map(
     (name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category,
   )
