@@ -77,6 +77,16 @@ test('keys go on also where the browser does not tell that the focus went with i
   await expect.poll(focused).toBe('Comes after')
 })
 
+test('whoever is typing when the field goes presses no button with the next space', async () => {
+  document.body.innerHTML = '<main><button>View</button><aside><textarea></textarea></aside></main>'
+  const field = document.querySelector('textarea') as HTMLTextAreaElement
+  await userEvent.tab()
+  await userEvent.tab()
+  await userEvent.keyboard('Ready for')
+  field.parentElement?.remove()
+  await expect.poll(focused).toBe('main')
+})
+
 test('whoever uses the mouse finds no control that keys would press', async () => {
   document.body.innerHTML = '<main><button>Workload</button><aside><button id=pressed>Close</button></aside></main>'
   const pressed = document.querySelector('#pressed') as HTMLButtonElement

@@ -29,15 +29,22 @@ interface Visited {
 export function keepFocus(scope: Scope): void {
   if (tavrikIsOnMobile) return
   let isByKeys = false
+  /** The last key was one of a text. */
+  let isTyping = false
 
   function search(timeLeft: number): void {
     const last = visited[0]
     if (!last || !isByKeys || focusedElement()) return
     // What drops down takes a moment to go, and its field with it.
-    const next = isReachable(last.element) ? undefined : findNext(visited)
+    const next = isReachable(last.element) ? undefined : calm(findNext(visited), last)
     stopgap.element = next
     if (next) next.focus({ preventScroll: next.matches('main') })
     else if (timeLeft > 0) scope.after(graceMs, () => search(timeLeft - graceMs))
+  }
+  /** Whoever is in the middle of a sentence when its field goes, such as with a task that is taken away, presses no button. */
+  const calm = (next: HTMLElement | undefined, { element, screen }: Visited) => {
+    if (!next || !isTyping || !element.matches(writable) || next.matches(writable)) return next
+    return screen instanceof HTMLElement && screen.isConnected ? focusable(screen) : focusableScreen()
   }
   /** Not every browser tells that the focus went with its element, such as the field of a dropdown after Enter. */
   function watch(present: HTMLElement, timeLeft: number): void {
@@ -49,9 +56,10 @@ export function keepFocus(scope: Scope): void {
     isByKeys = false
   }
   scope.listen(window, 'pointerdown', notePointer, { capture: true })
-  const noteKey = ({ key, repeat }: KeyboardEvent) => {
+  const noteKey = ({ key, repeat, ctrlKey, metaKey }: KeyboardEvent) => {
     if (key === 'Tab') search(0)
     isByKeys = true
+    isTyping = key.length === 1 && !ctrlKey && !metaKey
     const present = focusedElement()
     if (present && !repeat && pressing.has(key)) watch(present, maxSearchMs)
   }
