@@ -220,7 +220,13 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
 })
 
 /** With the picker of the device. */
-const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, example$, onFocus }, scope) => {
+const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }, scope) => {
+  // Its order is that of the browser, whatever the person's settings say.
+  const example$ = scope.ComputedObservableValue(() =>
+    part$.getValue().type === 'date'
+      ? new Date().toLocaleDateString(undefined, { year: 'numeric', month: '2-digit', day: '2-digit' })
+      : new Date().toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' }),
+  )
   /** For the browser a date without its year is none, and it tells of no change. */
   const isUnreadable$ = ObservableValue(false)
   const isWrong$ = ObservableValue(false)
