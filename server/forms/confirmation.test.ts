@@ -1,3 +1,4 @@
+import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
