@@ -66,7 +66,9 @@ const demands: Readonly<Record<ControlTypeName, Demand | null>> = {
     },
   },
   dateInput: {
-    isAnswered: (read, { showEndDate }) => Boolean(read('date') && (read('endDate') || !showEndDate)),
+    // A booking without its hour would be taken for one of the whole day.
+    isAnswered: (read, { showEndDate, showHasTime }) =>
+      Boolean(read('date') && (read('endDate') || !showEndDate) && (read('hasTime') || !showHasTime)),
     findProblem(read, { showEndDate }) {
       const [start, end] = [read('date'), read('endDate')].map(date => Date.parse(date ?? ''))
       return showEndDate && (start as number) > (end as number) ? 'wrong-order' : undefined

@@ -22,7 +22,10 @@ const sentences: Readonly<Record<AnswerProblem, (limit: string) => string>> = {
 /** What keeps the page from going on. */
 export function findWrong(control$: Observable<FormControl>, entry$: Observable<NewEntry>): string | undefined {
   const control = control$.getValue()
-  const problem = findAnswerProblem(control, entry$.getValue())
+  const entry = entry$.getValue()
+  const problem = findAnswerProblem(control, entry)
+  const hasDay = control.type === 'dateInput' && entry[`${control.element?.uuid as `${string}-${string}`}_date`]
+  if (problem === 'missing' && hasDay && control.showHasTime && !control.showEndDate) return text('FORM.TIME_MISSING')
   return problem && sentences[problem](limitOf(control, problem))
 }
 
