@@ -57,6 +57,8 @@ export function rowKeyAround(element: Element | null | undefined): string | unde
   return undefined
 }
 
+let isPrinted = false
+
 class Slot {
   readonly row$: ObservableValue<Row>
   readonly node: VNode
@@ -127,7 +129,13 @@ class Slot {
     element.style.transform = `translateY(${this.#offset}px)`
     if (!this.#observer) element.style.height = `${this.#height}px`
     // Counts on paper only, where nothing else says it: while somebody is in a row, none is moved in the page.
-    else element.style.order = String(Math.round(this.#offset))
+    if (this.#observer || isPrinted) element.style.order = String(Math.round(this.#offset))
+  }
+
+  /** Each order costs a new layout while somebody scrolls: rows of one height get theirs when they are printed. */
+  print(): void {
+    isPrinted = true
+    this.#write()
   }
 }
 
@@ -204,6 +212,13 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     } else if (measuring) placeAll()
     followScrolling()
   }
+
+  scope.listen(window, 'beforeprint', () => {
+    for (const slot of peek(slots$)) slot.print()
+  })
+  scope.listen(window, 'afterprint', () => {
+    isPrinted = false
+  })
 
   const place = (slot: Slot, index: number) =>
     slot.place(scroller.getOffsetY(index) - shown.origin, scroller.getOffsetY(index + 1, index))
