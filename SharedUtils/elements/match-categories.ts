@@ -17,8 +17,8 @@ export function matchCategories(from: Field, to: Field): (id: number) => number 
   }
 }
 
-/** Those that entries lose on their way from one field to the other. */
+/** Those that entries lose on their way from one field to the other. Some still have what was taken out of the field. */
 export function findUnmatchedCategories(from: Field, to: Field): readonly Category[] {
   const match = matchCategories(from, to)
-  return liveOf(from).filter(({ id }) => id !== undefined && match(id) === undefined)
+  return (from.elementData?.predefinedCategories ?? []).filter(({ id }) => id !== undefined && match(id) === undefined)
 }

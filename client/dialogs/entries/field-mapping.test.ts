@@ -38,9 +38,9 @@ test('entries lose those of their labels that the other field lacks, and none of
   }
   const sources = [labels('kind', 'Print', 'Web', 'Film', 'Old'), labels('size', 'Large'), field('title')]
   const map = { kind: 'type', size: null, title: 'name' }
-  const entries = [anEntry('one', { kind_categories: [0, 1], size_categories: [0] }), anEntry('two')]
+  const entries = [anEntry('one', { kind_categories: [0, 1, 3], size_categories: [0] }), anEntry('two')]
   const targets = [labels('type', 'Old', 'web'), field('name')]
-  expect(findLostLabels(map, sources, targets, entries)).toEqual(['Print'])
+  expect(findLostLabels(map, sources, targets, entries)).toEqual(['Print', 'Old'])
 })
 
 test.each([
