@@ -12,6 +12,7 @@ export const ReferencesElementSettings = component<FieldSettingsProps>(
     const { element$ } = props
     const dialogs = scope.service('TavrikUiDialogService')
     const cache = scope.service('WorkspacesAndListsLiveCache')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
     const referenced$ = scope.ComputedObservableValue(() => {
       const { childListUUID } = element$.getValue().elementData ?? {}
       const lists = Object.values(cache.allListsById$.getValue())
@@ -23,10 +24,19 @@ export const ReferencesElementSettings = component<FieldSettingsProps>(
         { selectedList: peek(referenced$), dialogTitle: text('ELEMENT_SETTINGS.REFERENCED_LIST') },
         { mode: 'dropdown' },
       )
+    /** A field there refers back, where this person may add one. */
+    const findOther = () => {
+      const [own, other] = [props.list$.getValue(), referenced$.getValue()]
+      const isOther = own && other && own.id !== other.id
+      return isOther && hasPermissionsInResource({ listId: other.id, permissions: ['createListElements'] })
+        ? { list: own.name, target: other.name }
+        : undefined
+    }
     return () => {
       const isNew = props.occasion$.getValue() !== 'changing'
       const isReadOnly = props.isReadOnly$.getValue()
       const list = referenced$.getValue()
+      const names = isNew && findOther()
       return (
         <>
           <Field
@@ -42,6 +52,7 @@ export const ReferencesElementSettings = component<FieldSettingsProps>(
               {list ? nameWithFolder(list, cache.allWorkspaces$.getValue()) : text('NO_SELECTION')}
             </Choice>
           </Field>
+          {names && <p class="ui-secondary">{text('ELEMENT_SETTINGS.REFERS_BACK', names)}</p>}
           <SettingOptions>
             <SettingCheckbox element$={element$} part="elementData" name="allowCreation" isReadOnly={isReadOnly}>
               {text('ELEMENT_SETTINGS.REFERENCES_CREATION')}
