@@ -66,12 +66,13 @@ const demands: Readonly<Record<ControlTypeName, Demand | null>> = {
     },
   },
   dateInput: {
-    // A booking without its hour would be taken for one of the whole day.
-    isAnswered: (read, { showEndDate, showHasTime }) =>
-      Boolean(read('date') && (read('endDate') || !showEndDate) && (read('hasTime') || !showHasTime)),
-    findProblem(read, { showEndDate }) {
+    isAnswered: (read, { showEndDate }) => Boolean(read('date') && (read('endDate') || !showEndDate)),
+    findProblem(read, { required, showEndDate, showHasTime }) {
       const [start, end] = [read('date'), read('endDate')].map(date => Date.parse(date ?? ''))
-      return showEndDate && (start as number) > (end as number) ? 'wrong-order' : undefined
+      if (showEndDate && (start as number) > (end as number)) return 'wrong-order'
+      // A booking without its hour would be taken for one of the whole day. One hour is good for two days, not for one.
+      const lacksHour = read('hasTime') ? showEndDate && start === end : required
+      return showHasTime && lacksHour ? 'missing' : undefined
     },
   },
   checkboxInput: { isAnswered: read => read('checked') === true },

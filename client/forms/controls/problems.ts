@@ -24,8 +24,9 @@ export function findWrong(control$: Observable<FormControl>, entry$: Observable<
   const control = control$.getValue()
   const entry = entry$.getValue()
   const problem = findAnswerProblem(control, entry)
-  const hasDay = control.type === 'dateInput' && entry[`${control.element?.uuid as `${string}-${string}`}_date`]
-  if (problem === 'missing' && hasDay && control.showHasTime && !control.showEndDate) return text('FORM.TIME_MISSING')
+  const read = (key: string) => (entry as Record<string, unknown>)[`${control.element?.uuid}_${key}`]
+  const hasDays = control.type === 'dateInput' && read('date') && (read('endDate') || !control.showEndDate)
+  if (problem === 'missing' && hasDays) return text('FORM.TIME_MISSING')
   return problem && sentences[problem](limitOf(control, problem))
 }
 
