@@ -251,7 +251,8 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
           <input
             type={type}
             class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
-            value={stored}
+            // Drawn anew with what is stored, it would lose what has been typed of the year.
+            value={unfinished ?? stored}
             aria-label={label$.getValue()}
             onFocus={onFocus}
             onInput={event => {

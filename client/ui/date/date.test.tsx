@@ -138,6 +138,25 @@ test('a date without its year, typed into the field of the browser, does not go 
   await expect.poll(() => form.check()).toBe(true)
 })
 
+test('a date that was forgotten can be typed after the form has asked for it', async () => {
+  const { scope } = startKit()
+  const form = makeForm(scope)
+  const value$ = ObservableValue<DateTime | null>(null)
+  show(
+    <Form of={form}>
+      <DateTimeInput label="Due" value$={value$} showNativePickerIcons />
+    </Form>,
+    scope,
+  )
+  form.showErrors$.setValue(true)
+  field('Due, date').focus()
+  for (const key of '12242031') {
+    await userEvent.keyboard(key)
+    await settled()
+  }
+  expect(field('Due, date').value).toBe('2031-12-24')
+})
+
 test('what is typed counts at once, keeps the other half, and stays to be mended when it can’t be read', async () => {
   const value$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
   show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
