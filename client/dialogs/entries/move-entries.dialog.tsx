@@ -32,6 +32,7 @@ import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { isListTaskListOfChat } from '#shared/lists/resource-types'
 import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
@@ -94,7 +95,10 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         cache.getWorkspacesWithLists(),
         lists.getLastTargetList({ listAllId: source.id }),
       ])
-      const all = workspaces.flatMap(workspace => workspace.lists ?? []).filter(mayAddTo)
+      // Nobody looks for a task in the list of a chat, which no sidebar shows.
+      const all = workspaces
+        .flatMap(workspace => (workspace.lists ?? []).filter(list => !isListTaskListOfChat({ list, workspace })))
+        .filter(mayAddTo)
       const isLastUsable = last && last.uuid !== source.uuid && all.some(({ uuid }) => uuid === last.uuid)
       if (!peek(target$)) setTargetList(isLastUsable ? last : proposeTarget(source, all))
     }
