@@ -94,6 +94,16 @@ test('“Today” brings the planner back to the day, also within its week', asy
   await expect.poll(isInSight).toBe(true)
 })
 
+test('the days of a narrow week stand below their names, however much is counted there', async () => {
+  const { place } = await open(['Logo'], 'week')
+  const lefts = (selector: string) =>
+    [...place.querySelectorAll(selector)].map(each => Math.round(each.getBoundingClientRect().left))
+  await expect.poll(() => lefts('h3')).toHaveLength(7)
+  ;(place.firstElementChild as HTMLElement).style.width = '600px'
+  for (const name of place.querySelectorAll('h3')) name.append('15/111')
+  await expect.poll(() => lefts('h3')).toEqual(lefts('[data-hours]'))
+})
+
 test('whoever turns the pages and comes back finds today as the day, not the first one of its week', async () => {
   const { place, press } = await open([], 'weekPlanner')
   const title = () => place.querySelector('.tavrik-calendar__title')?.textContent
