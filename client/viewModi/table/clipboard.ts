@@ -17,7 +17,7 @@ import { type CellAddress, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { decimalFormats } from '#shared/formats/numbers'
 import { type LeftText, makeLeftOutNotice } from './left-out'
@@ -292,6 +292,8 @@ export const withClipboard =
     ) {
       const values: NewEntry = {}
       const rest: LeftText[] = []
+      /** Fields that are to hold something else than their group: a task alone needs some stage. */
+      const unread: string[] = []
       texts.forEach((pasted, index) => {
         if (!pasted.trim()) return
         const present = fieldAt(columnKey, index)
@@ -301,11 +303,12 @@ export const withClipboard =
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
         else if (element) {
+          if (!isElementStage(element)) unread.push(element.uuid)
           const isPerson = fieldViewOf(element).dialog === 'persons' && names.findPeople !== findUnloaded
           rest.push({ text: pasted, isPerson, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
         } else rest.push({ text: pasted, isBeside: true })
       })
-      return { values, rest }
+      return { values, rest, unread }
     }
     /**
      * Of each row one, the first of them in `unnamed` if that is there. Other views ask the same before they make
@@ -337,7 +340,9 @@ export const withClipboard =
       const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
       const all = read.map(({ values }) => values)
       if (unnamed && all[0]) await save([{ entry: unnamed, values: all[0] }])
-      const made = await newEntries.createAll(groupKey, unnamed ? all.slice(1) : all)
+      const from = unnamed ? 1 : 0
+      const otherwise = read.map(({ unread }) => unread)
+      const made = await newEntries.createAll(groupKey, all.slice(from), otherwise.slice(from))
       const uuids = unnamed ? [unnamed.uuid, ...made] : made
       const left = read.flatMap(({ rest }, index) =>
         rest.map(each => (each.cell ? { ...each, cell: { ...each.cell, entryUuid: uuids[index] ?? '' } } : each)),

@@ -2,7 +2,7 @@
  * Entries that are typed into the rows which add one. Each exists from its first text on, so an empty line leaves
  * nothing behind; and whatever is typed next finds its entry, also while the store does not know it yet.
  */
-import { chunk, omit } from 'es-toolkit'
+import { chunk, omit, omitBy } from 'es-toolkit'
 import type { CellContext } from '#client/controls'
 import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { withoutSearch } from '#client/filters'
@@ -102,12 +102,20 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
    * Many in few steps: the store and the screen would take a while for each. One undo takes all of them back. Answers with
    * their uuids.
    */
-  function createAll(groupKey: string, all: readonly NewEntry[]): Promise<readonly string[]> {
-    const made = all.map(values => ({ values, uuid: createUUID() }))
+  /** `otherwise`: for each the fields that are to be something else than what the group stands for. */
+  function createAll(
+    groupKey: string,
+    all: readonly NewEntry[],
+    otherwise: readonly (readonly string[])[] = [],
+  ): Promise<readonly string[]> {
+    const made = all.map((values, index) => ({ values, uuid: createUUID(), others: otherwise[index] ?? [] }))
     for (const { uuid } of made) shown.push(entries.showDespiteFilter(uuid))
     const saving = last.then(async () => {
       const shared = await findShared(groupKey)
-      const complete = made.map(({ values, uuid }) => ({ ...shared, ...values, uuid }))
+      const complete = made.map(({ values, uuid, others }) => {
+        const fitting = omitBy(shared, (_, name) => others.some(field => name.startsWith(`${field}_`)))
+        return { ...fitting, ...values, uuid }
+      })
       await store.runInTransaction(
         ({ transactionId }) =>
           Promise.all(
@@ -122,7 +130,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     last = saving.catch(() => {})
     return saving.catch(error => {
       console.error('Pasted entries were not created', error)
-      tellFailure(all.length, all[0] ?? {}, () => void createAll(groupKey, all))
+      tellFailure(all.length, all[0] ?? {}, () => void createAll(groupKey, all, otherwise))
       return []
     })
   }

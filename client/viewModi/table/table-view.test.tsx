@@ -527,6 +527,22 @@ test('lines pasted into the entry that began a group of its own are entries, too
   ])
 })
 
+test('a new entry has nothing of its group where something else was pasted that the field can’t hold', async () => {
+  const { place, view, edit, where, store, titles } = await open(['Logo', 'Label'], elements.slice(0, 2), {
+    hours_number: 2,
+  })
+  view.extendSettings({ groupBy: ['hours'] })
+  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(1)
+  await edit('Label')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(where).toMatch(/^(?!Logo|Label).* title$/)
+  paste('Bag\nLid\tmany')
+  await userEvent.click(page.getByRole('button', { name: /^Add 2/ }))
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Bag', 'Lid'])
+  const entries = (await store.entries({ listId }).load()) as EntryValues[]
+  expect(entries.map(({ hours_number }) => hours_number ?? null)).toEqual([2, 2, 2, null])
+})
+
 test('a dialog without a field for a text takes none that is pasted, and its buttons are pressed by keys', async () => {
   const { edit, where } = await open(undefined, [...elements.slice(0, 2), aField('Dependencies', 'before')])
   await edit('Logo', 'hours')
