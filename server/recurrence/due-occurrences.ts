@@ -4,6 +4,7 @@ import { readAccount } from '../accounts/people'
 import { log } from '../log'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
+import { isGivenUp } from './occurrences'
 import { recurrenceRules, type StoredRule } from './rules'
 
 /** After a long pause the rest follows in the next rounds. */
@@ -34,10 +35,13 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
     for (let round = 0; user && round < maxInOneRound; round++) {
       const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, endOfDay, id)
       if (!due) return
+      const sequence = due.nextSequence as number
       await actAs({ user, origin: { provider: 'recurrence' } })(
-        'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
+        isGivenUp(database, due, sequence)
+          ? 'CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE'
+          : 'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
         { listId, id },
-        { sequence: due.nextSequence as number },
+        { sequence },
       )
     }
   }

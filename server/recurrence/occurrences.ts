@@ -17,6 +17,7 @@ import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { isDoneAmong } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
 import type { ResourceChange } from '../action'
+import { heldLists } from '../entries/held-lists'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
@@ -27,7 +28,10 @@ const lastSequence = 100_000
 export const findRuleElement = (step: EntryStep, { listId, elementId }: RecurrenceRule): ListElement | undefined =>
   readRules(step, listId).elements.find(({ id }) => id === elementId)
 
-export const findOccurrenceEntries = (step: EntryStep, { listId, id }: RecurrenceRule): ListEntry[] =>
+export const findOccurrenceEntries = (
+  step: Pick<EntryStep, 'entries'>,
+  { listId, id }: Pick<RecurrenceRule, 'listId' | 'id'>,
+): ListEntry[] =>
   [...(step.entries(listId)?.values() ?? [])].filter(
     ({ occurrence, deprecated_at }) => occurrence?.ruleId === id && !deprecated_at,
   )
@@ -115,6 +119,19 @@ export function rememberPlaces(database: Database, changes: readonly ResourceCha
   for (const { resource, before, after } of changes)
     if (resource === 'LIST_ENTRY' && before?.occurrence && after?.deprecated_at && !after.occurrence)
       remember.run(before.listId, before.uuid, JSON.stringify(before.occurrence))
+}
+/** Whether somebody has archived the entry of this date, such as a delivery that was cancelled, and made no other. */
+export function isGivenUp(database: Database, rule: StoredRule, sequence: number): boolean {
+  const archived = database
+    .prepare(
+      "SELECT 1 FROM archivedOccurrences WHERE listId = ? AND occurrence ->> 'ruleId' = ? AND occurrence ->> 'sequence' = ?",
+    )
+    .get(rule.listId, rule.id, sequence)
+  const step = { entries: (listId: number) => heldLists(database).open(listId) }
+  return (
+    archived !== undefined &&
+    !findOccurrenceEntries(step, rule).some(({ occurrence }) => occurrence?.sequence === sequence)
+  )
 }
 export function takeFormerPlace(database: Database, step: EntryStep, entry: ListEntry): ListEntry['occurrence'] {
   const taken = database
