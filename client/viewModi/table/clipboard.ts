@@ -46,6 +46,9 @@ type Pasting = Pick<ClipboardEvent, 'target' | 'preventDefault'> & {
   clipboardData: Pick<DataTransfer, 'getData'> | null
 }
 
+const hasUsualStage = ({ businessData }: ListElement) =>
+  ((businessData?.categories ?? []) as readonly number[]).length > 0
+
 /** By their uuids: the table hears of their new labels a moment later. */
 type ChangedFields = ReadonlyMap<string, ListElement>
 const noFields: ChangedFields = new Map()
@@ -292,7 +295,7 @@ export const withClipboard =
     ) {
       const values: NewEntry = {}
       const rest: LeftText[] = []
-      /** Fields that are to hold something else than their group: a task alone needs some stage. */
+      /** Fields that are to hold something else than their group. A task needs some stage: its field's usual one, if there is any. */
       const unread: string[] = []
       texts.forEach((pasted, index) => {
         if (!pasted.trim()) return
@@ -303,7 +306,7 @@ export const withClipboard =
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
         if (read) Object.assign(values, read)
         else if (element) {
-          if (!isElementStage(element)) unread.push(element.uuid)
+          if (!isElementStage(element) || hasUsualStage(element)) unread.push(element.uuid)
           const isPerson = fieldViewOf(element).dialog === 'persons' && names.findPeople !== findUnloaded
           rest.push({ text: pasted, isPerson, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
         } else rest.push({ text: pasted, isBeside: true })
