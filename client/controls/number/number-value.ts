@@ -1,7 +1,10 @@
 import { text } from '#client/core'
 import { readNumber, withoutUnit, writeNumber } from '#client/ui'
 import { findUnit, fitNumberToField } from '#shared/text/numbers'
-import { type LineEditor, readValue, valuesFor } from '../field-view'
+import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
+
+const readTyped = (typed: string, { element, context }: CellProps) =>
+  readNumber(withoutUnit(typed, findUnit(element)), context.settings.decimalFormat)
 
 export const numberLine: LineEditor = {
   inputMode: 'decimal',
@@ -11,14 +14,15 @@ export const numberLine: LineEditor = {
     if (initialInput) return /^[\d.,+-]/.test(initialInput) ? initialInput : ''
     return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
   },
-  read(typed, { entry, element, context }) {
-    const read = readNumber(withoutUnit(typed, findUnit(element)), context.settings.decimalFormat)
+  read(typed, cell) {
+    const { entry, element } = cell
+    const read = readTyped(typed, cell)
     if (read === undefined) return { error: text('UI.FIELD.NOT_A_NUMBER') }
     const number = read === null ? null : fitNumberToField(read, element)
     return number === (readValue(entry, element, 'number') ?? null) ? null : valuesFor(element, { number })
   },
-  explainLoss(typed, { element, context }) {
-    const read = readNumber(withoutUnit(typed, findUnit(element)), context.settings.decimalFormat)
-    return read && fitNumberToField(read, element) !== read ? text('CONTROLS.NUMBER.ONLY_WHOLE') : undefined
+  explainLoss(typed, cell) {
+    const read = readTyped(typed, cell)
+    return read && fitNumberToField(read, cell.element) !== read ? text('CONTROLS.NUMBER.ONLY_WHOLE') : undefined
   },
 }

@@ -120,7 +120,7 @@ test.each([
   expect([field('Due, date').value, value$.getValue()?.toPlainDate().toString()]).toEqual([day, day])
 })
 
-test('a date without its year, typed into the field of the browser, does not go with a form as none', async () => {
+function showForm() {
   const { scope } = startKit()
   const form = makeForm(scope)
   const value$ = ObservableValue<DateTime | null>(null)
@@ -130,6 +130,11 @@ test('a date without its year, typed into the field of the browser, does not go 
     </Form>,
     scope,
   )
+  return form
+}
+
+test('a date without its year, typed into the field of the browser, does not go with a form as none', async () => {
+  const form = showForm()
   field('Due, date').focus()
   await userEvent.keyboard('1224')
   expect(form.check()).toBe(false)
@@ -139,15 +144,7 @@ test('a date without its year, typed into the field of the browser, does not go 
 })
 
 test('a date that was forgotten can be typed after the form has asked for it', async () => {
-  const { scope } = startKit()
-  const form = makeForm(scope)
-  const value$ = ObservableValue<DateTime | null>(null)
-  show(
-    <Form of={form}>
-      <DateTimeInput label="Due" value$={value$} showNativePickerIcons />
-    </Form>,
-    scope,
-  )
+  const form = showForm()
   form.showErrors$.setValue(true)
   field('Due, date').focus()
   for (const key of '12242031') {
