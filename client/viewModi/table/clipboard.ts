@@ -166,12 +166,6 @@ export const withClipboard =
       const { rowKey, columnKey } = range
       if (peek(cells.typing.isEditing$) && (isOneCell || !isAllSelected || !cells.typing.select({ rowKey, columnKey })))
         return
-      // Down from there it would fill the entries of the next group.
-      if (row?.type === 'entryRow' && pasted.length > 1 && newEntries.isUnnamed(row.entry)) {
-        event.preventDefault()
-        carryOut(createEntries(range, row.groupKey, pasted, row.entry))
-        return
-      }
       const { element, entries = [] } = selected() ?? {}
       if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
@@ -314,14 +308,12 @@ export const withClipboard =
       return { values, rest, unread }
     }
     /**
-     * Of each row one, the first of them in `unnamed` if that is there. Other views ask the same before they make
-     * entries of pasted lines.
+     * Of each row one. Other views ask the same before they make entries of pasted lines.
      */
     async function createEntries(
       { rowKey, columnKey }: CellAddress,
       groupKey: string,
       pasted: string[][],
-      unnamed?: ListEntry,
     ): Promise<void> {
       const rows = pasted.filter(texts => texts.some(each => each.trim()))
       const { length: count } = rows
@@ -339,14 +331,11 @@ export const withClipboard =
       const names = await findNamedIn(rows, columnKey)
       const fields = await offerLabelsIn(rows, columnKey)
       const contexts = contextsFor(rows, columnKey)
-      const entry = unnamed ?? newEntries.nextIn(groupKey)
+      const entry = newEntries.nextIn(groupKey)
       const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
       const all = read.map(({ values }) => values)
-      if (unnamed && all[0]) await save([{ entry: unnamed, values: all[0] }])
-      const from = unnamed ? 1 : 0
       const otherwise = read.map(({ unread }) => unread)
-      const made = await newEntries.createAll(groupKey, all.slice(from), otherwise.slice(from))
-      const uuids = unnamed ? [unnamed.uuid, ...made] : made
+      const uuids = await newEntries.createAll(groupKey, all, otherwise)
       const left = read.flatMap(({ rest }, index) =>
         rest.map(each => (each.cell ? { ...each, cell: { ...each.cell, entryUuid: uuids[index] ?? '' } } : each)),
       )

@@ -44,8 +44,9 @@ export function makeEntryGrouping(grouping: Omit<GroupingContext, 'users'>, orde
   }
 
   /** One entry stands for all of its group. */
-  function buildGroups(): readonly TableViewGroup[] {
+  function buildGroups(wanted: ListEntry | null): readonly TableViewGroup[] {
     const byFirst = new Map([...leaves.values()].map(leaf => [leaf[0] as ListEntry, leaf]))
+    if (wanted && !leaves.has(valuesOf(wanted))) byFirst.set(wanted, [])
     const examples = [...byFirst.keys()]
     const fill = (group: TableViewGroup): TableViewGroup => {
       if (group.subGroups) return { ...group, subGroups: group.subGroups.map(fill) }
@@ -56,13 +57,16 @@ export function makeEntryGrouping(grouping: Omit<GroupingContext, 'users'>, orde
   }
 
   return {
-    /** Takes all entries of the table, in their order. Gives the groups of the first level, or the root group alone. */
-    update(entries: readonly ListEntry[]): readonly TableViewGroup[] {
+    /**
+     * Takes all entries of the table, in their order. Gives the groups of the first level, or the root group alone.
+     * `wanted` would belong to a group that is there also while it is empty.
+     */
+    update(entries: readonly ListEntry[], wanted: ListEntry | null = null): readonly TableViewGroup[] {
       if (!elements.length) return groupEntries(entries, { ...grouping, users: [] })
       const changes = findChanges(present, entries)
       present = entries
       if (!changes || !change(changes)) divideAnew(entries)
-      return buildGroups()
+      return buildGroups(wanted)
     },
   }
 }

@@ -38,7 +38,6 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
   const savings = new Map<string, Promise<unknown>>()
   let last: Promise<unknown> = Promise.resolve()
   let made: string | undefined
-  let unnamed: string | undefined
 
   // A search may not let them pass. They stay in sight where they were typed, until people look for something else.
   const shown: Stop[] = []
@@ -160,14 +159,5 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
       },
     }),
     createAll,
-    /** For whoever asks for an entry where none can be typed. */
-    async createNow(groupKey: string): Promise<string> {
-      const entry = nextIn(groupKey)
-      unnamed = entry.uuid
-      await create(groupKey, entry, {})
-      return entry.uuid
-    },
-    /** Whether `createNow` has made it last, and it still has no name: its row stands for one that adds entries. */
-    isUnnamed: ({ uuid, displayString }: ListEntry): boolean => uuid === unnamed && !displayString,
   }
 }

@@ -7,29 +7,41 @@ import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { TableView } from './table-view'
 
-test('what is typed before the row of a new entry stands in its own group is the beginning of its title', async () => {
-  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'hours')]
-  const entries = [anEntry('Logo', { displayString: 'Logo', title_text: 'Logo', hours_number: 2 } as EntryValues)]
-  const { application, store, show } = await openTestPage({ elements, entries })
-  const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
-  view.extendSettings({ groupBy: ['hours'] })
-  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
-  let create = () => {}
-  const onCreateEntry = (given: () => void) => {
-    create = given
-    return () => {}
-  }
-  const place = show(
-    <div style={{ display: 'flex', height: '300px' }}>
-      <TableView context={{ ...context, commands: { ...context.commands, onCreateEntry } }} />
-    </div>,
-  )
-  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(1)
-  create()
-  insertTextAtCaretPosition('Car')
-  const isEditing = () => document.activeElement?.matches('.tavrik-cell-editor > :not(.tavrik-cell-editor__resting)')
-  await expect.poll(isEditing).toBe(true)
-  await userEvent.keyboard('pet{Enter}')
-  const titles = async () => (await store.entries({ listId: 1 }).load()).map(entry => (entry as EntryValues).title_text)
-  await expect.poll(titles).toEqual(['Logo', 'Carpet'])
-})
+test.each([
+  ['no entry of its group is there yet', [{ displayString: 'Logo', title_text: 'Logo', hours_number: 2 }]],
+  ['the table is empty', []],
+])(
+  'a new entry begins with what is typed, and leaves nothing behind when it is dropped, where %s',
+  async (_, values) => {
+    const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'hours')]
+    const entries = values.map(each => anEntry('Logo', each as EntryValues))
+    const { application, store, show } = await openTestPage({ elements, entries })
+    const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
+    view.extendSettings({ groupBy: ['hours'] })
+    const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+    let create: (() => void) | undefined
+    const onCreateEntry = (given: () => void) => {
+      create = given
+      return () => {}
+    }
+    const place = show(
+      <div style={{ display: 'flex', height: '300px' }}>
+        <TableView context={{ ...context, commands: { ...context.commands, onCreateEntry } }} />
+      </div>,
+    )
+    await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(entries.length)
+    await expect.poll(() => create).toBeDefined()
+    const isEditing = () => document.activeElement?.matches('.tavrik-cell-editor > :not(.tavrik-cell-editor__resting)')
+    create?.()
+    await expect.poll(isEditing).toBe(true)
+    await userEvent.keyboard('{Escape}')
+    await expect.poll(isEditing).toBe(false)
+    create?.()
+    insertTextAtCaretPosition('Car')
+    await expect.poll(isEditing).toBe(true)
+    await userEvent.keyboard('pet{Enter}')
+    const titles = async () =>
+      (await store.entries({ listId: 1 }).load()).map(entry => (entry as EntryValues).title_text)
+    await expect.poll(titles).toEqual([...entries.map(() => 'Logo'), 'Carpet'])
+  },
+)

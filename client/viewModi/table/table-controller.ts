@@ -3,10 +3,10 @@
  * means. Renders nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
 import { followPermission, makeCellContext } from '#client/controls'
-import { carryOut, directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
-import { type HeldRow, holdPosition, holdTypingFor, insertTypingFor, nativeScrolling } from '#client/ui'
-import type { FilterTree } from '#contract/entries'
+import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import { getEntryDefaultsForElement } from '#shared/entries/defaults'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
@@ -18,7 +18,7 @@ import {
   newColumnWidthPx,
   orderWithMoved,
 } from './columns'
-import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo, rootGroupKey } from './groups'
+import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo } from './groups'
 import { makeNewEntries } from './new-entries'
 import { addRowKeyOf, type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
@@ -164,31 +164,17 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   }
 
   // ---- New entries, wherever they belong
-  function groupOfNewEntries(): string {
-    const elements = peek(groupByElements$)
+  function exampleOfNewEntry(): ListEntry {
     const now = new Date().toISOString()
-    const values = elements.map(element => getEntryDefaultsForElement(element, { now, user: null }))
-    return groupKeyOf(Object.assign({}, ...values), elements)
+    const values = peek(groupByElements$).map(element => getEntryDefaultsForElement(element, { now, user: null }))
+    return Object.assign({ uuid: 'example', listId, sortOrder: 0 }, ...values)
   }
-  /** Nobody can type in a group that is not there yet. */
-  async function nameInNewGroup(): Promise<void> {
-    // People begin to type at once.
-    holdTypingFor(newEntries.nextIn(rootGroupKey).uuid, scope)
-    const uuid = await newEntries.createNow(rootGroupKey)
-    const column = peek(columns$).find(({ element }) => element)
-    if (!column || scope.isEnded) return
-    let isThere = false
-    const stop = rows$.stream(rows => {
-      if (isThere || rows.placeOf(uuid) < 0) return
-      // Pressed once more, its text would be selected, and the next letter would take the place of all before it.
-      isThere = true
-      scope.after(0, () => {
-        stop()
-        cells.press({ rowKey: uuid, columnKey: column.key }, false)
-        insertTypingFor(uuid)
-      })
-    })
-    scope.own(stop)
+  /** The group is there from now on, also where no entry is in it yet, so that one can be typed. */
+  function findGroupOfNewEntries(): string {
+    const example = exampleOfNewEntry()
+    const key = groupKeyOf(example, peek(groupByElements$))
+    if (!findGroup(key, peek(groups$))) data.showGroupOf(example)
+    return key
   }
 
   return {
@@ -241,12 +227,9 @@ export function makeTableController(scope: Scope, context: TableContext, entries
      */
     createEntry(groupKey?: string): void {
       if (!peek(rights.canCreate$)) return
-      const wanted = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey ?? groupOfNewEntries()
+      const current = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey
       // Typed into another one, it would get what those entries have, such as the person that they are assigned to.
-      if (wanted !== rootGroupKey && !findGroup(wanted, peek(groups$))) {
-        carryOut(nameInNewGroup())
-        return
-      }
+      const wanted = current && findGroup(current, peek(groups$)) ? current : findGroupOfNewEntries()
       const path = pathTo(wanted, peek(groups$))
       let below = path.length ? path.at(-1)?.subGroups : peek(groups$)
       const keys = [wanted, ...getAllGroupKeys(below ?? [])]
@@ -259,11 +242,6 @@ export function makeTableController(scope: Scope, context: TableContext, entries
       for (; below?.[0]; below = below[0].subGroups) path.push(below[0])
       const folded = peek(data.collapsedGroupKeys$)
       const others = folded.filter(folded => !path.some(({ key }) => key === folded))
-      // There are no groups yet.
-      if (others.length === folded.length) {
-        void newEntries.createNow(rootGroupKey)
-        return
-      }
       const stop = rows$.onChange(() => {
         const opened = findRowKey()
         if (!opened) return

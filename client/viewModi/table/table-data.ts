@@ -125,8 +125,11 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     [entries.entries$, subentriesElement$, orderBy$],
     (all, element, orderBy) => (element ? arrangeTree(all, element, Boolean(orderBy?.length)) : null),
   )
-  const groups$ = scope.ComputedObservableValue([entries.entries$, tree$, grouping$], (all, tree, grouping) =>
-    grouping.update(tree?.topLevelEntries ?? all),
+  /** Would belong to a group that people want to type in. */
+  const wantedEntry$ = ObservableValue<ListEntry | null>(null)
+  const groups$ = scope.ComputedObservableValue(
+    [entries.entries$, tree$, grouping$, wantedEntry$],
+    (all, tree, grouping, wanted) => grouping.update(tree?.topLevelEntries ?? all, wanted),
   )
 
   // ---- Groups become rows
@@ -204,6 +207,8 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     subentries,
     titleWidth$,
     groups$,
+    /** Shows the group that such an entry belongs to, also while it is empty. */
+    showGroupOf: (entry: ListEntry) => wantedEntry$.setValue(entry),
     rows$,
     collapsedGroupKeys$,
     collapseGroups: (keys: readonly string[]) => ownFolds$.setValue(keys),
