@@ -3,7 +3,6 @@ import type texts from '#localization/en/controls.json'
 
 export { CategoriesEdit } from './categories/categories-edit'
 export { CategoriesEditor } from './categories/categories-editor'
-export { addCategories } from './categories/edited-categories'
 export { findCategories, findOfferedCategories } from './categories/find-categories'
 export { addLabels, type FilledField, findNewLabels } from './categories/new-labels'
 export { explainDone } from './categories/only-done'

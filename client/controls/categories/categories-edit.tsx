@@ -1,8 +1,15 @@
-import { anyStringMatches, component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  anyStringMatches,
+  component,
+  createCategoryForListElement,
+  ignoreCancel,
+  type Observable,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { Button, type Choices, Dot, findDialog, OptionList, type OverCell } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
-import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/utils/random'
 import { followPermission } from '../permission'
 import { findOfferedCategories } from './find-categories'
 
@@ -97,16 +104,12 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   }
   const create = () => props.onCreate(createOrSelectCategory().catch(() => {}))
   async function createCategory(element: ListElement, name: string): Promise<Category | undefined> {
-    const uuid = createUUID()
-    const predefinedCategories = element.elementData?.predefinedCategories ?? []
-    const { colorHex } = getColorForNewCategory(predefinedCategories.length)
-    const elementData = {
-      ...element.elementData,
-      predefinedCategories: [...predefinedCategories, { uuid, name, colorHex }],
-    }
     const accessor = store.element({ listId: element.listId, uuid: element.uuid })
-    const updated = await store.dispatch(accessor.update({ elementData }), { waitForServerResponse: true })
-    return updated.elementData?.predefinedCategories?.find(category => category.uuid === uuid)
+    return createCategoryForListElement({
+      listElement: element,
+      name,
+      save: ({ elementData }) => store.dispatch(accessor.update({ elementData }), { waitForServerResponse: true }),
+    })
   }
 
   const settingsOf = findDialog(scope, 'ElementSettingsDialog')

@@ -3,8 +3,10 @@ import type { TargetedKeyboardEvent } from 'preact'
 import { component, directive, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, ColorPicker, DragHandle, Icon, isConfirmed, Sortable } from '#client/ui'
 import type { Category } from '#contract/lists'
+import { addCategories } from '#shared/elements/add-categories'
 import type { TaskData } from '#shared/tasks/tasks'
-import { addCategories, changeCategory, isShown, orderCategories, readNames, removeCategory } from './edited-categories'
+import { createUUID } from '#shared/utils/random'
+import { changeCategory, isShown, orderCategories, readNames, removeCategory } from './edited-categories'
 
 interface CategoriesEditorProps {
   /** Read once. */
@@ -23,15 +25,17 @@ export const CategoriesEditor = component<CategoriesEditorProps>('tavrikCategori
   const categories$ = ObservableValue<readonly Category[]>(peek(props.initialCategories$) ?? [])
   const typed$ = ObservableValue('')
   let newInput: HTMLInputElement | undefined
-  /** The one that is being typed keeps its identity until it is added: another field may refer to it already. */
-  let draft: Category | undefined
+  /** A new one keeps its identity while it is typed: another field may refer to it already. */
+  let uuidOfNew = createUUID()
 
-  function tell(): void {
+  function withTyped(): readonly Category[] {
     const name = peek(typed$).trim()
-    const [made] = addCategories(peek(categories$), [name]).slice(-1)
-    draft = name && made ? { ...made, uuid: draft?.uuid ?? made.uuid } : undefined
-    onChange(draft ? [...peek(categories$), draft] : peek(categories$))
+    if (!name) return peek(categories$)
+    return addCategories(peek(categories$), [name]).map((category, index, { length }) =>
+      index === length - 1 && category.id === undefined ? { ...category, uuid: uuidOfNew } : category,
+    )
   }
+  const tell = () => onChange(withTyped())
   function set(categories: readonly Category[]): void {
     categories$.setValue(categories)
     tell()
@@ -41,9 +45,9 @@ export const CategoriesEditor = component<CategoriesEditorProps>('tavrikCategori
     tell()
   }
   function add(): void {
-    if (!draft) return
-    const added = [...peek(categories$), draft]
-    draft = undefined
+    if (!peek(typed$).trim()) return
+    const added = withTyped()
+    uuidOfNew = createUUID()
     typed$.setValue('')
     set(added)
     newInput?.focus()

@@ -4,21 +4,8 @@
  */
 import { isEqual, pickBy } from 'es-toolkit'
 import type { Category } from '#contract/lists'
-import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/utils/random'
 
 export const isShown = ({ deprecated_at }: Category): boolean => !deprecated_at
-
-/** New ones stand behind the others. The palette goes on where it has got to, archived categories included. */
-export function addCategories(categories: readonly Category[], names: readonly string[]): Category[] {
-  const added = names.map((name, index) => ({
-    uuid: createUUID(),
-    name,
-    colorHex: getColorForNewCategory(categories.length + index).colorHex,
-    deprecated_at: null,
-  }))
-  return [...categories, ...added]
-}
 
 export const changeCategory = (
   categories: readonly Category[],

@@ -2,8 +2,7 @@
 import { uniqBy } from 'es-toolkit'
 import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
-import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/utils/random'
+import { addCategories } from '#shared/elements/add-categories'
 import { fieldViewOf } from '../field-views'
 
 /** What is to fill one field. */
@@ -28,13 +27,8 @@ export function addLabels(
   { listId, element, names }: { listId: number; element: ListElement; names: readonly string[] },
 ): Promise<ListElement> {
   const store = scope.service('TavrikStore')
-  const present = element.elementData?.predefinedCategories ?? []
-  const added = names.map((name, index) => ({
-    uuid: createUUID(),
-    name,
-    colorHex: getColorForNewCategory(present.length + index).colorHex,
-  }))
-  const elementData = { ...element.elementData, predefinedCategories: [...present, ...added] }
+  const predefinedCategories = addCategories(element.elementData?.predefinedCategories ?? [], names)
+  const elementData = { ...element.elementData, predefinedCategories }
   const update = store.element({ listId, uuid: element.uuid }).update({ elementData })
   return store.dispatch(update, { waitForServerResponse: true })
 }

@@ -1,8 +1,6 @@
 /** New categories of a field: the columns of a board, for instance. */
-import { produce } from 'immer'
 import type { Category, ListElement } from '#contract/lists'
-import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/utils/random'
+import { addCategories } from '#shared/elements/add-categories'
 import { text } from '../text/texts'
 
 interface NewCategory {
@@ -18,11 +16,8 @@ export async function createCategoryForListElement({
   name = text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CATEGORY'),
   save,
 }: NewCategory) {
-  const uuid = createUUID()
-  const changed = produce(listElement, ({ elementData }) => {
-    const categories = elementData?.predefinedCategories
-    categories?.push({ uuid, name, colorHex: getColorForNewCategory(categories.length).colorHex, deprecated_at: null })
-  })
-  const saved = await save(changed)
+  const predefinedCategories = addCategories(listElement.elementData?.predefinedCategories ?? [], [name])
+  const saved = await save({ ...listElement, elementData: { ...listElement.elementData, predefinedCategories } })
+  const uuid = predefinedCategories.at(-1)?.uuid
   return saved.elementData?.predefinedCategories?.find(category => category.uuid === uuid) as Category
 }

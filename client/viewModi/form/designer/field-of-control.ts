@@ -1,7 +1,8 @@
 /** The field of the list that a question fills: which ones it can fill, and how it comes to agree with the question. */
 import { omit } from 'es-toolkit'
-import { addCategories, rebaseSettings } from '#client/controls'
+import { rebaseSettings } from '#client/controls'
 import type { ElementData, List, ListElement } from '#contract/lists'
+import { addCategories } from '#shared/elements/add-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type FormControl, fieldTypeOf, fillsField } from '#shared/forms/controls'
