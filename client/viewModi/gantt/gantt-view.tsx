@@ -186,9 +186,11 @@ const Bar = component<BarProps>('tavrikGanttViewBar', props => {
             </Button>
           </>
         )}
-        <MenuToggle items={moreItems}>
-          <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
-        </MenuToggle>
+        {moreItems().some(Boolean) && (
+          <MenuToggle items={moreItems}>
+            <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
+          </MenuToggle>
+        )}
       </header>
     )
   }
