@@ -199,13 +199,22 @@ function wentWithLater(
 /** What was written to each field last, against what stands there and what people have written to it at all. */
 async function findWrongValues(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const names = Object.values(platform.fields)
-  const last = new Map<string, unknown>()
+  /** Of each one, unless it was an undo that found a value of somebody else: that one may have stayed. */
+  const last = new Map<string, readonly unknown[]>()
+  const note = (uuid: string | undefined, name: string, payload: unknown, value: unknown, seen: unknown) => {
+    const key = `${uuid} ${name}`
+    const before = last.get(key) ?? []
+    const isOfOther = fieldsOf(payload).isUndo === true && !before.some(each => isEqual(each ?? null, seen ?? null))
+    last.set(key, isOfOther ? [...before, value] : [value])
+  }
   const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
   for (const { identifiers, payload, changed } of platform.writes) {
     const { uuid } = identifiers as { uuid?: string }
-    for (const name of names) if (name in fieldsOf(payload)) last.set(`${uuid} ${name}`, fieldsOf(payload)[name])
+    const { seen, value } = fieldsOf(payload)
+    for (const name of names)
+      if (name in fieldsOf(payload)) note(uuid, name, payload, fieldsOf(payload)[name], fieldsOf(seen)[name])
     if (isOfMany(payload))
-      for (const uuid of changed) last.set(`${uuid} ${platform.fields.number}`, fieldsOf(payload).value)
+      for (const uuid of changed) note(uuid, platform.fields.number, payload, value, fieldsOf(seen)[uuid])
   }
   const own = people.flatMap(({ noted }) => [...noted.values()])
   const isOwn = (uuid: string, name: string, value: unknown) =>
@@ -220,12 +229,14 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
     names.flatMap(name => {
       const key = `${entry.uuid} ${name}`
       const value = entry[name] ?? null
-      const written = last.get(key) ?? null
+      const written = last.get(key) ?? []
       // What two people write at the same moment stands side by side.
       const parts = typeof value === 'string' ? value.split(' / ') : [value]
-      const isThere = parts.some(part => isEqual(part, written))
+      const isThere = parts.some(part => written.some(each => isEqual(part, each ?? null)))
       if (!last.has(key) || (isThere && parts.every(part => isOwn(entry.uuid, name, part)))) return []
-      return [`${key}: ${JSON.stringify(value)}, but ${JSON.stringify(written)} was written`]
+      return [
+        `${key}: ${JSON.stringify(value)}, but ${written.map(each => JSON.stringify(each)).join(' or ')} was written`,
+      ]
     }),
   )
 }
