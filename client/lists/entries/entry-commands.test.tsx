@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { peek } from '#client/core'
@@ -89,4 +90,21 @@ test('after several were duplicated the copies are selected, not what lies below
   await duplicated
   expect(copies).toHaveLength(2)
   expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(copies)
+})
+
+test('whoever duplicates an order reads which of its links stay with the original alone', async () => {
+  const mirror = (name: string) =>
+    aField('References', name, { elementData: { childList: { id: 2 }, mirrorElementUUID: 'theirs' } })
+  const values = { hours_references: ['Monday'], customer_references: ['Ann'] }
+  const { application, store } = await openTestPage({
+    elements: [mirror('hours'), mirror('customer'), mirror('invoice')],
+    entries: [anEntry('Order', values)],
+  })
+  const listElements = await store.elements({ listId: 1 }).load()
+  vi.spyOn(store, 'dispatch').mockResolvedValue([anEntry('Copy', omit(values, ['hours_references']))] as never)
+  const rights = { canCreate: true, canEdit: true, canArchive: true }
+  const choice = { list: aList(), listElements, filter: null, count: 1, rights, selectAll: false }
+  await runEntryCommand('duplicate', { ...choice, listEntryUuids: ['Order'] }, application)
+  const notices = application.get('ToastService').toasts$.getValue()
+  expect(notices.map(({ title }) => title)).toEqual(['Only in the original: hours'])
 })

@@ -4,7 +4,7 @@
  */
 import { isEqual, sortBy, union } from 'es-toolkit'
 import { linksFor, readValue } from '#client/controls'
-import { type Injector, peek, text } from '#client/core'
+import { type Injector, joinNames, peek, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { hasAllId, type List, type ListElement } from '#contract/lists'
@@ -118,7 +118,30 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
   // What lies below them was copied, too.
   selectCopies(choice, listEntryUuidMap ? Object.values(listEntryUuidMap) : copies.map(({ uuid }) => uuid), injector)
   await followCopy(choice, copies[0], injector)
+  await tellWhatIsNotCopied(choice, copies, injector)
   return copies
+}
+
+const isMirror = ({ elementcategory, elementData }: ListElement) =>
+  elementcategory === elementcategoriesByName.References.id && typeof elementData?.mirrorElementUUID === 'string'
+
+/** What others refer to an entry with belongs to that one alone where a number is worked out from it. */
+async function tellWhatIsNotCopied(
+  choice: EntryChoice,
+  copies: readonly ListEntry[],
+  injector: Injector,
+): Promise<void> {
+  const mirrors = choice.listElements.filter(isMirror)
+  const originals = mirrors.length ? await loadEntries(choice, injector).catch(() => []) : []
+  const isFilled = (element: ListElement) => (entry: ListEntry) =>
+    Boolean(readValue(entry, element, 'references')?.length)
+  const left = mirrors.filter(element => originals.some(isFilled(element)) && !copies.some(isFilled(element)))
+  if (!left.length) return
+  injector.get('ToastService').create({
+    title: text('LIST_ENTRIES.NOT_COPIED', { fields: joinNames(left.map(({ name }) => name)) }),
+    message: text('LIST_ENTRIES.NOT_COPIED_REASON'),
+    timeout: 10_000,
+  })
 }
 
 /**
