@@ -105,11 +105,11 @@ export function makeOpenChatService({
         : Promise.resolve()
     },
     async onActivitySearchResultClicked(activity) {
-      if (!canDock()) return TavrikUrlService.openChatForActivity(activity)
       const { uuid: activityUUID, listId, listEntryUUID, workspaceId } = activity
       const chat = listId ? { listId, listEntryUUID } : { workspaceId }
-      queued$.setValue({ ...chat, activityUUID })
-      return dock(chat)
+      // Of other places the address names the message.
+      if (canDock() || listEntryUUID) queued$.setValue({ ...chat, activityUUID })
+      return canDock() ? dock(chat) : TavrikUrlService.openChatForActivity(activity)
     },
     async showChats() {
       if (canDock()) DockedChatsService.openChatPanel()

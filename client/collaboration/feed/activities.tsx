@@ -56,7 +56,7 @@ export const Activities = component<ActivitiesProps>('tavrikActivities', props =
 const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => {
   const { filter$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } = props
   const logic = peek(props.chatInputLogic$)
-  const feed = openFeed(scope, logic, peek(filter$))
+  const feed = openFeed(scope, logic, peek(filter$), peek(highlighted$))
   scope.own(followAnswered(feed.records$, logic))
   const attachments = { state: logic, messages: feed }
   const notifications = scope.service('NotificationService')

@@ -5,7 +5,7 @@ import { Button } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
+import { type ActivityFilter, activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import { ChatCommentInput } from '../composer'
 import { Activities } from './activities'
 import { followFeedSettings } from './feed-settings'
@@ -20,6 +20,7 @@ interface EntryFeedProps {
   scrollDownInitially: boolean
 }
 
+const { FILTER } = activityTypes
 const mode = activityModes.LIST_ENTRY
 /** In milliseconds. Changes reach a feed up to five seconds later. */
 const timeToSettle = 6000
@@ -50,6 +51,15 @@ export const EntryFeed = component<EntryFeedProps>(
       return scope.service('OpenChatService').takeHighlightedActivityUUID(chat)
     }
     const highlighted$ = ObservableValue(answered?.uuid ?? takeFound() ?? undefined)
+    /** Whoever came for a comment sees it, also where they had chosen to see only changes. */
+    const filter$ = scope.ComputedObservableValue(() => {
+      const chosen = settings.filter$.getValue()
+      return highlighted$.getValue() && chosen === FILTER.SYSTEM_MESSAGES ? FILTER.NONE : chosen
+    })
+    function selectFilter(filter: ActivityFilter): void {
+      highlighted$.setValue(undefined)
+      settings.select(filter)
+    }
 
     // Who looks at the entry reads what comes meanwhile, too.
     const notifications = scope.service('NotificationService')
@@ -109,7 +119,7 @@ export const EntryFeed = component<EntryFeedProps>(
       const scrollToEnd = () => showEnd(element, 'instant')
       // Whoever writes wants to see it below what was said last.
       const stopFollowing = logic.onCommentCreated(({ uuid }) => {
-        if (peek(settings.filter$) === activityTypes.FILTER.SYSTEM_MESSAGES) settings.select(activityTypes.FILTER.NONE)
+        if (peek(settings.filter$) === FILTER.SYSTEM_MESSAGES) settings.select(FILTER.NONE)
         keepInSight(uuid)
       })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
@@ -134,14 +144,14 @@ export const EntryFeed = component<EntryFeedProps>(
           <div class="tavrik-entry-feed__head">
             <SelectActivityFilter
               filters={settings.filters$.getValue()}
-              filter={settings.filter$.getValue()}
-              onFilterSelected={settings.select}
+              filter={filter$.getValue()}
+              onFilterSelected={selectFilter}
             />
           </div>
         )}
         <Activities
           isChat
-          filter={settings.filter$.getValue()}
+          filter={filter$.getValue()}
           chatInputLogic={logic}
           canReply={canWrite$.getValue()}
           hideActivityTimestamps={settings.hidesTimes$.getValue()}

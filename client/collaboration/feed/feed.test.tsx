@@ -172,29 +172,34 @@ test('the line stays in sight when it gets the focus, and a phone shows the bar 
   await expect.poll(() => bottomOf(box.querySelector('.tavrik-composer')) - bottomOf(box)).toBeLessThan(1)
 })
 
-const comments = Array.from({ length: 20 }, (_, index): Activity => {
-  const created_at = `2021-03-03T10:${index + 10}:00.000Z`
-  return {
-    ...about,
-    uuid: `comment ${index}`,
-    id: index + 1,
-    type: TYPE.COMMENT,
-    message: `Round ${index}`,
-    created_at,
-  }
-})
+const someComments = (length: number) =>
+  Array.from({ length }, (_, index): Activity => {
+    const created_at = `2021-03-03T10:${index + 10}:00.000Z`
+    return {
+      ...about,
+      uuid: `comment ${index}`,
+      id: index + 1,
+      type: TYPE.COMMENT,
+      message: `Round ${index}`,
+      created_at,
+    }
+  })
 
-test('an entry opens at the comment that the search found', async () => {
+test('an entry opens at the comment that the search found, however old it is, also for whoever saw only changes', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const { show, scope } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],
-    more: holding(comments),
+    user: { settings: { listEntryActivityFilter: FILTER.SYSTEM_MESSAGES } },
+    more: holding(someComments(45)),
   })
   const { listId, uuid: listEntryUUID } = entry
   scope.service('OpenChatService').queueActivityToBeHighlighted({ listId, listEntryUUID, activityUUID: 'comment 3' })
   show(<div style={{ display: 'flex', height: '400px' }}>{feedOf(entry)}</div>)
+  await expect.element(screen.getByRole('tab', { name: 'Changes' })).toBeVisible()
   await expect.element(screen.getByText('Round 3', { exact: true })).toBeInViewport()
+  // All that was said since stands below it.
+  expect(document.querySelectorAll('[data-activity]')).toHaveLength(45)
 })
 
 test('who reads above hears of a new comment below, one press leads there, and writing one, too', async () => {
@@ -202,7 +207,7 @@ test('who reads above hears of a new comment below, one press leads there, and w
   const { show, scope } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],
-    more: holding(comments),
+    more: holding(someComments(20)),
   })
   show(<div style={{ display: 'flex', height: '400px' }}>{feedOf(entry)}</div>)
   await expect.element(screen.getByText('Round 19')).toBeVisible()

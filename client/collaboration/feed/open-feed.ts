@@ -14,7 +14,13 @@ const pauseBetweenReloads = 5000
 
 type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
 
-export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter): PagedList<Activity> {
+/** `soughtUuid`: the feed reaches back to this activity from the start, however old it is. */
+export function openFeed(
+  scope: Scope,
+  place: FeedPlace,
+  filter: ActivityFilter,
+  soughtUuid?: string,
+): PagedList<Activity> {
   const { modus, listEntry$, list$, workspace$ } = place
   const store = scope.service('TavrikStore')
   const entry = peek(listEntry$)
@@ -33,6 +39,15 @@ export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter)
       return store.workspace({ id: workspace.id }).loadActivities(around)
     if (modus === activityModes.USER) return store.currentUser().loadActivities(question)
     return Promise.reject(new Error(`Invalid activities mode: ${modus}`))
+  }
+
+  async function askForNewest(wanted = filter): Promise<ActivityPage> {
+    const holdsSought = ({ activities }: ActivityPage) => activities.some(({ uuid }) => uuid === soughtUuid)
+    const page = await ask({ skip: 0, limit: pageSize }, wanted)
+    if (!soughtUuid || !page.thereAreMoreResults || holdsSought(page)) return page
+    const around = await ask({ skip: 0, limit: 2, targetUuid: soughtUuid }, wanted)
+    // With a page of what was said before it.
+    return holdsSought(around) ? ask({ skip: 0, limit: around.skipped + pageSize }, wanted) : page
   }
 
   const isHere = ({ listId, listEntryUUID, workspaceId }: Activity): boolean => {
@@ -54,14 +69,14 @@ export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter)
 
   const feed = pagedList<Activity>(scope, {
     load: async question => {
-      const { activities, thereAreMoreResults, skipped } = await ask(question)
+      const isFirst = question.skip === 0 && !question.targetUuid
+      const { activities, thereAreMoreResults, skipped } = await (isFirst ? askForNewest() : ask(question))
       return { records: activities, thereAreMoreResults, skipped }
     },
     /** Of what people said, the device holds a copy. Else a comment would seem lost that waits for the connection. */
     async loadPart({ key }) {
       if (filter !== FILTER.NONE || key !== 'NOT_AVAILABLE_OFFLINE') return []
-      const said = ask({ skip: 0, limit: pageSize }, FILTER.COMMENTS)
-      return said.then(
+      return askForNewest(FILTER.COMMENTS).then(
         ({ activities }) => activities,
         () => [],
       )
