@@ -1,9 +1,10 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
-import { peek, type Scope, text } from '#client/core'
+import { joinNames, peek, type Scope, text } from '#client/core'
 import type { User } from '#contract/users'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
 import { type PlaceMember, toListRoleId } from './members'
+import { findRolesInside } from './roles-inside'
 import type { SharedPlace } from './shared-place'
 
 export function memberCommands(scope: Scope, place: SharedPlace, containerKey: string | undefined) {
@@ -15,7 +16,26 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     user !== undefined && user.id === scope.service('AuthenticationService').getCurrentUserId()
   const nameOfPlace = () => peek(place.record$).name
 
-  async function changeRole({ access, user, group }: PlaceMember, roleId: string): Promise<unknown> {
+  const nameOfRole = (roleId: string) => text(findRole(roleId)?.translateId ?? 'SHARING.ROLE')
+  const findInside = ({ access }: PlaceMember) =>
+    place.type === 'workspace' ? findRolesInside(scope, place.id, access) : []
+
+  async function changeRole(member: PlaceMember, roleId: string): Promise<unknown> {
+    const changed = await changeRoleHere(member, roleId)
+    const inside = await findInside(member)
+    const others = inside.filter(own => toListRoleId(own.roleId) !== toListRoleId(roleId))
+    if (others.length)
+      toasts.create({
+        title: text('SHARING.OTHER_ROLE_INSIDE', {
+          name: member.name,
+          inside: joinNames(others.map(({ name, roleId }) => `${name} (${nameOfRole(roleId)})`)),
+        }),
+        message: text('SHARING.OTHER_ROLE_INSIDE_REASON'),
+        showOkayButton: true,
+      })
+    return changed
+  }
+  async function changeRoleHere({ access, user, group }: PlaceMember, roleId: string): Promise<unknown> {
     if (roleId === (place.type === 'list' ? toListRoleId(access.roleId) : access.roleId)) return undefined
     // What the list gets from around it stays as it is there: here the person gets an access of their own.
     if (place.type === 'list' && !place.isDirect(access))
@@ -49,9 +69,12 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     const values = { name: member.name, place: nameOfPlace() }
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
     const outer = member.group && place.isIncluding() ? peek(place.outer$)?.name : kept?.outer
-    const loss = outer
-      ? text('SHARING.CONFIRM_REMOVAL_OF_GROUP', { ...values, outer })
-      : text('SHARING.CONFIRM_REMOVAL', values)
+    const inside = isMe(member) ? [] : await findInside(member)
+    const loss = inside.length
+      ? text('SHARING.CONFIRM_REMOVAL_AROUND', { ...values, inside: joinNames(inside.map(({ name }) => name)) })
+      : outer
+        ? text('SHARING.CONFIRM_REMOVAL_OF_GROUP', { ...values, outer })
+        : text('SHARING.CONFIRM_REMOVAL', values)
     await confirming.confirmDelete(
       isMe(member)
         ? {

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { ignoreCancel } from '#client/core'
+import type { Access } from '#contract/accesses'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { memberCommands } from './member-commands'
+import { openSharedPlace } from './shared-place'
+
+test('whoever takes somebody out of a folder, or changes their role there, reads where they keep one of their own', async () => {
+  const lists = [aList({ id: 1, name: 'Repairs', workspaceId: 5 }), aList({ id: 2, name: 'Flats', workspaceId: 6 })]
+  const workspaces = [
+    { id: 5, uuid: 'projects', name: 'Projects' },
+    { id: 6, uuid: 'houses', name: 'Houses', parentWorkspaceId: 5 },
+    { id: 7, uuid: 'others', name: 'Others' },
+  ]
+  const { scope, server, application } = await openTestPage({ workspaces: workspaces as never, lists })
+  const svenja = { id: 9, uuid: 'svenja', fullname: 'Svenja', username: 'svenja' }
+  const give = (place: Partial<Access>, roleId: string) => ({ uuid: roleId, userId: svenja.id, roleId, ...place })
+  const answer = (...accesses: object[]) => ({ accesses, users: [svenja], groups: [] }) as never
+  server.answer('GET lists/:listAllId/accesses', ({ listAllId }) =>
+    answer(...(Number(listAllId) === 1 ? [give({ listId: 1 }, 'listAdmin')] : [])),
+  )
+  server.answer('GET workspaces/:workspaceAllId/accesses', () => answer())
+  const place = openSharedPlace(scope, { workspace: workspaces[0] as never })
+  const commands = memberCommands(scope, place, undefined)
+  const member = { access: give({ workspaceId: 5 }, 'workspaceUser') as Access, name: 'Svenja', user: svenja as never }
+
+  commands.remove(member).catch(ignoreCancel)
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('shared with them by itself: Repairs.')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+
+  server.answer('PUT workspaces/:workspaceAllId/accesses/:accessAllId', () => answer())
+  await commands.changeRole(member, 'readOnlyWorkspaceUser')
+  const titles = application
+    .get('ToastService')
+    .toasts$.getValue()
+    .map(({ title }) => title)
+  expect(titles).toEqual(['Svenja has a role of their own in Repairs (Administrator)'])
+})
