@@ -1,5 +1,5 @@
 /** Which activities a feed shows, in which order, and where a page of it begins. The server asks its table the same. */
-import { keyBy } from 'es-toolkit'
+import { groupBy, keyBy } from 'es-toolkit'
 import type { Activity, ActivityPage } from '#contract/activities'
 import { type ActivityCreatedIn, type ActivityType, activityTypes } from '../constants/data-model/activities'
 import { isChatActivity, isPrivateChatActivity } from '../filters/chat-activities'
@@ -53,6 +53,20 @@ export const newestFirst = (activities: readonly Activity[]): Activity[] =>
     .map(activity => ({ activity, time: timeOf(activity) }))
     .sort((one, other) => other.time - one.time || numberOf(other.activity) - numberOf(one.activity))
     .map(({ activity }) => activity)
+
+/**
+ * Comments go along when their entry moves, and its archived original keeps them, too. A search finds each once: where it
+ * goes on, or else in the latest of the archived entries. `found`: the newest first.
+ */
+export function withoutMovedOriginals(found: readonly Activity[]): Activity[] {
+  const isArchived = ({ listEntryDeprecated_at }: Activity) => Boolean(listEntryDeprecated_at)
+  const asWritten = (comment: Activity) => `${comment.userId} ${writtenAt(comment)} ${comment.message}`
+  const same = groupBy(found, asWritten)
+  return found.filter(comment => {
+    const versions = same[asWritten(comment)] ?? []
+    return !isArchived(comment) || (versions.every(isArchived) && versions[0] === comment)
+  })
+}
 
 const wholeNumber = (number: number) => Math.min(Math.max(Math.trunc(number), 0), Number.MAX_SAFE_INTEGER)
 

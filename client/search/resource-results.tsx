@@ -28,6 +28,7 @@ import type { StoredDocument } from '#contract/documents'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
+import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import {
@@ -170,7 +171,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const comments = ask<Activity>(['chats', 'comments'], restOfTyping, async query => {
     const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: 30 }
     const { activities, missingListIds } = await store.currentUser().loadActivities(question as never)
-    return { found: activities, missingListIds }
+    return { found: withoutMovedOriginals(activities), missingListIds }
   })
   const members = ask<User>(
     ['chats'],

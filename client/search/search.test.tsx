@@ -177,6 +177,35 @@ test('without a connection the search says that it finds what is on this device,
   expect(page.getByText('The search failed.').elements()).toEqual([])
 })
 
+test('a comment whose entry has moved is found once, where it goes on', async () => {
+  const { application, server, store } = await openTestPage()
+  server.answer('GET users', () => ({ users: [] }))
+  const written = { message: 'Ask for the gyroscope', userId: 1, listId: 1 }
+  const activities = [
+    {
+      ...written,
+      uuid: 'copy',
+      listEntryDisplayString: 'Here',
+      created_at: '2031-03-04',
+      origin_created_at: '2031-03-03',
+    },
+    {
+      ...written,
+      uuid: 'old',
+      listEntryDisplayString: 'Left',
+      created_at: '2031-03-03',
+      listEntryDeprecated_at: '2031-03-04',
+    },
+  ]
+  const loadActivities = async () => ({ activities })
+  vi.spyOn(store, 'currentUser').mockReturnValue({ ...store.currentUser(), loadActivities } as never)
+  application.get('GlobalSearchService').handleShortcut()
+  await page.getByRole('combobox', { name: 'Search' }).fill('gyroscope')
+  const found = page.getByRole('option', { name: /Ask for the gyroscope/ })
+  await expect.element(found.first()).toBeVisible()
+  expect(found.elements().map(({ textContent }) => textContent)).toEqual([expect.stringContaining('Here')])
+})
+
 test('before anything is typed, the search offers the entries that were opened last', async () => {
   const { application, server } = await openTestPage({
     lists: [aList(), aList({ id: 2, resourceType: 'notesList', name: 'Notes' })],

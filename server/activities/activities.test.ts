@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Checklist, EntryValues } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
@@ -352,6 +353,31 @@ test('comments move with their entry, and whoever reads them there can open thei
     '2 litres',
     404,
   ])
+})
+
+test('a search finds a comment once after its entry has moved, in each copy that lives, and in the archive as well', async () => {
+  const talk = await openTalk()
+  const { act, addEntry, ask, listId } = talk
+  const { targetListId } = await addListWith(talk, 'jonas')
+  const { uuid } = await addEntry('Milk')
+  await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuid, uuid: createUUID() }, { message: 'How much?' })
+  const move = async (from: number, to: number, listEntryUuid: string, deprecateSourceEntries: boolean) => {
+    const payload = { listEntryUuids: [listEntryUuid], targetListId: to, deprecateSourceEntries }
+    const [moved] = await act('MOVE_LIST_ENTRIES_TO_LIST', { listId: from }, payload)
+    return moved?.uuid as string
+  }
+  const search = async () => {
+    const question = { filter: activityTypes.FILTER.COMMENTS, query: 'how much' }
+    const { activities } = await ask('GET users/me/activities', question)
+    return withoutMovedOriginals(activities).map(found => found.listId)
+  }
+  const moved = await move(listId, targetListId, uuid, true)
+  expect(await search()).toEqual([targetListId])
+  const copy = await move(targetListId, listId, moved, false)
+  expect(await search()).toEqual([listId, targetListId])
+  await act('DEPRECATE_LIST_ENTRY', { listId: targetListId, uuid: moved }, {})
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: copy }, {})
+  expect(await search()).toEqual([listId])
 })
 
 test('a guest writes under the name of the way by which he came', async () => {

@@ -4,6 +4,7 @@
  */
 import type { Scope } from '#client/core'
 import type { Activity, ActivityPage, Enrichment } from '#contract/activities'
+import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import type { ChatPlace } from './chat'
@@ -26,7 +27,7 @@ export function openChatHistory(scope: Scope, { listEntryUuid, ...given }: ChatP
 
   /** What has only files has no words to be found by. */
   const search = async (query: string): Promise<Activity[]> =>
-    (await load({ query: query.trim() || undefined, limit: 50 })).activities.filter(
+    withoutMovedOriginals((await load({ query: query.trim() || undefined, limit: 50 })).activities).filter(
       ({ message, deprecated_at }) => message && !deprecated_at,
     )
 

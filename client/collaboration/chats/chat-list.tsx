@@ -19,6 +19,7 @@ import {
 } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { User } from '#contract/users'
+import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { type Chat, isPersonalChat, isPrivateChat } from './chat'
@@ -123,7 +124,7 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
     ])
     if (peek(late$) !== given || scope.isEnded) return
     // What was found for other words is no answer to these.
-    messages$.setValue(found?.activities.filter(({ message }) => message) ?? [])
+    messages$.setValue(withoutMovedOriginals(found?.activities ?? []).filter(({ message }) => message))
     users$.setValue((people as readonly User[] | undefined) ?? [])
     hasFailed$.setValue(!found || !people)
     const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
