@@ -1,7 +1,7 @@
 /** Says above the entries what is left of them and why, for as long as a filter is on. */
 import './filter-bar.css'
 import { component, type Observable, peek, text } from '#client/core'
-import { anyElement, DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
+import { DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
@@ -29,7 +29,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
   })
   const words$ = scope.AsyncComputedObservableValue(
     [criteria$, listElements$, list$],
-    (filterTree, fields, list) => stringify({ filterTree, elements: [...fields, anyElement], list }),
+    (filterTree, fields, list) => stringify({ filterTree, elements: fields, list }),
     '',
   )
 

@@ -6,7 +6,7 @@
 import { carryOut, type Injector, text } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
-import type { FilterTree } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -85,6 +85,7 @@ interface Counted extends BulkSelection {
 
 /** The store takes back no more changes than these at once. */
 const maxUndoableEntries = 1000
+const readingTimeMs = 5000
 
 const treeOf = (filter: AnyFilter): FilterTree | null =>
   filter instanceof ListFilter ? filter.buildFilterCriteria() : filter
@@ -107,7 +108,7 @@ export function makeBulkOperationService(injector: Injector) {
       .createDialog('SetValueDialog' as DialogName, request as never)
       .open() as Promise<ChosenValue>
 
-  async function setValuesOfListEntriesViaFilter(change: ValueChange): Promise<unknown> {
+  async function setValuesOfListEntriesViaFilter(change: ValueChange) {
     const {
       list,
       listElement,
@@ -178,21 +179,27 @@ export function makeBulkOperationService(injector: Injector) {
       canBeUndone,
     })
     const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
-    // Others may have archived some of them meanwhile.
-    const changedCount = useSelection ? selection.countSelectedListEntries({ listId }) : count
+    const named = isNamed && new Set(selection.getSelectedListEntryUuids({ listId }))
     const step = createUUID()
-    const result = await setValuesOfListEntriesViaFilter({
+    const changed = await setValuesOfListEntriesViaFilter({
       list,
       listElement,
       filter,
       bulkOperationMode: mode,
       useSelection,
       step,
+      // All of them, to be counted.
+      ...(canBeUndone && { returnLimit: count }),
       ...values,
     })
-    if (canBeUndone && changedCount)
-      offerUndo(text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, changedCount) }), step)
-    return result
+    if (!canBeUndone) return changed
+    // Others follow, such as subtasks of what is done. And not each holds what is to be replaced.
+    const isMeant = ({ uuid }: ListEntry) => !named || named.has(uuid)
+    const changedCount = Math.min(changed?.filter(isMeant).length ?? 0, count)
+    const title = text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, changedCount) })
+    if (changedCount) offerUndo(title, step)
+    else toasts.create({ title, timeout: readingTimeMs })
+    return changed
   }
 
   async function deprecateListEntriesViaFilter(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setTexts } from '#client/core'
 import type { FilterTree } from '#contract/entries'
-import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
+import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { makeAppRules } from '../../core/app-rules'
 import { openTestStore, testUser } from '../../store/testing'
@@ -50,6 +50,7 @@ test('a filter is said in words', async () => {
           { elementId: sub?.id, modus: 'equals', ancestorUuid: 'guide', includeAncestor: true },
           { elementId: sub?.id, modus: 'equals', ancestorUuid: 'guide', negated: true, lower: 0, upper: 1 },
           { elementId: 99, modus: 'isEmpty' },
+          { elementId: allElementsFilterId, modus: 'contains', text: 'blocked' },
         ],
       },
     },
@@ -72,6 +73,7 @@ test('a filter is said in words', async () => {
     'or “Brand guide” with sub',
     'or not sub of “Brand guide”, Level 1 – 2',
     'or Unknown field is empty',
+    'or Any field contains “blocked”',
   ])
   expect(say({ filterTree: null, elements, list: aList() })).toBe('All tasks')
 })

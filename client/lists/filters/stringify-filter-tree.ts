@@ -2,7 +2,7 @@
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
 import { getEntryDisplayString, joinNames, type Needs, type TextKey, text } from '#client/core'
-import { type FilterElement, findModus } from '#client/filters'
+import { anyElement, type FilterElement, findModus } from '#client/filters'
 import { writeNumber } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -169,7 +169,7 @@ export const makeStringifyFilterTree =
     if (!tree || isFilterEmpty(tree)) return text('ALL_ENTRIES', named)
     const say = ([users, ancestors]: readonly [readonly User[], readonly ListEntry[]]) =>
       sayNode(tree, 'AND', {
-        elements: keyBy(elements, ({ key, id }) => key ?? id ?? ''),
+        elements: keyBy([anyElement as NamedElement, ...elements], ({ key, id }) => key ?? id ?? ''),
         users: keyBy(users, ({ id }) => id),
         ancestors: keyBy(ancestors, ({ uuid }) => uuid),
         countEntries: count => text('ENTRY_COUNT', { ...named, count }),
