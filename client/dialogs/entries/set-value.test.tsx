@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { peek } from '#client/core'
 import type { EntryValues } from '#contract/entries'
-import { aField, aList, anEntry } from '#shared/entries/testing'
+import type { ListElement } from '#contract/lists'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 test('what is typed for many entries and is no number empties none of them, and a press takes the change back', async () => {
@@ -37,6 +39,36 @@ test('what is typed for many entries and is no number empties none of them, and 
   await expect.poll(findUndo).toBeDefined()
   await userEvent.click(findUndo() as Element)
   await expect.poll(load).toMatchObject({ budget_number: 5 })
+})
+
+test('the notice counts what was replaced, not what was looked at nor what followed', async () => {
+  const [todo, doing, done] = [[1], [2], [3]]
+  const entries = [
+    anEntry('Fair', { sub_references: ['Booth'], stage_categories: doing } as EntryValues),
+    anEntry('Booth', { sub_parents: ['Fair'], stage_categories: todo } as EntryValues),
+    anEntry('Logo', { stage_categories: todo } as EntryValues),
+  ]
+  const { application, store } = await openTestPage({ entries })
+  const listElement = taskFields.find(({ uuid }) => uuid === 'stage') as ListElement
+  application.get('CollectionServiceSelectedEntries').replaceSelection({ listId: 1, selectedUuids: ['Fair', 'Logo'] })
+  const answer = { mode: 'replace', listElement, value: doing, replaceWith: done }
+  vi.spyOn(application.get('TavrikUiDialogService'), 'createDialog').mockReturnValue({
+    open: async () => answer,
+  } as never)
+  const replace = () =>
+    application.get('BulkOperationService').openModalAndSetValues({
+      list: aList(),
+      filter: null,
+      listEntriesFilteredTotal: 3,
+      availableListElementsInDialog: [listElement],
+      selectedListElementInDialog: listElement,
+      useSelection: true,
+    })
+  await replace()
+  expect(await store.entry({ listId: 1, uuid: 'Booth' }).load()).toMatchObject({ stage_categories: done })
+  await replace()
+  const notices = peek(application.get('ToastService').toasts$)
+  expect(notices.map(({ title }) => title)).toEqual(['1 task changed', '0 tasks changed'])
 })
 
 test('whoever chooses another field goes on with its value, and learns that nothing was typed', async () => {
