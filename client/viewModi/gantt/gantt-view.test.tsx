@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import type { EntryValues } from '#contract/entries'
@@ -6,7 +6,7 @@ import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
 import { writeSegment } from '#shared/entries/subentry-paths'
 import { aField, anEntry } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
-import { hand, middleOf } from '../../core/pointer/testing'
+import { hand, middleOf, sendToBrowser } from '../../core/pointer/testing'
 import { painted } from '../../core/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
@@ -255,4 +255,18 @@ test('what has no room above a narrow plan stands in its menu, and comes back', 
   expect(bar.scrollWidth).toBe(bar.clientWidth)
   bar.style.width = ''
   await expect.poll(count).toBe(all)
+})
+
+test('paper has the bars over the rows of their entries', async () => {
+  const { place, bar } = await open({
+    Logo: { days: 3 },
+    'A long name for the roof of the house by the sea': { days: 2 },
+    Box: {},
+  })
+  dispatchEvent(new Event('beforeprint'))
+  onTestFinished(() => sendToBrowser('Emulation.setEmulatedMedia', { media: '' }))
+  await sendToBrowser('Emulation.setEmulatedMedia', { media: 'print' })
+  const { x, y } = middleOf(bar('Box'))
+  expect(document.elementFromPoint(x, y)?.closest('[data-gantt-entry]')).toBe(bar('Box'))
+  expect(Math.round(y)).toBe(Math.round(middleOf(place.querySelector('[data-key=Box]') as Element).y))
 })

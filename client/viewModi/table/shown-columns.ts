@@ -1,5 +1,6 @@
 /** Which columns are in sight, and how their cells look. Worked out once for all rows. */
 
+import { sumBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import type { Observable, Scope } from '#client/core'
 import { classes } from '#client/ui'
@@ -18,7 +19,15 @@ export interface ShownColumns {
   /** Room for the columns that are scrolled out of sight, before the one with this index and behind the last. */
   before: { index: number; width: number }
   after: number
+  /** Of all columns, for the style of the printed table. */
+  widths: Record<'--tavrik-columns' | '--tavrik-narrow-columns', number>
 }
+
+/** On paper texts can wrap. A number that lacks its end is another one. */
+const narrowShare = 0.7
+
+const isNumber = ({ element }: TableViewColumn) => element !== undefined && fieldViewOf(element).isNumber
+const canWrap = (column: TableViewColumn) => column.element !== undefined && !isNumber(column)
 
 export function showColumns(
   scope: Scope,
@@ -38,7 +47,7 @@ export function showColumns(
           isFrozen && 'ui-table__cell--frozen',
           isFrozen && index === frozenCount - 1 && 'ui-table__cell--edge',
           column.type === 'rowNumberColumn' && 'tavrik-table-view__number',
-          column.element && fieldViewOf(column.element).isNumber && 'ui-table__cell--number',
+          isNumber(column) && 'ui-table__cell--number',
         )
         const style: Record<string, string> = { width: `${column.width}px` }
         if (isFrozen) style['--ui-start'] = `${scroller.getOffsetX(index)}px`
@@ -48,6 +57,10 @@ export function showColumns(
         columns: shown,
         before: { index: frozenCount, width: scroller.getOffsetX(from, frozenCount) },
         after: scroller.getOffsetX(columns.length, last + 1),
+        widths: {
+          '--tavrik-columns': sumBy(columns, ({ width }) => width),
+          '--tavrik-narrow-columns': sumBy(columns, column => column.width * (canWrap(column) ? narrowShare : 1)),
+        },
       }
     },
   )

@@ -98,6 +98,19 @@ export function makeTableController(scope: Scope, context: TableContext, entries
 
   let table: HTMLElement | null = null
 
+  // On paper nobody scrolls: all columns are there. A timeline beside them stays the window that it is.
+  let leftBefore = 0
+  if (!beside) {
+    scope.listen(window, 'beforeprint', () => {
+      leftBefore = peek(scroller.scrollLeft$)
+      viewport.viewportWidth$.setValue(peek(scroller.canvasWidth$))
+    })
+    scope.listen(window, 'afterprint', () => {
+      viewport.viewportWidth$.setValue(table?.clientWidth ?? 0)
+      scroller.scrollLeft$.setValue(leftBefore)
+    })
+  }
+
   const getFilter = (groupKey: string): FilterTree | null =>
     buildFilterForGroup(groupKey, {
       groups: peek(groups$),

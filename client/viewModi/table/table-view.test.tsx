@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { insertTextAtCaretPosition, ObservableValue, peek, pressKey, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry, taskFields } from '#shared/entries/testing'
+import { sendToBrowser } from '../../core/pointer/testing'
 import { painted } from '../../core/testing'
 import type { ListViewContext } from '../../lists'
 import { makeTestContext } from '../../lists/testing'
@@ -847,4 +848,41 @@ test('a range that is selected with Shift keeps what was selected in it before, 
   await press(4, false, '-xx---')
   await press(4, false, '-xx-x-')
   await press(1, true, '-xxxx-')
+})
+
+test('paper has all columns of a wide table, with whole texts and numbers, and afterwards people find their place again', async () => {
+  const amounts = Array.from({ length: 9 }, (_, index) => aField('Number', `amount${index}`))
+  const notes = Array.from({ length: 12 }, (_, index) => aField('Textfield', `note${index}`))
+  const values: EntryValues = Object.fromEntries([
+    ...amounts.map(({ uuid }) => [`${uuid}_number`, 12_345_678]),
+    ...notes.map(({ uuid }) => [`${uuid}_text`, 'Ask for the key at the Windmühlenstraße']),
+  ])
+  const { place } = await open(['Logo'], [...elements.slice(0, 1), ...amounts, ...notes], values)
+  const grid = place.querySelector('[role=grid]') as HTMLElement
+  const headers = () => [...grid.querySelectorAll<HTMLElement>('[data-header]')]
+  grid.scrollLeft = 900
+  await expect.poll(() => headers().some(({ dataset }) => dataset.header === 'note0')).toBe(true)
+  const before = [grid.scrollLeft, headers().length]
+
+  dispatchEvent(new Event('beforeprint'))
+  // The browser waits for no frame.
+  await Promise.resolve()
+  expect(headers()).toHaveLength(22)
+  onTestFinished(() => sendToBrowser('Emulation.setEmulatedMedia', { media: '' }))
+  await sendToBrowser('Emulation.setEmulatedMedia', { media: 'print' })
+  const start = grid.getBoundingClientRect().left
+  const ends = headers().map(header => header.getBoundingClientRect().right - start)
+  // One and a half times the width of an upright page, or of one that lies.
+  expect(Math.max(...ends)).toBeLessThanOrEqual(matchMedia('(orientation: landscape)').matches ? 1440 : 1050)
+  const isCut = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: Element) =>
+    scrollWidth > clientWidth + 1 || scrollHeight > clientHeight + 1
+  const cells = [...grid.querySelectorAll('[entry-uuid=Logo][data-column], [entry-uuid=Logo] .ui-truncate')]
+  expect(cells.filter(isCut).map(cell => cell.outerHTML)).toEqual([])
+  // Each stands below its heading.
+  const endOf = (cell: Element) => Math.round(cell.getBoundingClientRect().right - start)
+  expect([...grid.querySelectorAll('[entry-uuid=Logo][data-column]')].map(endOf)).toEqual(ends.map(Math.round))
+
+  await sendToBrowser('Emulation.setEmulatedMedia', { media: '' })
+  dispatchEvent(new Event('afterprint'))
+  await expect.poll(() => [grid.scrollLeft, headers().length]).toEqual(before)
 })

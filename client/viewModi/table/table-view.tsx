@@ -267,7 +267,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   }
 
   return () => {
-    const { columns, before, after } = columns$.getValue()
+    const { columns, before, after, widths } = columns$.getValue()
     const gap = (width: number) =>
       width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
     return (
@@ -283,7 +283,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
           aria-colcount={table.columns$.getValue().length}
           aria-multiselectable="true"
         >
-          <div class="tavrik-table-view__canvas" {...is.nothing}>
+          <div class="tavrik-table-view__canvas" style={widths} {...is.nothing}>
             <div class="tavrik-table-view__editor" {...is.row()}>
               <div class="tavrik-table-view__editor" {...is.cell()}>
                 <CellEditor
