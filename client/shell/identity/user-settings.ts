@@ -2,7 +2,7 @@
  * What the person has chosen, filled with what the app and the language suggest. A guest's choices last as long as the
  * tab.
  */
-import { getLanguage, type Needs, type Observable, peek, type Scope } from '#client/core'
+import { getLanguage, type Needs, type Observable, peek, type Scope, writeDayFirst } from '#client/core'
 import type { User } from '#contract/users'
 import { mergeSettings, type SettingsChange } from '#shared/settings/chat-settings'
 import {
@@ -54,6 +54,8 @@ export function makeUserSettings(
     },
     { distinctUntilChanged: true },
   )
+
+  scope.own(userSettings$.stream(({ dateFormat }) => writeDayFirst(dateFormat.startsWith('D'))))
 
   /** By itself: whatever writes a date follows it, and the user changes with each setting. */
   const timezone$ = scope.ComputedObservableValue(() => user$.getValue()?.timezone, { distinctUntilChanged: true })
