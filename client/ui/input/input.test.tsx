@@ -120,9 +120,11 @@ test.each([
   ['nothing', '', null],
   ['a sign alone', '€', null],
   ['something else', '12 pieces', null],
-])('a number field reads %s, and leaves alone what was typed', async (_case, typed, number) => {
+  ['an amount of another currency', '£12.50', null],
+  ['an amount where any number is meant', '£12.50', 12.5, ''],
+])('a number field reads %s, and leaves alone what was typed', async (...[_case, typed, number, unit = '€']) => {
   const value$ = ObservableValue<number | null>(7)
-  const field = await open(<NumberInput label="Hours" value$={value$} unit="€" />, pageWithListener().scope)
+  const field = await open(<NumberInput label="Hours" value$={value$} unit={unit} />, pageWithListener().scope)
   await userEvent.fill(field, typed)
   await drawn()
   expect([value$.getValue(), field.value]).toEqual([number, typed])

@@ -43,9 +43,9 @@ export function readNumber(typed: string, format: DecimalFormat): number | null 
   return Number.isFinite(number) && plain !== '.' ? number : undefined
 }
 
-/** Whoever copies an amount copies its sign, too. A sign alone is no number. */
+/** Whoever copies an amount copies its sign, too. A sign alone is no number, and one of another currency no amount. */
 export function withoutUnit(typed: string, unit = ''): string {
-  const rest = typed.replace(unit, '')
+  const rest = typed.replace(unit || /\p{Sc}/u, '')
   return rest.trim() ? rest : typed
 }
 
