@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import type { EntryValues } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
+import { sendToBrowser } from '../../core/pointer/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { CalendarView } from './calendar-view'
@@ -15,9 +16,15 @@ const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Dat
 const today = Temporal.Now.plainDateISO('Europe/Berlin')
 const middleOfWeek = today.add({ days: 3 - (today.dayOfWeek % 7) }).toString()
 
-async function open(names: readonly string[], mode: string, isPanelInLink?: boolean) {
-  const entries = names.map(name =>
-    anEntry(name, { displayString: name, title_text: name, due_date: middleOfWeek, due_hasTime: false } as EntryValues),
+async function open(names: readonly string[], mode: string, isPanelInLink?: boolean, values: EntryValues[] = []) {
+  const entries = names.map((name, index) =>
+    anEntry(name, {
+      displayString: name,
+      title_text: name,
+      due_date: middleOfWeek,
+      due_hasTime: false,
+      ...values[index],
+    } as EntryValues),
   )
   const opened = await openTestPage({
     elements,
@@ -137,6 +144,40 @@ test('paper shows the weeks of the month, and afterwards the screen shows what i
   }
   await expect.poll(firstInSight).toBe(before.top)
   expect(title()).toBe(before.title)
+})
+
+const lying = { width: 1050, height: 715 }
+const upright = { width: 1050, height: 1540 }
+test.each([
+  // Below the title so much is left, in pixels.
+  ['09:00', '16:30', 'lies', lying, 570, 10],
+  ['00:10', '23:50', 'lies', lying, 570, 24],
+  ['09:00', '16:30', 'is upright', upright, 1390, 24],
+])('a week with entries from %s to %s fits on one page that %s', async (first, last, _case, paper, room, hours) => {
+  await page.viewport(paper.width, paper.height)
+  onTestFinished(() => page.viewport(414, 896))
+  const timed = (time: string) => ({
+    due_hasTime: true,
+    due_date: Temporal.PlainDate.from(middleOfWeek)
+      .toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime: time })
+      .toInstant()
+      .toString(),
+  })
+  const { place } = await open(['First', 'Last'], 'week', undefined, [timed(first), timed(last)])
+  await expect.poll(() => place.querySelectorAll('[data-event]')).toHaveLength(2)
+  onTestFinished(() => sendToBrowser('Emulation.setEmulatedMedia', { media: '' }))
+  await sendToBrowser('Emulation.setEmulatedMedia', { media: 'print' })
+  const boxOf = (selector: string) => (place.querySelector(selector) as Element).getBoundingClientRect()
+  const column = boxOf('[data-hours]')
+  expect(column.bottom - boxOf('.tavrik-calendar-hours__head').top).toBeLessThanOrEqual(room + 8)
+  const names = [...place.querySelectorAll('.tavrik-calendar-hours__axis > li')].filter(name => name.checkVisibility())
+  expect(names).toHaveLength(hours)
+  // Each begins at its hour.
+  for (const [name, time] of Object.entries({ First: first, Last: last })) {
+    const [hour = 0, minute = 0] = time.split(':').map(Number)
+    const line = names[hour - (hours === 24 ? 0 : 8)]?.getBoundingClientRect() ?? new DOMRect()
+    expect(boxOf(`[data-event=${name}]`).top).toBeCloseTo(line.top + (line.height * minute) / 60, 0)
+  }
 })
 
 test.each([

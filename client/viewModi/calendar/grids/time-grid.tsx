@@ -42,6 +42,8 @@ const [minBoxPx, minTwoLinesPx] = [22, 45]
 const minutesPerDay = 1440
 /** Above the hours, which need room, too. */
 const maxRowsInSight = 8
+/** On paper that lies there is room for hours like these, and for what begins earlier or ends later. */
+const usualHours = { first: 8, end: 18 }
 /** In milliseconds: so long after its last movement a grid has come to rest. */
 const settles = 100
 
@@ -90,6 +92,16 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
       bars.map(event => toBar(event, firstDay, lastDay)),
       'longest',
     )
+  })
+
+  const busyHours$ = scope.ComputedObservableValue(() => {
+    const { firstDay, lastDay } = shown$.getValue()
+    const boxes = Object.entries(boxesByDay$.getValue()).flatMap(([day, boxes]) =>
+      Number(day) >= firstDay && Number(day) <= lastDay ? boxes : [],
+    )
+    const first = Math.min(usualHours.first, ...boxes.map(({ start }) => Math.floor(start / 60)))
+    const end = Math.max(usualHours.end, ...boxes.map(({ end }) => Math.ceil(end / 60)))
+    return { first, end }
   })
 
   // ---- Scrolling
@@ -215,6 +227,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
     const today = today$.getValue()
     const minuteNow = minuteAt(now$.getValue(), today)
     const isTodayShown = days.includes(today)
+    const busy = busyHours$.getValue()
     return (
       <div
         class={classes('tavrik-calendar-hours ui-scroll', days.length === 1 && 'tavrik-calendar-hours--day')}
@@ -222,6 +235,9 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
           '--day-count': days.length,
           '--height': `${height$.getValue()}px`,
           '--head': `${headHeight$.getValue()}px`,
+          '--lines-above': rowCount,
+          '--first-busy-hour': busy.first,
+          '--busy-hours': busy.end - busy.first,
         }}
         ref={attach}
       >
@@ -269,7 +285,15 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
         <div class="tavrik-calendar-hours__row">
           <ol class="tavrik-calendar-hours__axis" aria-hidden="true">
             {hourNames$.getValue().map((name, hour) => (
-              <li key={name}>{isTodayShown && Math.abs(minuteNow - 60 * hour) < 12 ? '' : name}</li>
+              <li
+                key={name}
+                class={classes(
+                  isTodayShown && Math.abs(minuteNow - 60 * hour) < 12 && 'is-covered',
+                  (hour < busy.first || hour >= busy.end) && 'is-quiet',
+                )}
+              >
+                {name}
+              </li>
             ))}
             {isTodayShown && (
               <li class="tavrik-calendar-hours__now" style={{ '--start': minuteNow }}>
