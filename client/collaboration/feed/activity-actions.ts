@@ -78,7 +78,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     const elements = await store.elements({ listId: listId as number }).load()
     const element = elements.find(({ id }) => id === activity.elementId)
     if (!element) throw new TavrikError('NOT_FOUND')
-    return entry.update(planValueUndo(activity, element))
+    return entry.update(planValueUndo(activity, element, await entry.load()))
   }
 
   /** An ordinary change, which can be undone in its turn. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
-import type { Checklist } from '#contract/entries'
+import type { Checklist, EntryValues } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { anEntry } from '#shared/entries/testing'
+import { openTestStore } from '../../store/testing'
 import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
 const { TYPE, CREATED_IN } = activityTypes
@@ -28,7 +30,7 @@ test.each<[string, object, object]>([
   ['no date', { date: { valueFrom: null } }, { f_date: null, f_hasTime: false, f_endDate: null, f_duration: null }],
 ])('%s is again what it was', (_, changedData, values) => {
   expect(canBeUndone(change(changedData))).toBe(true)
-  expect(planValueUndo(change(changedData), { uuid: 'f' })).toEqual(values)
+  expect(planValueUndo(change(changedData), { uuid: 'f' })).toMatchObject(values)
 })
 
 test('a checklist gets its items back, also where somebody has removed it; files and places stay', () => {
@@ -44,4 +46,15 @@ test('a checklist gets its items back, also where somebody has removed it; files
   expect(planChecklistUndo(activity, [list('b')])).toEqual([list('b'), list('a', 'one', 'two')])
   expect(canBeUndone(change({ files: {} }))).toBe(false)
   expect(canBeUndone(change({ name: {} }, { created_in: CREATED_IN.LIST }))).toBe(false)
+})
+
+test.each([
+  ['what a colleague has written since stays', 'Call Ann. Bring samples. Park behind.', 'Call Ann. Park behind.'],
+  ['of words that are gone the old ones come back', '', 'Call Ann.'],
+])('%s when an earlier change of a text is taken back', async (_, present, after) => {
+  const { store } = await openTestStore({ entries: [anEntry('Job', { title_text: present } as EntryValues)] })
+  const job = store.entry({ listId: 1, uuid: 'Job' })
+  const told = change({ text: { valueFrom: 'Call Ann.', valueTo: 'Call Ann. Bring samples.' } })
+  await store.dispatch(job.update(planValueUndo(told, { uuid: 'title' }, await job.load())))
+  expect(await job.load()).toMatchObject({ title_text: after })
 })

@@ -1,8 +1,9 @@
 /** What takes back a change that an activity tells of. */
 import type { Activity, ValueChange } from '#contract/activities'
-import type { Checklist, EntryValues } from '#contract/entries'
+import type { Checklist, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { keepBothTexts } from '#shared/text/join-texts'
 
 const { TYPE, CREATED_IN } = activityTypes
 
@@ -20,8 +21,15 @@ export function canBeUndone({ type, created_in, changedData, listEntryDeprecated
 
 const dateKeys = ['date', 'hasTime', 'endDate', 'duration'] as const
 
-/** The values of the field as they were before. */
-export function planValueUndo({ changedData }: Activity, { uuid }: Pick<ListElement, 'uuid'>): EntryValues {
+/**
+ * The values of the field as they were before. Of a text only the words of this change go back, as long as they are there:
+ * what somebody has written beside them since stays.
+ */
+export function planValueUndo(
+  { changedData }: Activity,
+  { uuid }: Pick<ListElement, 'uuid'>,
+  present: Partial<ListEntry> = {},
+): EntryValues & { seen?: EntryValues } {
   const values = Object.entries((changedData ?? {}) as Record<string, ValueChange>).flatMap(
     ([key, { valueFrom, textTypeFrom = 'plain' }]): [string, unknown][] => {
       if (key === 'date') {
@@ -34,7 +42,13 @@ export function planValueUndo({ changedData }: Activity, { uuid }: Pick<ListElem
       return key === 'text' ? [value, ['textType', textTypeFrom]] : [value]
     },
   )
-  return Object.fromEntries(values.map(([key, value]) => [`${uuid}_${key}`, value])) as EntryValues
+  const before = Object.fromEntries(values.map(([key, value]) => [`${uuid}_${key}`, value])) as EntryValues
+  const { text } = (changedData ?? {}) as { text?: ValueChange }
+  if (!text || text.textTypeFrom !== text.textTypeTo) return before
+  const key = `${uuid}_text` as const
+  const [began, theirs, ours] = [text.valueTo, present[key], text.valueFrom].map(value => String(value ?? ''))
+  const isThere = keepBothTexts(began as string, theirs as string, ours as string) !== theirs
+  return isThere ? { ...before, seen: { [key]: began } as EntryValues } : before
 }
 
 /** All checklists of the entry, with this one as it was. One that is gone comes back at the end. */
