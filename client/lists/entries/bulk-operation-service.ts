@@ -3,6 +3,7 @@
  * The entries are the selected ones, those that are named, or all that pass a filter but those named.
  * Always true: an empty selection changes nothing.
  */
+import { difference } from 'es-toolkit'
 import { carryOut, type Injector, text } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
@@ -61,6 +62,8 @@ interface ValueChange {
   filter: AnyFilter
   returnLimit?: number
   useSelection?: boolean
+  /** Instead of what the filter and the selection say. */
+  named?: readonly string[] | undefined
   /** By which the change can be taken back, whatever was done since. */
   step?: string
 }
@@ -108,6 +111,23 @@ export function makeBulkOperationService(injector: Injector) {
       .createDialog('SetValueDialog' as DialogName, request as never)
       .open() as Promise<ChosenValue>
 
+  /**
+   * All that pass the filter but some, while people are asked about them. Others that come until they answer are not meant.
+   * Undefined where they are too many to be named.
+   */
+  async function nameAll({ list, listEntryUuids, filter, count }: Counted): Promise<readonly string[] | undefined> {
+    if (count > maxUndoableEntries) return undefined
+    const entries = store.entries({ listId: listIdOf(list) })
+    const all = await entries.loadAll({ filter: treeOf(filter) }).catch(() => undefined)
+    return (
+      all &&
+      difference(
+        all.map(({ uuid }) => uuid),
+        listEntryUuids,
+      )
+    )
+  }
+
   async function setValuesOfListEntriesViaFilter(change: ValueChange) {
     const {
       list,
@@ -117,17 +137,18 @@ export function makeBulkOperationService(injector: Injector) {
       valueToReplace,
       returnLimit = 100,
       useSelection = false,
+      named,
     } = change
     const listId = listIdOf(list)
-    const selectAll = !useSelection || selection.getSelectAllFlag({ listId })
-    const listEntryUuids = useSelection ? selection.getSelectedListEntryUuids({ listId }) : []
+    const selectAll = !named && (!useSelection || selection.getSelectAllFlag({ listId }))
+    const listEntryUuids = named ?? (useSelection ? selection.getSelectedListEntryUuids({ listId }) : [])
     if (!selectAll && !listEntryUuids.length) return undefined
     const isReplacing = bulkOperationMode === 'replace'
     const action = store.entries({ listId }).bulkAction({
       listElementId: listElement.id,
-      listEntryUuids,
+      listEntryUuids: [...listEntryUuids],
       selectAll,
-      filter: treeOf(change.filter),
+      filter: named ? null : treeOf(change.filter),
       returnLimit,
       bulkAction: bulkOperationMode,
       value: asStored(isReplacing ? valueToReplace : valueToSet),
@@ -170,6 +191,8 @@ export function makeBulkOperationService(injector: Injector) {
     if (!count) return undefined
     const isNamed = useSelection && !selection.getSelectAllFlag({ listId })
     const canBeUndone = await canUndo(listId, count, isNamed)
+    const getSelected = () => (useSelection ? selection.getSelectedListEntryUuids({ listId }) : [])
+    const naming = isNamed ? undefined : nameAll({ list, listEntryUuids: getSelected(), filter, count })
     const { mode, listElement, value, replaceWith } = await openSetValueDialog({
       list,
       listElements,
@@ -179,7 +202,8 @@ export function makeBulkOperationService(injector: Injector) {
       canBeUndone,
     })
     const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
-    const named = isNamed && new Set(selection.getSelectedListEntryUuids({ listId }))
+    const all = await naming
+    const named = (isNamed || all) && new Set(all ?? getSelected())
     const step = createUUID()
     const changed = await setValuesOfListEntriesViaFilter({
       list,
@@ -187,6 +211,7 @@ export function makeBulkOperationService(injector: Injector) {
       filter,
       bulkOperationMode: mode,
       useSelection,
+      named: all,
       step,
       // All of them, to be counted.
       ...(canBeUndone && { returnLimit: count }),
@@ -205,7 +230,8 @@ export function makeBulkOperationService(injector: Injector) {
   async function deprecateListEntriesViaFilter(
     given: BulkSelection & { listElements: readonly ListElement[]; shouldDeleteAll: boolean; count?: number },
   ) {
-    const { list, listElements, listEntryUuids, shouldDeleteAll, filter } = given
+    const { list, listElements, filter } = given
+    let { listEntryUuids, shouldDeleteAll } = given
     // With the flag the named ones are those that stay.
     const count =
       given.count ??
@@ -216,18 +242,21 @@ export function makeBulkOperationService(injector: Injector) {
       return archiveEntries(injector, list, found)
     }
     const entryNamePlural = nameInSentence(list, 2)
-    const tree = treeOf(filter)
+    const naming = shouldDeleteAll ? nameAll({ list, listEntryUuids, filter, count }) : undefined
     await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
     const hasReferences = (await findFieldsToEmpty({ TavrikStore: store }, listElements)).length > 0
     const question = { list, listEntriesTotal: count }
     const removeEntriesFromReferences =
       hasReferences &&
       (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
+    const all = await naming
+    if (all) [listEntryUuids, shouldDeleteAll] = [all, false]
+    if (!shouldDeleteAll && !listEntryUuids.length) return undefined
     const deprecatedAt = new Date().toISOString()
     const action = store.entries({ listId: listIdOf(list) }).deprecate({
       listEntryUuids: [...listEntryUuids],
       shouldDeleteAll,
-      filter: tree,
+      filter: all ? null : treeOf(filter),
       removeEntriesFromReferences,
       deprecatedAt,
     })

@@ -108,3 +108,18 @@ test('whoever duplicates an order reads which of its links stay with the origina
   const notices = application.get('ToastService').toasts$.getValue()
   expect(notices.map(({ title }) => title)).toEqual(['Only in the original: hours'])
 })
+
+test('what comes into a column while somebody is asked about it is not archived with the others', async () => {
+  const entries = ['One', 'Two'].map(name => anEntry(name, { title_text: name }))
+  const { application, store } = await openTestPage({ entries })
+  const archived = application.get('BulkOperationService').deprecateListEntriesViaFilter({
+    ...{ list: aList(), listElements: [], filter: null, listEntryUuids: [], shouldDeleteAll: true, count: 2 },
+  })
+  const confirmation = page.getByRole('alertdialog').getByRole('button', { name: /^Archive/ })
+  await expect.element(confirmation).toBeVisible()
+  await store.dispatch(store.entry({ listId: 1, uuid: 'Three' }).create({ title_text: 'Three' }))
+  await confirmation.click()
+  await archived
+  const live = async () => (await store.entries({ listId: 1 }).load()).map(({ uuid }) => uuid)
+  await expect.poll(live).toEqual(['Three'])
+})
