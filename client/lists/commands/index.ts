@@ -1,3 +1,3 @@
 export { pathOfWorkspace } from './places'
 export { rightsOnList, rightsOnWorkspace } from './rights'
-export { findWorkedOut } from './worked-out'
+export { findWorkedOut, loadLinkedElements, nameWorkedOut } from './worked-out'

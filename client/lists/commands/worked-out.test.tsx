@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import type { Access } from '#contract/accesses'
+import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import { aField, aList } from '#shared/entries/testing'
 import {
   buildAggregateEntryReferencesToNumberExpression,
@@ -10,7 +12,7 @@ import {
 } from '#shared/expressions/build'
 import { openTestPage } from '../../testing'
 
-test('before a list is archived, people hear what other lists work out from it', async () => {
+async function openOrders() {
   const prices = aList({ id: 1, name: 'Prices' })
   const orders = aList({ id: 2, name: 'Orders' })
   const cost = buildAggregateEntryReferencesToNumberExpression({
@@ -24,7 +26,7 @@ test('before a list is archived, people hear what other lists work out from it',
       entryIdentifiers: buildReferencesIterationEntryExpression(),
     }),
   })
-  const { application, store } = await openTestPage({
+  const opened = await openTestPage({
     lists: [prices, orders],
     elements: [
       aField('Number', 'price'),
@@ -37,10 +39,31 @@ test('before a list is archived, people hear what other lists work out from it',
       }),
     ],
   })
+  return { ...opened, prices }
+}
+
+test('before a list is archived, people hear what other lists work out from it', async () => {
+  const { application, store, prices } = await openOrders()
   const isArchived = application.get('ListActionsService').deprecateList(prices)
   const question = () => document.querySelector('[role=alertdialog]')?.textContent
   await expect.poll(question).toContain('Orders / Cost')
   await userEvent.keyboard('{Escape}')
   expect(await isArchived).toBe(false)
   expect((await store.list({ id: 1 }).load())?.deprecated_at).toBeFalsy()
+})
+
+test('whoever hides a field from somebody reads where its values can still be seen', async () => {
+  const { application, store, server, prices } = await openOrders()
+  server.answer('GET lists/:listAllId/deprecated-elements', () => [])
+  const price = (await store.elements({ listId: 1 }).load()).find(({ uuid }) => uuid === 'price')
+  const access = {
+    ...{ uuid: 'ada', listId: 1, roleId: 'readOnlyListUser' },
+    elementRestrictions: { mode: elementRestrictionModes.DENY_LIST, elementIds: [price?.id] },
+  } as Access
+  application
+    .get('TavrikUiDialogService')
+    .show('ListAccessDetailsDialog', { list: prices, access })
+    .catch(() => {})
+  const footer = () => document.querySelector('[role=dialog]')?.textContent
+  await expect.poll(footer).toMatch(/can still be read in .*: Orders \/ Cost/)
 })

@@ -18,7 +18,7 @@ function noneWhereHidden(error: unknown): [] {
 }
 
 /** The fields of a list, and of those that are linked with it from both sides, be it by way of others. */
-async function loadLinkedElements(injector: Injector, listId: number): Promise<ListElement[]> {
+export async function loadLinkedElements(injector: Injector, listId: number): Promise<ListElement[]> {
   const store = injector.get('TavrikStore')
   const listIds = new Set([listId])
   const found: ListElement[] = []
@@ -65,9 +65,16 @@ export async function findWorkedOut(
     uuid === undefined
       ? element.listId === listId || getReferencedListIdFromElement(element) === listId
       : element.uuid === uuid
-  const gone = new Set(elements.filter(isGone).map(element => element.uuid))
+  return nameWorkedOut(injector, { listId, elements, from: elements.filter(isGone) })
+}
+
+/** `elements`: those of the list and of others that are linked with it. */
+export function nameWorkedOut(
+  injector: Injector,
+  { listId, elements, from }: { listId: number; elements: readonly ListElement[]; from: readonly ListElement[] },
+): string[] {
   const lists = peek(injector.get('WorkspacesAndListsLiveCache').allListsById$)
-  return findTellingElements(gone, elements).map(element =>
+  return findTellingElements(new Set(from.map(({ uuid }) => uuid)), elements).map(element =>
     element.listId === listId ? element.name : `${lists[element.listId]?.name} / ${element.name}`,
   )
 }

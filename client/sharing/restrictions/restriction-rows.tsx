@@ -2,13 +2,13 @@
 import { sortBy } from 'es-toolkit'
 import { carryOut, component, joinNames, joinSentences, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
+import { loadLinkedElements, nameWorkedOut } from '#client/lists'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
 import { elementcategoriesById } from '#shared/elements/element-categories'
-import { findTellingElements } from '#shared/expressions/formulas'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from './restrictions'
@@ -31,13 +31,21 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const dialogs = scope.service('TavrikUiDialogService')
   const { currentUser$ } = scope.service('AuthenticationService')
   const containerKey = dialogAround(scope)?.containerKey
-  const elements = scope.service('TavrikStore').elements({ listId: peek(list$).id })
+  const injector = scope.service('Injector')
+  const listId = peek(list$).id
+  const elements = scope.service('TavrikStore').elements({ listId })
   const fields = load(scope, async () => {
     // Archived fields come back some day, and are to stay hidden then.
-    const [present, archived] = await Promise.all([elements.load(), elements.loadDeprecated()])
+    const [present, archived, linked] = await Promise.all([
+      elements.load(),
+      elements.loadDeprecated(),
+      // Where nobody can say what other lists hold, this one still tells of itself.
+      loadLinkedElements(injector, listId).catch(() => elements.load()),
+    ])
     const all = [...present, ...archived]
     return {
       present,
+      linked,
       all: sortBy(all, [
         ({ isPrimary }) => !isPrimary,
         element => isStatic(element),
@@ -127,11 +135,10 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   /** People may mean to show them: so they are named, not hidden as well. */
   function warnOfFormulas(): string | undefined {
     const given = elementRestrictions$.getValue()
-    const present = getFields()?.present ?? []
+    const { present = [], linked = [] } = getFields() ?? {}
     const isHidden = (element: ListElement) =>
       !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
-    const hidden = new Set(given ? present.filter(isHidden).map(({ uuid }) => uuid) : [])
-    const names = findTellingElements(hidden, present).map(({ name }) => name)
+    const names = given ? nameWorkedOut(injector, { listId, elements: linked, from: present.filter(isHidden) }) : []
     return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
 
