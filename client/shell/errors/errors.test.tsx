@@ -76,7 +76,8 @@ test.each([
   ],
   ['SOCKET_ERROR', { name: 'Error', message: 'No room' }, 'No room'],
   ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 2 } }, '“Logo” was moved to “Autumn”'],
-  ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 3 } }, '“Logo” was archived'],
+  ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 3 } }, 'a place that you can’t open'],
+  ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done' }, '“Logo” was archived'],
 ] as const)('%s of the store is told', (type, data, words) => {
   const toast = wordWorkerError(type, data, {
     isApp: false,

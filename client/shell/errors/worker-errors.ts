@@ -70,9 +70,9 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     }),
   ENTRY_ARCHIVED(told, surroundings) {
     const list = surroundings.findListName(told.movedTo?.listId)
-    const message = list
-      ? text('ACTION_FAILED.ENTRY_MOVED', { list, ...nameLost(told) })
-      : text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told))
+    const lost = nameLost(told)
+    if (list) return offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_MOVED', { list, ...lost }) })
+    const message = text(told.movedTo ? 'ACTION_FAILED.ENTRY_MOVED_AWAY' : 'ACTION_FAILED.ENTRY_ARCHIVED', lost)
     return offerValue(told, surroundings, { message })
   },
   TEXT_REPLACED: (told, surroundings) =>
