@@ -25,6 +25,7 @@ export const FieldInput = component<SearchableFieldInputProps>('tavrikFieldInput
       autofocus: props.autofocus$.getValue(),
       isDisabled: props.isDisabled$.getValue(),
       isSearched: props.isSearched$.getValue(),
+      list: props.list$.getValue(),
     }
     return <ShownLater key={element.elementcategory} of={{ open: Input }} attributes={attributes} />
   }

@@ -96,6 +96,8 @@ export interface FieldInputProps {
   placeholder?: string
   autofocus?: boolean
   isDisabled?: boolean
+  /** Where its field can get new labels, too. */
+  list?: List | undefined
 }
 
 /** What a field of this type can be set to besides its name. */

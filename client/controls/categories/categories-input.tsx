@@ -1,19 +1,36 @@
-import { component, peek, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, Picked } from '#client/ui'
+import type { ListElement } from '#contract/lists'
 import type { FieldInputProps } from '../field-view'
 import { findCategories } from './find-categories'
 
 export const CategoriesFieldInput = component<FieldInputProps>('tavrikCategoriesFieldInput', (props, scope) => {
   const { element$, value$, onChange, label$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
-  const chosen = () => findCategories(element$.getValue(), value$.getValue()?.categories)
+  const withNewLabels$ = ObservableValue<ListElement | undefined>(undefined)
+  const chosen = () => {
+    const element = element$.getValue()
+    const latest = withNewLabels$.getValue()
+    return findCategories(latest?.uuid === element.uuid ? latest : element, value$.getValue()?.categories)
+  }
   const set = (categories: number[]) => {
     const value = { ...peek(value$), categories }
     value$.setValue(value)
     onChange(value)
   }
-  const pick = () =>
-    dialogs.createDialog('SelectCategoriesDialog', { listElement$: element$, initial: chosen() }, { mode: 'dropdown' })
+  async function take(categories: number[]): Promise<void> {
+    const { listId, uuid } = peek(element$)
+    if (peek(props.list$)) withNewLabels$.setValue(await scope.service('TavrikStore').element({ listId, uuid }).load())
+    set(categories)
+  }
+  const pick = () => {
+    const list = peek(props.list$)
+    return dialogs.createDialog(
+      'SelectCategoriesDialog',
+      { ...(list && { list$: ObservableValue(list) }), listElement$: element$, initial: chosen() },
+      { mode: 'dropdown' },
+    )
+  }
   return () => (
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
       {chosen().map(({ id, uuid, name }) => (
@@ -24,7 +41,7 @@ export const CategoriesFieldInput = component<FieldInputProps>('tavrikCategories
         />
       ))}
       {!props.isDisabled$.getValue() && (
-        <DialogToggle opens={pick} onResult={set}>
+        <DialogToggle opens={pick} onResult={categories => carryOut(take(categories))}>
           <Button size="s" icon="plus">
             {props.placeholder$.getValue() ?? text('CONTROLS.CATEGORIES.CHOOSE')}
           </Button>

@@ -4,7 +4,7 @@
  */
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, Checkbox, DialogToggle } from '#client/ui'
-import type { ListElement } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { bulkKeys } from '#shared/entries/bulk-keys'
 import { toDialogDates, toFieldValue } from '../date/date-result'
@@ -26,6 +26,7 @@ interface SetValueInputProps {
   autofocus?: boolean
   /** What the entries have now, and are to lose. */
   isSearched?: boolean
+  list: List
 }
 
 export const SetValueInput = component<SetValueInputProps>('tavrikSetValueInput', (props, scope) => {
@@ -51,6 +52,7 @@ export const SetValueInput = component<SetValueInputProps>('tavrikSetValueInput'
           label={label}
           autofocus={autofocus$.getValue()}
           isSearched={props.isSearched$.getValue()}
+          list={props.isSearched$.getValue() ? undefined : props.list$.getValue()}
         />
       )
     }

@@ -151,6 +151,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
                 <div ref={holdsValues}>
                   <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
                     <SetValueInput
+                      list={list}
                       element$={selectedElement$}
                       value$={value$}
                       label={text('BULK_OPERATIONS.VALUE')}
@@ -163,6 +164,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
                 {mode === 'replace' && (
                   <Field label={text('BULK_OPERATIONS.REPLACE_WITH')}>
                     <SetValueInput
+                      list={list}
                       element$={selectedElement$}
                       value$={replaceWith$}
                       label={text('BULK_OPERATIONS.REPLACE_WITH')}

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { EntryValues } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import type { ElementData, ListElement } from '#contract/lists'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
@@ -95,4 +95,30 @@ test('whoever chooses another field goes on with its value, and learns that noth
 
   await press('Change').toBe(true)
   await expect.poll(() => document.querySelector('[role=alertdialog]')?.textContent).toContain('this empties “stock”')
+})
+
+test('many entries get a label that is new', async () => {
+  const { application, store, server } = await openTestPage({ entries: [anEntry('Logo')] })
+  const stage = (await store.elements({ listId: 1 }).load()).find(({ uuid }) => uuid === 'stage') as ListElement
+  server.answer('PUT lists/:listAllId/elements/:elementAllId', ({ elementData }) => {
+    const labels = (elementData as ElementData).predefinedCategories?.map((label, index) => ({
+      id: 70 + index,
+      ...label,
+    }))
+    const changed = { ...stage, elementData: { ...stage.elementData, predefinedCategories: labels } }
+    return taskFields.map(each => (each.uuid === 'stage' ? changed : each)) as never
+  })
+  void application.get('BulkOperationService').openModalAndSetValues({
+    list: aList(),
+    filter: null,
+    listEntriesFilteredTotal: 1,
+    availableListElementsInDialog: [stage],
+    selectedListElementInDialog: stage,
+  })
+  await userEvent.click(page.getByRole('button', { name: 'Label' }))
+  await expect.poll(() => document.activeElement?.role).toBe('combobox')
+  await userEvent.keyboard('Sent{Enter}')
+  await expect.element(page.getByRole('option', { name: 'Sent' })).toBeVisible()
+  document.querySelector<HTMLElement>('.tavrik-select-categories__save')?.click()
+  await expect.poll(() => document.querySelector('.tavrik-field-input')?.textContent).toContain('Sent')
 })
