@@ -21,6 +21,9 @@ async function typeName(): Promise<void> {
   await userEvent.keyboard('Next year{Enter}')
 }
 
+/** As long as one fades, it hears the keys that are meant for the next. */
+const dialogsHaveLeft = () => expect.poll(() => document.querySelectorAll('.tavrik-ui-dialog')).toHaveLength(0)
+
 test('the copy of a list stays in its organization where a folder has to be made for it', async () => {
   const list = aList({ workspaceId: folder.id })
   const { application } = await openTestPage({
@@ -43,6 +46,7 @@ test('the copy of a list stays in its organization where a folder has to be made
   const { allWorkspaces$ } = application.get('WorkspacesAndListsLiveCache')
   const findMade = () => peek(allWorkspaces$).find(({ name }) => name === 'New folder')
   await expect.poll(() => findMade()?.organizationId).toBe(2)
+  await dialogsHaveLeft()
 })
 
 test.each([
@@ -57,6 +61,5 @@ test.each([
   await typeName()
   const action = { title: 'Open', onPress: expect.any(Function) }
   await expect.poll(() => notice.mock.calls).toEqual([['“Next year” is in “Projects” now', { ...said, action }]])
-  // As long as it fades, it hears the keys that are meant for the next one.
-  await expect.poll(() => document.querySelectorAll('.tavrik-ui-dialog')).toHaveLength(0)
+  await dialogsHaveLeft()
 })
