@@ -2,6 +2,7 @@
 
 import { type DateEditResult, toFieldValue, valuesFor, valuesOfPlainText } from '#client/controls'
 import type { Scope } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, TavrikElementcategories } from '#shared/elements/element-categories'
@@ -77,8 +78,9 @@ export async function createEntryPrototype(
         .getOrCreateDateElementForList({ list, elementcategories: TavrikElementcategories }))
     Object.assign(defaulted, valuesFor(element, toFieldValue(typed.date)))
   }
+  scope.service('ApplicationEventBus').emit('tavrik-new-entry', named.uuid)
   const given = await rules.getFilterForList?.({ listId })
-  const filter = given && 'buildFilterCriteria' in given ? given.buildFilterCriteria() : given
+  const filter = withoutSearch((given && 'buildFilterCriteria' in given ? given.buildFilterCriteria() : given) ?? {})
   if (!filter) return { ...defaulted, uuid: named.uuid }
   const userId = scope.service('AuthenticationService').getCurrentUserId()
   return {

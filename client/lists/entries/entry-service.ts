@@ -8,13 +8,13 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import { type Dialog, type DialogName, hasDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
-import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
 export type EntryService = ReturnType<typeof makeEntryService>
@@ -87,17 +87,18 @@ export function makeEntryService(injector: Injector) {
   }
 
   async function getCreateEntryDialogForList(request: NewEntryRequest): Promise<Dialog<unknown>> {
-    const { listElements, filterTree, entryPrototype = {} } = request
+    const { listElements, entryPrototype = {} } = request
+    const filter = withoutSearch(request.filterTree ?? {})
     const store = injector.get('TavrikStore')
     const listId = request.listId ?? request.list?.id ?? (request.list$ && peek(request.list$).id)
     if (listId === undefined) throw new Error('getCreateEntryDialogForList: list$, list or listId is required')
     const [list$, listElements$, prototype] = await Promise.all([
       request.list$ ?? ObservableValue(request.list ?? (await store.list({ id: listId }).load())),
       request.listElements$ ?? ObservableValue(listElements ?? (await store.elements({ listId }).load())),
-      filterTree && !isFilterEmpty(filterTree)
+      filter
         ? store.entries({ listId }).tryToMatchFilter({
             listEntry: entryPrototype,
-            filter: filterTree,
+            filter,
             userId: injector.get('AuthenticationService').getCurrentUserId(),
           })
         : entryPrototype,

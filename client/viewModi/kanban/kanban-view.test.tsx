@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { ListFilter } from '#client/filters'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { buildCategoriesElementValueExpression } from '#shared/expressions/build'
 import { viewTypes } from '#shared/views/view-types'
@@ -242,4 +244,26 @@ test('columns have the names also of people whom the list does not tell of, as i
   const findColumns = () =>
     [...place.querySelectorAll('.tavrik-kanban-view__column')].map(column => column.getAttribute('aria-label'))
   await expect.poll(findColumns).toContain('Tomasz Nowak')
+})
+
+test('a new card stays in sight where the search does not find it, holds no word of it, and goes with the next search', async () => {
+  const fields = [...elements, aField('Textfield', 'notes')]
+  const { application, place, server } = await openBoard(undefined, [], { lists, elements: fields })
+  const search = (text: string) => {
+    const filterTree = { AND: { TERMS: [{ elementId: allElementsFilterId, modus: 'contains', text } as const] } }
+    application.get('CollectionService').setFilter(ListFilter.deserializeFromJSON({ listId: 1, filterTree }, fields))
+  }
+  const cards = () =>
+    [...place.querySelectorAll('.tavrik-badge')].flatMap(card =>
+      card.checkVisibility({ visibilityProperty: true }) ? card.ariaLabel : [],
+    )
+  search('Logo')
+  await expect.poll(cards).toEqual(['Logo'])
+  place.querySelector<HTMLElement>('[aria-label=Open] textarea')?.focus()
+  await userEvent.keyboard('Repair{Enter}')
+  await expect.poll(cards).toEqual(['Logo', 'Repair'])
+  const made = server.actions.find(({ action }) => action === 'CREATE_LIST_ENTRY')?.payload as EntryValues
+  expect([made.title_text, made.notes_text]).toEqual(['Repair', undefined])
+  search('Box')
+  await expect.poll(cards).toEqual(['Box'])
 })

@@ -1,7 +1,7 @@
 /** The entries of a list as one column of cards, open tasks first. */
 import './list-view.css'
 import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
-import { getLoneSearch, withoutSearch } from '#client/filters'
+import { getLoneSearch } from '#client/filters'
 import {
   elementConfigOf,
   type ListViewProps,
@@ -185,7 +185,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
               const listElements = peek(listElements$)
               return { ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements }), uuid }
             }}
-            filter={() => withoutSearch(peek(filterTree$) ?? {})}
+            filter={() => peek(filterTree$)}
           />
         ) : (
           <span class="ui-push" />

@@ -3,6 +3,7 @@
  * there.
  */
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import { nameInSentence } from '#client/lists'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -39,6 +40,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
   const toasts = scope.service('ToastService')
   const confirms = scope.service('TavrikConfirmService')
   const { getCurrentUserId } = scope.service('AuthenticationService')
+  const events = scope.service('ApplicationEventBus')
   const runningCount$ = ObservableValue(0)
   const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
 
@@ -48,10 +50,11 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
     const now = new Date().toISOString()
     const wanted = { ...given, created_at: now, updated_at: now, uuid: given.uuid ?? createUUID(), listId }
-    const filter = inputs.getFilter(list)
+    const filter = withoutSearch(inputs.getFilter(list) ?? {})
     const values = filter
       ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: getCurrentUserId() })
       : {}
+    events.emit('tavrik-new-entry', wanted.uuid)
     return { ...wanted, ...values }
   }
 

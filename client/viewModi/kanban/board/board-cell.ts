@@ -10,11 +10,22 @@ import type { ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import type { Track } from './combinations'
-import { noEntries, type SparseEntries, withEntry, withLoaded, without, withTotal } from './sparse-entries'
+import {
+  noEntries,
+  type SparseEntries,
+  withEntry,
+  withLoaded,
+  without,
+  withTotal,
+  withUncounted,
+} from './sparse-entries'
 
 interface CellInputs {
   column: Track
   section: Track
+  order$: Observable<EntryOrder>
+  /** New ones that the filter leaves out. They are shown none the less. */
+  uncounted$: Observable<readonly ListEntry[]>
   /** In their order. */
   loadEntries(range: { skip: number; limit: number }): Promise<readonly ListEntry[]>
   /** What is not sent yet may have taken some elsewhere. */
@@ -33,8 +44,10 @@ const above = 10
 export type BoardCell = ReturnType<typeof makeBoardCell>
 
 export function makeBoardCell(scope: Scope, inputs: CellInputs) {
-  const { column, section, loadEntries, belongs, onLoaded, onGrown, onDoubt } = inputs
+  const { column, section, order$, uncounted$, loadEntries, belongs, onLoaded, onGrown, onDoubt } = inputs
+  /** As the server counts them. */
   const entries$ = ObservableValue<SparseEntries>(noEntries())
+  const shown$ = scope.ComputedObservableValue([entries$, uncounted$, order$], withUncounted)
   const error$ = ObservableValue<unknown>(undefined)
   let inSight = { first: 0, last: -1 }
   let isForPrint = false
@@ -112,8 +125,8 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
   return {
     column,
     section,
-    entries$: entries$.readOnly() as Observable<SparseEntries>,
-    total$: scope.ComputedObservableValue(() => entries$.getValue().total),
+    entries$: shown$ as Observable<SparseEntries>,
+    total$: scope.ComputedObservableValue(() => shown$.getValue().total),
     isLoaded$: ObservableValue(true),
     error$: error$.readOnly(),
     show(first: number, last: number): void {
@@ -129,10 +142,11 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     },
     /** All entries at these places, both included. */
     async loadBetween(first: number, last: number): Promise<readonly ListEntry[]> {
-      const held = peek(entries$)
-      const places = Array.from({ length: last - first + 1 }, (_, index) => held.at(first + index))
+      const shown = peek(shown$)
+      const places = Array.from({ length: last - first + 1 }, (_, index) => shown.at(first + index))
       if (places.every(entry => entry !== undefined)) return places as ListEntry[]
-      return loadEntries({ skip: first, limit: last - first + 1 })
+      const loaded = await loadEntries({ skip: first, limit: last - first + 1 })
+      return [...loaded, ...peek(uncounted$).slice(0, Math.max(0, last + 1 - peek(entries$).total))]
     },
 
     /** The first entries of the cell, as they came with the whole board. */

@@ -7,7 +7,7 @@
  */
 import { groupBy, sumBy } from 'es-toolkit'
 import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import type { ListViewContext } from '#client/lists'
+import { followNewEntries, type ListViewContext } from '#client/lists'
 import { type Load, load, retryWhenConnected } from '#client/ui'
 import type { FilterTree, ListEntry, OrderCriterion } from '#contract/entries'
 import type { CountRecord, KanbanAggregations, KanbanData, SumRecord } from '#contract/entry-queries'
@@ -83,6 +83,9 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
       currentUser: user,
     }),
   )
+  const newUuids$ = followNewEntries(scope, filter$)
+  /** Of these the ones that the filter leaves out. They are shown, and counted nowhere. */
+  const uncounted$ = ObservableValue<readonly ListEntry[]>([])
   const isShown = (entry: ListEntry) => !entry.deprecated_at && peek(isWanted$)(entry)
   const columnOf = (entry: ListEntry) => trackOfEntry(peek(x$), entry)
   const sectionOf = (entry: ListEntry) => trackOfEntry(peek(y$), entry)
@@ -129,6 +132,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     const cell: BoardCell = makeBoardCell(scope, {
       column,
       section,
+      order$,
+      uncounted$: scope.ComputedObservableValue([uncounted$], all => all.filter(entry => keyFor(entry) === key)),
       loadEntries: range =>
         accessor.load({
           filter: filterOf({ column, section }),
@@ -146,6 +151,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     tracksByCell.set(key, { column, section })
     return cell
   }
+  const cellOf = (entry: ListEntry) => cellAt(columnOf(entry), sectionOf(entry))
   const findCell = (uuid: string): BoardCell | undefined => {
     const cell = places.get(uuid)
     return cell && peek(cell.entries$).placeOf(uuid) >= 0 ? cell : undefined
@@ -227,16 +233,23 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     isOrderInDoubt &&= hasUnsentChanges()
     void askWhetherKept()
     try {
-      const answer = await accessor.loadForKanbanView({
-        ...question(),
-        skipPerCategory: 0,
-        limitPerCategory: peek(y$) ? firstEntries.ofCell : firstEntries.ofColumn,
-      })
+      const uuids = [...peek(newUuids$)]
+      const [answer, made] = await Promise.all([
+        accessor.loadForKanbanView({
+          ...question(),
+          skipPerCategory: 0,
+          limitPerCategory: peek(y$) ? firstEntries.ofCell : firstEntries.ofColumn,
+        }),
+        uuids.length ? accessor.loadViaUUID({ uuids }) : [],
+      ])
       if (mine !== turn || scope.isEnded) return true
       const missed = told
       told = undefined
       isCountDue = false
-      batch(() => takeBoard(answer))
+      batch(() => {
+        uncounted$.setValue(made.filter(entry => !isShown(entry)))
+        takeBoard(answer)
+      })
       for (const changes of missed) hear(changes)
       if (hasUnsentChanges()) countSoon()
       // More was told while this was on its way.
@@ -369,10 +382,12 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   function change(figures: Map<string, Figures>, entry: ListEntry, isGone: boolean): void {
     const from = findCell(entry.uuid)
     const isLive = !isGone && !entry.deprecated_at
-    const column = columnOf(entry)
-    const section = sectionOf(entry)
-    const to = isLive ? cellAt(column, section) : undefined
+    const to = isLive ? cellOf(entry) : undefined
     const order = peek(order$)
+    const others = peek(uncounted$).filter(({ uuid }) => uuid !== entry.uuid)
+    const isUncounted = isLive && !isShown(entry) && peek(newUuids$).has(entry.uuid)
+    if (isUncounted || others.length < peek(uncounted$).length)
+      uncounted$.setValue(isUncounted ? [...others, entry] : others)
     if (from && from === to && isShown(entry)) {
       from.change(entry, order)
       return
@@ -449,9 +464,13 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     sections$,
     order$,
     cellAt,
-    findCell,
+    /** That shows the entry. */
+    findCell(uuid: string): BoardCell | undefined {
+      const uncounted = peek(uncounted$).find(entry => entry.uuid === uuid)
+      return uncounted ? cellOf(uncounted) : findCell(uuid)
+    },
     /** Also of an entry that is not loaded. */
-    cellOf: (entry: ListEntry): BoardCell => cellAt(columnOf(entry), sectionOf(entry)),
+    cellOf,
     /** Without opening one. */
     findOpenCell: (column: Track, section: Track): BoardCell | undefined => cells.get(keyOfCell(column, section)),
     openCells: (): Iterable<BoardCell> => cells.values(),

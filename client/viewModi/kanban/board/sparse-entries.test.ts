@@ -3,7 +3,15 @@ import type { ListEntry } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { makeRandom } from '#shared/utils/random'
-import { noEntries, type SparseEntries, withEntry, withLoaded, without, withTotal } from './sparse-entries'
+import {
+  noEntries,
+  type SparseEntries,
+  withEntry,
+  withLoaded,
+  without,
+  withTotal,
+  withUncounted,
+} from './sparse-entries'
 
 const order = compileOrder([{ column: 'sortOrder', direction: 'asc' }], { listElements: [] })
 const at = (sortOrder: number) => anEntry(`entry ${sortOrder}`, { sortOrder })
@@ -24,6 +32,14 @@ test.each([
   ['behind the last loaded one', 95, '10 20 30 . . . . 80 90 . .'],
 ])('a new entry %s', (_case, sortOrder, expected) => {
   expect(draw(withEntry(held, at(sortOrder), { order, isNew: true }) as SparseEntries)).toBe(expected)
+})
+
+test('one that nobody counted stands in its place, and behind all where that would move others that are still to be loaded', () => {
+  const whole = withLoaded(noEntries(2), { start: 0, entries: [at(10), at(30)] }, 2)
+  expect([whole, held].map(each => draw(withUncounted(each, [at(20)], order)))).toEqual([
+    '10 20 30',
+    '10 20 30 . . . . 80 90 . 20',
+  ])
 })
 
 test('an entry that may have been there is only taken where its place shows that it was not', () => {

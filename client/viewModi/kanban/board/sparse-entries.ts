@@ -116,6 +116,18 @@ export function withEntry(
 }
 
 /**
+ * With some that were not counted. Where others are not loaded, these stand behind all: whoever loads them counts as the
+ * server does.
+ */
+export function withUncounted(held: SparseEntries, entries: readonly ListEntry[], order: EntryOrder): SparseEntries {
+  if (!entries.length) return held
+  const { total, stretches } = held
+  if (total > 0 && stretches[0]?.entries.length !== total)
+    return make(total + entries.length, [...stretches, { start: total, entries }])
+  return entries.reduce((all, entry) => withEntry(all, entry, { order, isNew: true }) ?? all, held)
+}
+
+/**
  * As many as were counted. `isSound` is false when that leaves in doubt which places the loaded ones have: then they are
  * loaded anew.
  */
