@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
-import type { EntryValues } from '#contract/entries'
+import type { EntryValues, FilterTree } from '#contract/entries'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { aField, anEntry } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
 import { sendToBrowser } from '../../core/pointer/testing'
@@ -11,7 +12,11 @@ import { CalendarView } from './calendar-view'
 
 const listId = 1
 const panelKey = 'calendarUndatedEntries'
-const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due')]
+const elements = [
+  aField('Textfield', 'title', { isPrimary: true }),
+  aField('Date', 'due'),
+  aField('Textfield', 'notes'),
+]
 /** Where the user of these tests lives. Each lies in a week with the day before or the day after. */
 const today = Temporal.Now.plainDateISO('Europe/Berlin')
 const middleOfWeek = today.add({ days: 3 - (today.dayOfWeek % 7) }).toString()
@@ -53,7 +58,8 @@ async function open(names: readonly string[], mode: string, isPanelInLink?: bool
       },
     })
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
-  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const filterTree$ = ObservableValue<FilterTree | null>(null)
+  const context = makeTestContext({ view, filterTree$, listElements$: ObservableValue(elements) }, store)
   const place = show(
     <div style={{ display: 'flex', width: '1200px', height: '700px' }}>
       <CalendarView context={context} />
@@ -63,7 +69,15 @@ async function open(names: readonly string[], mode: string, isPanelInLink?: bool
     [...place.querySelectorAll<HTMLElement>('button')]
       .find(button => (button.ariaLabel ?? button.textContent)?.trim() === name)
       ?.click()
-  return { ...opened, docks, place, press, count: () => place.querySelectorAll('[data-event]').length }
+  return {
+    ...opened,
+    context,
+    docks,
+    filterTree$,
+    place,
+    press,
+    count: () => place.querySelectorAll('[data-event]').length,
+  }
 }
 
 test('a day of the planner shows twenty entries until somebody asks for more, and so does the next week', async () => {
@@ -254,4 +268,22 @@ test('an entry that is pulled to the next day keeps its time, and its end goes t
   const end = next.querySelector('[data-event=Logo] [data-pull=end]') as HTMLElement
   await userEvent.dragAndDrop(end, next, { targetPosition: { x: 20, y: 717 } })
   await expect.poll(async () => ((await entry.load()) as EntryValues).due_endDate).toBe(at(1, '12:00'))
+})
+
+test('a new entry stays in sight where the search does not find it, holds no word of it, and goes with the next search', async () => {
+  const { context, filterTree$, place, server } = await open(['Logo', 'Box'], 'week')
+  const search = (text: string) =>
+    filterTree$.setValue({ AND: { TERMS: [{ elementId: allElementsFilterId, modus: 'contains', text }] } })
+  const names = () => ['Logo', 'Box', 'Repair'].filter(name => place.textContent?.includes(name))
+  await expect.poll(names).toEqual(['Logo', 'Box'])
+  search('Logo')
+  await expect.poll(names).toEqual(['Logo'])
+  context.commands.createEntry()
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('Repair{Enter}')
+  await expect.poll(names).toEqual(['Logo', 'Repair'])
+  const made = server.actions.find(({ action }) => action === 'CREATE_LIST_ENTRY')?.payload as EntryValues
+  expect([made.title_text, made.notes_text]).toEqual(['Repair', undefined])
+  search('Box')
+  await expect.poll(names).toEqual(['Box'])
 })

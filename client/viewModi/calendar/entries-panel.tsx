@@ -1,6 +1,7 @@
 /** The entries of a list beside a calendar, those without a date first. They are dragged onto a day, and back. */
 import { component, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
-import { nameInSentence } from '#client/lists'
+import { withoutSearch } from '#client/filters'
+import { followNewEntries, nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { Button, type DraggedCopy, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
 import {
@@ -10,7 +11,7 @@ import {
   openEntryColumn,
   ScrollableBadges,
 } from '#client/viewModi/framework'
-import type { FilterTree } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '#shared/constants/data-model/filters'
 import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
@@ -53,7 +54,7 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
   const collection = scope.service('CollectionService')
   const query$ = ObservableValue('')
   const filter$ = followPanelFilter(scope, source, { mode$, query$ })
-  const column = openEntryColumn(scope, followSource(scope, list$, filter$))
+  const column = openEntryColumn(scope, followSource(scope, source, filter$))
 
   let copy: DraggedCopy | undefined
   const panelDrags = rowDrags<ColumnRow, string>({
@@ -169,20 +170,36 @@ function followPanelFilter(
 
 function followSource(
   scope: Scope,
-  list$: Observable<List>,
+  { list$, listElements$ }: PanelSource,
   filter$: Observable<FilterTree | null>,
 ): Observable<EntryColumnSource> {
   const listId = peek(list$).id
   const entries = scope.service('TavrikStore').entries({ listId })
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const newUuids$ = followNewEntries(scope, filter$)
+  /** Those that only a search leaves out. They stand behind the others. */
+  async function loadNew(filter: FilterTree | null): Promise<readonly ListEntry[]> {
+    const uuids = [...peek(newUuids$)]
+    if (!uuids.length) return []
+    const question = { listElements: peek(listElements$), currentUser: peek(currentUser$) }
+    const listEntries = await entries.loadViaUUID({ uuids })
+    const found = new Set(entries.applyFilterSync({ ...question, listEntries, filter }))
+    return entries
+      .applyFilterSync({ ...question, listEntries, filter: withoutSearch(filter ?? {}) })
+      .filter(entry => !found.has(entry))
+  }
   const orderBy = [{ column: 'sortOrder', direction: 'asc' as const }]
   return scope.ComputedObservableValue([filter$], filter => ({
     listIds: [listId],
     async loadPage(page) {
-      const [listEntries, { filteredTotal }] = await Promise.all([
+      const [listEntries, { filteredTotal }, made] = await Promise.all([
         entries.load({ ...page, filter, orderBy }),
         entries.count({ filter }),
+        loadNew(filter),
       ])
-      return { listEntries, filteredTotal }
+      const first = Math.max(0, page.skip - filteredTotal)
+      const others = made.slice(first, Math.max(0, page.skip + page.limit - filteredTotal))
+      return { listEntries: [...listEntries, ...others], filteredTotal: filteredTotal + made.length }
     },
   }))
 }

@@ -5,6 +5,7 @@
  */
 import { filterAsync, isEqual, memoize, throttle } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { followNewEntries } from '#client/lists'
 import { type Gaps, openUnderNotice, type PartialResult, retryWhenConnected } from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -203,8 +204,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     }
   })
   const filteredEntries$ = scope.ComputedObservableValue(
-    [inRange$, filterData$, listElementsByListId$, currentUser$],
-    (inRange, filterData, fields, currentUser) => {
+    [inRange$, filterData$, listElementsByListId$, currentUser$, followNewEntries(scope, filterData$)],
+    (inRange, filterData, fields, currentUser, newUuids) => {
       const events = inRange?.entries ?? null
       if (!events || !filterData) return events
       const isShown = memoize((listId: number) => {
@@ -214,7 +215,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
         const listElements = fields?.[listId] ?? []
         return new Set(store.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, currentUser }))
       })
-      return events.filter(({ listEntry }) => isShown(listEntry.listId).has(listEntry))
+      return events.filter(({ listEntry }) => newUuids.has(listEntry.uuid) || isShown(listEntry.listId).has(listEntry))
     },
   )
   /** Null while nothing is known. */
