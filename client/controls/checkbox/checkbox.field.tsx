@@ -9,6 +9,8 @@ export default defineFieldView('Checkbox', {
   iconClassNames: 'ti ti-box-main-checked',
   Cell: props => (
     <Checkbox
+      // Rows are used again for other entries, whose boxes nobody has pressed.
+      key={props.entry.uuid}
       label={props.element.name}
       value={isChecked(props)}
       isReadOnly={props.context.isReadOnly || isEntryValueReadOnlyForElement(props.element)}

@@ -52,6 +52,13 @@ test.each([
   ['open', [todo], false],
 ])('an entry whose stage is %s', (_case, stage, isChecked) => expect(open(entry(stage)).box()?.checked).toBe(isChecked))
 
+test('whoever ticks a task that leaves its row finds the next one there as it is', async () => {
+  const { entry$, dispatch, box, press } = open(entry([todo]))
+  dispatch.mockImplementation(async () => entry$.setValue(entry([todo], { uuid: 'next' })))
+  await press()
+  expect(box()?.checked).toBe(false)
+})
+
 test('ticking off changes the stage, and tells of it', async () => {
   const { dispatch, onChange, box, press } = open(entry([todo]))
   await press()

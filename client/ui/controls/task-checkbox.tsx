@@ -1,4 +1,12 @@
-import { component, findService, isVirtualOccurrence, nameInSentence, type Observable, text } from '#client/core'
+import {
+  component,
+  findService,
+  isVirtualOccurrence,
+  nameInSentence,
+  type Observable,
+  ObservableValue,
+  text,
+} from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TaskData } from '#shared/tasks/tasks'
@@ -32,6 +40,10 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   )
   const isDone$ = scope.ComputedObservableValue(() => state$.getValue().isDone)
   scope.own(isDone$.onChange(isDone => onChange(isDone)))
+  // The next entry of a row that is used again may be as open as the one that was just ticked there.
+  const uuid$ = scope.ComputedObservableValue(() => entry$.getValue().uuid, { distinctUntilChanged: true })
+  const isTicked$ = ObservableValue(false)
+  scope.own(ObservableValue.stream([isDone$, uuid$], isDone => isTicked$.setValue(isDone)))
 
   const toggle = (willBeDone: boolean) => {
     // A pointer passes it by, the space bar in a table presses it all the same.
@@ -97,7 +109,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
         isTask
         isMilestone={isMilestone}
         label={isReadOnly ? stage?.name : title}
-        value={isDone}
+        value$={isTicked$}
         isReadOnly={isReadOnly}
         isFixed={isReadOnly}
         onChange={toggle}
