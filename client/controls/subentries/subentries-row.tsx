@@ -5,6 +5,7 @@ import {
   DialogToggle,
   dialogAround,
   Icon,
+  type IconName,
   Loaded,
   MenuToggle,
   SkeletonRows,
@@ -18,6 +19,7 @@ import { isDone } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
 import { linksFor, type RowProps } from '../field-view'
 import { openEntry } from '../open-entry'
+import { followPermission } from '../permission'
 import { valuesOfTitle } from '../references/typed-title'
 import { AddLine } from '../rows/add-line'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
@@ -27,6 +29,12 @@ import { makeRowState } from '../rows/row-state'
 import { followSubtree } from './follow-subtree'
 import { planIndent, planOutdent, type TreeChange } from './indent'
 import { makeSubentryDrags } from './subentry-drags'
+
+interface Tool {
+  icon: IconName
+  title: string
+  onPress: () => void
+}
 
 /** Everything below an entry, as a tree. */
 export const SubentriesElementControlRows = component<RowProps>(
@@ -40,6 +48,7 @@ export const SubentriesElementControlRows = component<RowProps>(
     const keys = subentryKeysOf(given)
     const { listId } = first
     const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(store.elements({ listId }).load(), [])
+    const canArchive$ = followPermission(scope, peek(list$), 'deprecateListEntries')
     const { children$, loading } = followSubtree(scope, given, entry$)
 
     const collapsed$ = ObservableValue<ReadonlySet<string>>(new Set())
@@ -150,7 +159,7 @@ export const SubentriesElementControlRows = component<RowProps>(
       if (around && !peek(around.docked$)) void around.cancel()
     }
 
-    const itemsOf = (child: ListEntry) => {
+    const itemsOf = (child: ListEntry): Tool[] => {
       const tree = () => ({ entry: peek(entry$), children: peek(children$), keys })
       return [
         {
@@ -160,8 +169,10 @@ export const SubentriesElementControlRows = component<RowProps>(
         },
         { icon: 'indent-increase', title: text('SUBENTRIES.INDENT'), onPress: () => apply(planIndent(child, tree())) },
         { icon: 'unlink', title: text('SUBENTRIES.TAKE_OUT'), onPress: () => takeOut(child) },
-        { icon: 'archive', title: text('SUBENTRIES.ARCHIVE'), onPress: () => archive(child) },
-      ] as const
+        ...(canArchive$.getValue()
+          ? [{ icon: 'archive', title: text('SUBENTRIES.ARCHIVE'), onPress: () => archive(child) } as const]
+          : []),
+      ]
     }
     /** A pointer finds them beside the line, a finger behind one button. */
     const drawTools = (child: ListEntry) => {
