@@ -47,7 +47,9 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
   const { column, section, order$, uncounted$, loadEntries, belongs, onLoaded, onGrown, onDoubt } = inputs
   /** As the server counts them. */
   const entries$ = ObservableValue<SparseEntries>(noEntries())
-  const shown$ = scope.ComputedObservableValue([entries$, uncounted$, order$], withUncounted)
+  const shown$ = scope.ComputedObservableValue([entries$, uncounted$], (entries, uncounted) =>
+    withUncounted(entries, uncounted, peek(order$)),
+  )
   const error$ = ObservableValue<unknown>(undefined)
   let inSight = { first: 0, last: -1 }
   let isForPrint = false
