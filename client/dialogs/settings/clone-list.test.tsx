@@ -22,7 +22,8 @@ async function typeName(): Promise<void> {
 }
 
 /** As long as one fades, it hears the keys that are meant for the next. */
-const dialogsHaveLeft = () => expect.poll(() => document.querySelectorAll('.tavrik-ui-dialog')).toHaveLength(0)
+const dialogsHaveLeft = () =>
+  expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent ?? 'none').toBe('none')
 
 test('the copy of a list stays in its organization where a folder has to be made for it', async () => {
   const list = aList({ workspaceId: folder.id })
@@ -55,7 +56,11 @@ test.each([
 ])('whoever made a copy is told who sees it where it is %s', async (_case, visibility, said) => {
   const list = aList({ workspaceId: folder.id, visibility: 1 })
   const { application, store } = await openTestPage({ workspaces: [folder], lists: [list] })
-  vi.spyOn(store, 'dispatch').mockResolvedValue({ ...list, id: 2, visibility } as never)
+  const dispatch = store.dispatch as (action: { action: string }) => Promise<unknown>
+  const copy = { ...list, id: 2, visibility }
+  // What the page saves by itself is not for this test.
+  vi.spyOn(store, 'dispatch').mockImplementation((async (action: { action: string }) =>
+    action.action === 'CLONE_LIST' ? copy : dispatch(action)) as never)
   const notice = vi.spyOn(application.get('ToastService'), 'success')
   void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
   await typeName()
