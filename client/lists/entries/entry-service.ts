@@ -137,6 +137,8 @@ export function makeEntryService(injector: Injector) {
           ].join(' '),
           okButtonText: text(`${words}.REMOVE_REFERENCES`),
           okButtonClass: 'tavrik-button--primary',
+          // Enter that answered the question before must not answer this one, too.
+          isAnswerLoss: true,
           cancelButtonText: text(`${words}.KEEP_REFERENCES`),
         })
       } catch (reason) {
