@@ -41,3 +41,15 @@ test('one that was moved leads to where it lives now, and is not restored beside
     .poll(() => [...page.querySelectorAll('.ui-button')].map(each => each.textContent))
     .toEqual(['Open it there', 'Restore'])
 })
+
+test.each([
+  ['listUser', ['Restore']],
+  ['listContributor', []],
+])('%s is offered what they may do in the archive', async (roleId, offered) => {
+  const { server, show } = await openTestPage({ roleId })
+  const listEntries = [anEntry('Show', { displayString: 'Show' })]
+  server.answer('GET entries/search', () => ({ listEntries, lists: [], workspaces: [], listElements: [] }) as never)
+  const page = show(<ArchivedEntries query$={ObservableValue('show')} />)
+  await expect.poll(() => page.textContent).toContain('Show')
+  expect([...page.querySelectorAll('.ui-button')].map(each => each.textContent)).toEqual(offered)
+})

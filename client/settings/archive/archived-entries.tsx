@@ -14,6 +14,7 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
     const toasts = scope.service('ToastService')
     const { listsById$, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
     /** Null until something was searched. */
     const entries$ = ObservableValue<readonly ListEntry[] | null>(null)
     const hasMore$ = ObservableValue(false)
@@ -97,6 +98,8 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
           </Button>
         )
       }
+      const mayRestore = hasPermissionsInResource({ listId: entry.listId, permissions: ['deprecateListEntries'] })
+      if (!mayRestore) return undefined
       return (
         <Button
           aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })}
