@@ -19,7 +19,7 @@ import { TavrikWorkspaceDialogTabs } from '#shared/constants/data-model/dialogs'
 import { createUUID } from '#shared/utils/random'
 import { memberCommands } from './member-commands'
 import { MemberRow } from './member-row'
-import { matches, type PlaceMember, toMembers } from './members'
+import { keepPlaces, matches, type PlaceMember, toMembers } from './members'
 import type { SharedPlace } from './shared-place'
 
 /** More than these are searched rather than read. */
@@ -62,7 +62,8 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
       store.users().loadByIds(userIds),
       groupIds.length ? store.groups().loadByIds(groupIds) : [],
     ])
-    return { accesses, members: toMembers(accesses, users, groups, organizations.getGroupName) }
+    const members = toMembers(accesses, users, groups, organizations.getGroupName)
+    return { accesses, members: keepPlaces(members, last?.members) }
   }
   const loaded = load(scope, async () => {
     try {

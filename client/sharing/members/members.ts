@@ -32,6 +32,15 @@ export function toMembers(
   return sortBy(members, [({ access }) => findRole(access.roleId)?.sortOrder ?? 99, ({ name }) => name.toLowerCase()])
 }
 
+const keyOf = ({ user, group }: PlaceMember) => (user ? `user ${user.id}` : `group ${group?.id}`)
+
+/** Whoever changes one role after the other finds the next person where they stood, as long as nobody comes or goes. */
+export function keepPlaces(members: readonly PlaceMember[], before: readonly PlaceMember[] = []): PlaceMember[] {
+  const byKey = new Map(members.map(member => [keyOf(member), member]))
+  const kept = before.flatMap(member => byKey.get(keyOf(member)) ?? [])
+  return kept.length === members.length && before.length === members.length ? kept : [...members]
+}
+
 /** What a role in a workspace is in each of its lists. */
 export const toListRoleId = (roleId: string): string => roleId.replace('workspace', 'list').replace('Workspace', 'List')
 
