@@ -3,16 +3,24 @@ import { page } from 'vitest/browser'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-test('among the people to choose from, an invited one who has not come yet is told from their double', async () => {
+test('among the people to choose from stand those who have not come yet, and those who could do nothing', async () => {
   const { application, server } = await openTestPage()
   const came = { id: 5, uuid: 'five', fullname: 'Jonas Reiter', username: 'jonas-2', registered_at: '2031-01-01' }
   const invited = { id: 4, uuid: 'four', fullname: 'Jonas', username: 'jonas', registered_at: null, emailCount: 1 }
+  const reader = { id: 6, uuid: 'six', fullname: 'Nora', username: 'nora', registered_at: '2031-01-01' }
+  const roles = { 4: 'listAdmin', 5: 'listContributor', 6: 'readOnlyListUser' }
   server.answer(
     'GET lists/:listAllId/accesses',
     () =>
       ({
-        accesses: [4, 5].map(userId => ({ id: userId, uuid: `${userId}`, listId: 1, userId, roleId: 'listAdmin' })),
-        users: [invited, came],
+        accesses: Object.entries(roles).map(([id, roleId]) => ({
+          id,
+          uuid: id,
+          listId: 1,
+          userId: Number(id),
+          roleId,
+        })),
+        users: [invited, came, reader],
       }) as never,
   )
   void application
@@ -24,7 +32,14 @@ test('among the people to choose from, an invited one who has not come yet is to
       .getByRole('option')
       .elements()
       .map(({ textContent }) => textContent)
-  await expect.poll(options).toEqual(['JonasInvited, has not come yet', 'Jonas Reiterjonas-2', 'Invite somebody'])
+  await expect
+    .poll(options)
+    .toEqual([
+      'JonasInvited, has not come yet',
+      'Jonas Reiterjonas-2',
+      'NoraCan’t change or tick off anything here',
+      'Invite somebody',
+    ])
 })
 
 test('whoever has left a list can be looked for, and is given nothing new', async () => {

@@ -8,7 +8,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
 import { type CellContext, readValue, valuesFor } from '../field-view'
-import { describeAbsence } from './absence'
+import { describeAbsence, describeReading } from './absence'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 import { withPerson } from './with-person'
@@ -113,7 +113,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       options: [],
       key: 'id',
       getTitleForOption: user => faceOf(user).name,
-      getSubTitleForOption: describeAbsence,
+      getSubTitleForOption: user => describeAbsence(user) ?? describeReading(user),
       drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
       ...(invite && {
         createOption: () => Promise.reject(),

@@ -2,7 +2,7 @@ import { peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
-import { describeAbsence } from './absence'
+import { describeAbsence, describeReading } from './absence'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 
@@ -49,7 +49,8 @@ export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
       options: [],
       key: 'id',
       getTitleForOption: user => faceOf(user).name,
-      getSubTitleForOption: user => describeAbsence(user) ?? user.username,
+      getSubTitleForOption: user =>
+        describeAbsence(user) ?? (peek(namedIn$) ? undefined : describeReading(user)) ?? user.username,
       drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
       ...(invite && {
         createOption: () => Promise.reject(),

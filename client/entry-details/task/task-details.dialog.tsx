@@ -97,6 +97,7 @@ export const TaskDetailsDialog = withWholeInput(
               taskData$={taskData$ as Observable<TaskData>}
               list$={list$}
               isReadOnly={isReadOnly$.getValue()}
+              readOnlyReason={text('DETAILS_VIEW.ONLY_READER')}
             />
           )}
           <EntryDetailsDialogDisplayString

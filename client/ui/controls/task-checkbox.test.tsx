@@ -22,17 +22,22 @@ const entry = (stage: number[], more: object = {}) =>
 const after = (...stages: number[]) => ({ waits_references_sort: stages.map(stage => entry([stage])) })
 
 /** A store that takes every action in at once. */
-function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?: boolean } = {}) {
+function open(
+  present: ListEntry,
+  props: { reorderOnCheck?: boolean; isReadOnly?: boolean; readOnlyReason?: string } = {},
+) {
   setTexts(texts)
   const entry$ = ObservableValue(present)
   const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
     entry$.setValue({ ...entry$.getValue(), ...payload }),
   )
   const alert = vi.fn(async () => true)
+  const create = vi.fn((_toast: { title: string }) => {})
   const onChange = vi.fn()
   const application = pageServices()
     .provide('TavrikStore', { dispatch } as never)
     .provide('TavrikConfirmService', { alert } as never)
+    .provide('ToastService', { create } as never)
   application.add([presses])
   const place = show(
     <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onChange={onChange} {...props} />,
@@ -43,7 +48,7 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?
     await userEvent.click(place.querySelector('input, button') as Element)
     await drawn()
   }
-  return { entry$, dispatch, alert, onChange, box, press }
+  return { entry$, dispatch, alert, create, onChange, box, press }
 }
 
 test.each([
@@ -57,6 +62,13 @@ test('whoever ticks a task that leaves its row finds the next one there as it is
   dispatch.mockImplementation(async () => entry$.setValue(entry([todo], { uuid: 'next' })))
   await press()
   expect(box()?.checked).toBe(false)
+})
+
+test('whoever may only read hears why a press ticks nothing off', async () => {
+  const { dispatch, create, box } = open(entry([todo]), { isReadOnly: true, readOnlyReason: 'Only to read' })
+  box()?.click()
+  await drawn()
+  expect([box()?.checked, dispatch.mock.calls, create.mock.calls[0]?.[0].title]).toEqual([false, [], 'Only to read'])
 })
 
 test('ticking off changes the stage, and tells of it', async () => {

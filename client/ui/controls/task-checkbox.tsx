@@ -23,8 +23,12 @@ interface TaskCheckboxProps {
   /** For views that are grouped by stage: the entry moves to its new group. */
   reorderOnCheck?: boolean
   isReadOnly?: boolean
+  /** Said to whoever presses it and may only read, where no row around it takes the press. */
+  readOnlyReason?: string
   onChange?: (isDone: boolean) => void
 }
+
+const readingTimeMs = 5000
 
 /** Completes an entry of a task list, or opens it again. One that waits for others shows that instead. */
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
@@ -47,7 +51,11 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
 
   const toggle = (willBeDone: boolean) => {
     // A pointer passes it by, the space bar in a table presses it all the same.
-    if (props.isReadOnly$.getValue()) return false
+    if (props.isReadOnly$.getValue()) {
+      const title = props.readOnlyReason$.getValue()
+      if (title) findService(scope, 'ToastService')?.create({ title, timeout: readingTimeMs, uniqueKey: 'read only' })
+      return false
+    }
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
     if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
@@ -110,7 +118,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
         isMilestone={isMilestone}
         label={isReadOnly ? stage?.name : title}
         value$={isTicked$}
-        isReadOnly={isReadOnly}
+        isReadOnly={isReadOnly && !props.readOnlyReason$.getValue()}
         isFixed={isReadOnly}
         onChange={toggle}
       />
