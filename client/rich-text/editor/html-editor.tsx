@@ -13,6 +13,13 @@ const typeset = (place: HTMLElement): void =>
 /** An empty paragraph behind the last block is there for the caret. */
 const readHtml = (editor: Editor): string => editor.getHTML().replace(/(?:<p><\/p>)+$/, '')
 
+/**
+ * Spaces at the end of a paragraph, or two in a row, have to stay: a text that has lost some differs all over from what a
+ * colleague made of it, and joining both would double what stands between. Line breaks outside of code are the layout of
+ * whoever wrote the HTML, and would be seen.
+ */
+const keepsSpaces = (html: string): boolean => !/[\n\r]/.test(html.replace(/<pre\b.*?<\/pre>/gs, ''))
+
 const nodes: Partial<Record<Format, readonly [name: string, attributes?: object]>> = {
   heading1: ['heading', { level: 1 }],
   heading2: ['heading', { level: 2 }],
@@ -129,6 +136,7 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
       element,
       extensions: noteExtensions({ sanitize, typeset }),
       content: sanitize(stored),
+      parseOptions: { preserveWhitespace: keepsSpaces(stored) },
       editorProps: {
         attributes: {
           class: 'tavrik-rich-text ui-prose',

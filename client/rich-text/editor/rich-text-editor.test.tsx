@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
+import { keepBothTexts } from '#shared/text/join-texts'
 import { texts, withKit } from '../../catalogue/testing'
 import { pageServices, show } from '../../core/testing'
 import { makeTextfieldControlService, type TextType } from '../texts/text-service'
@@ -110,6 +111,26 @@ test('an HTML note keeps all that it holds when a word is changed, and opening i
   expect(editor.querySelectorAll('table, img, video')).toHaveLength(3)
   await userEvent.keyboard('{Backspace}')
   expect(written.text).toBe(note)
+})
+
+test('what two people add to the same note stands there once, whatever spaces it holds', async () => {
+  const began = '<p>Bring  two stakes. </p><pre><code>a\nb</code></pre><p>Plant them. </p><p>Water them.</p>'
+  const add = async (words: string) => {
+    const { written, focus, field } = open(began, 'html')
+    await field()
+    await focus()
+    await userEvent.keyboard(words)
+    await expect.poll(() => written.text).toContain(words)
+    return written.text
+  }
+  const [theirs, ours] = [await add(' Mow.'), await add(' Rake.')]
+  expect(keepBothTexts(began, theirs, ours)).toBe(began.replace('Water them.', 'Water them. Mow. Rake.'))
+})
+
+test('line breaks between the tags of a note from elsewhere are not seen', async () => {
+  const { field } = open('<p>one\n  two</p>\n<p>three</p>', 'html')
+  const editor = await field()
+  expect([...editor.querySelectorAll('p')].map(each => each.innerHTML)).toEqual(['one two', 'three'])
 })
 
 test('what is typed while the editor is on its way stands in the text', async () => {
