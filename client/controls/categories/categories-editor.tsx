@@ -90,7 +90,7 @@ export const CategoriesEditor = component<CategoriesEditorProps>('tavrikCategori
     const { uuid, name, colorHex } = category
     const isReadOnly = props.isReadOnly$.getValue()
     const task = props.taskData$?.getValue()
-    const role = uuid === task?.todo?.uuid ? 'TODO' : uuid === task?.done?.uuid ? 'DONE' : undefined
+    const role = (uuid === task?.todo?.uuid && 'TODO') || (uuid === task?.done?.uuid && 'DONE')
     const removal = role
       ? text(`CONTROLS.CATEGORIES.${role}_CATEGORY_REMOVE_BUTTON_TITLE`)
       : text('CONTROLS.CATEGORIES.REMOVE_BUTTON_TITLE')
