@@ -52,7 +52,6 @@ export const EntryDetailsDialog = withWholeInput(
               taskData$={taskData$ as Observable<TaskData>}
               list$={list$}
               isReadOnly={isReadOnly$.getValue()}
-              readOnlyReason={text('DETAILS_VIEW.ONLY_READER')}
             />
           )}
           <EntryDetailsDialogDisplayString

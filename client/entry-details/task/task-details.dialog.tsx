@@ -97,7 +97,6 @@ export const TaskDetailsDialog = withWholeInput(
               taskData$={taskData$ as Observable<TaskData>}
               list$={list$}
               isReadOnly={isReadOnly$.getValue()}
-              readOnlyReason={text('DETAILS_VIEW.ONLY_READER')}
             />
           )}
           <EntryDetailsDialogDisplayString

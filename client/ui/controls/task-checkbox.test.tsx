@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue, setTexts } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import detailsTexts from '#localization/en/entry-details.json'
 import texts from '#localization/en/ui.json'
 import type { TaskData } from '#shared/tasks/tasks'
 import { drawn, pageServices, show } from '../../core/testing'
@@ -22,11 +23,8 @@ const entry = (stage: number[], more: object = {}) =>
 const after = (...stages: number[]) => ({ waits_references_sort: stages.map(stage => entry([stage])) })
 
 /** A store that takes every action in at once. */
-function open(
-  present: ListEntry,
-  props: { reorderOnCheck?: boolean; isReadOnly?: boolean; readOnlyReason?: string } = {},
-) {
-  setTexts(texts)
+function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?: boolean } = {}) {
+  setTexts({ ...texts, ...detailsTexts })
   const entry$ = ObservableValue(present)
   const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
     entry$.setValue({ ...entry$.getValue(), ...payload }),
@@ -65,10 +63,14 @@ test('whoever ticks a task that leaves its row finds the next one there as it is
 })
 
 test('whoever may only read hears why a press ticks nothing off', async () => {
-  const { dispatch, create, box } = open(entry([todo]), { isReadOnly: true, readOnlyReason: 'Only to read' })
+  const { dispatch, create, box } = open(entry([todo]), { isReadOnly: true })
   box()?.click()
   await drawn()
-  expect([box()?.checked, dispatch.mock.calls, create.mock.calls[0]?.[0].title]).toEqual([false, [], 'Only to read'])
+  expect([box()?.checked, dispatch.mock.calls, create.mock.calls[0]?.[0].title]).toEqual([
+    false,
+    [],
+    detailsTexts['DETAILS_VIEW.ONLY_READER'],
+  ])
 })
 
 test('ticking off changes the stage, and tells of it', async () => {
@@ -127,12 +129,5 @@ test('a finished task can be opened again whatever it waited for', async () => {
 test('a repetition that is no entry of its own yet is left alone', async () => {
   const { dispatch, box, press } = open(entry([todo], { occurrence: { date: '2031-03-03' } }))
   await press()
-  expect([dispatch.mock.calls.length, box()?.checked]).toEqual([0, false])
-})
-
-test('whoever may only read ticks off nothing, also by the space bar of a table', async () => {
-  const { dispatch, box } = open(entry([todo]), { isReadOnly: true })
-  box()?.click()
-  await drawn()
   expect([dispatch.mock.calls.length, box()?.checked]).toEqual([0, false])
 })

@@ -22,9 +22,8 @@ interface TaskCheckboxProps {
   list$?: Observable<List>
   /** For views that are grouped by stage: the entry moves to its new group. */
   reorderOnCheck?: boolean
+  /** Whoever presses it hears that they may only read. */
   isReadOnly?: boolean
-  /** Said to whoever presses it and may only read, where no row around it takes the press. */
-  readOnlyReason?: string
   onChange?: (isDone: boolean) => void
 }
 
@@ -50,16 +49,15 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   scope.own(ObservableValue.stream([isDone$, uuid$], isDone => isTicked$.setValue(isDone)))
 
   const toggle = (willBeDone: boolean) => {
-    // A pointer passes it by, the space bar in a table presses it all the same.
-    if (props.isReadOnly$.getValue()) {
-      const title = props.readOnlyReason$.getValue()
-      if (title) findService(scope, 'ToastService')?.create({ title, timeout: readingTimeMs, uniqueKey: 'read only' })
-      return false
-    }
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
     if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
       return false
+    if (props.isReadOnly$.getValue()) {
+      const title = text('DETAILS_VIEW.ONLY_READER')
+      findService(scope, 'ToastService')?.create({ title, timeout: readingTimeMs, uniqueKey: 'read only' })
+      return false
+    }
     const taskData = taskData$.getValue()
     if (!taskData) return false
     const { listElement, listElementKey, todo, done } = taskData
@@ -118,7 +116,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
         isMilestone={isMilestone}
         label={isReadOnly ? stage?.name : title}
         value$={isTicked$}
-        isReadOnly={isReadOnly && !props.readOnlyReason$.getValue()}
+        isReadOnly={isReadOnly && isVirtualOccurrence(entry$.getValue())}
         isFixed={isReadOnly}
         onChange={toggle}
       />
