@@ -6,7 +6,7 @@
 import { text } from '#client/core'
 import type { ListFilter as StoredFilter } from '#contract/filters'
 import { filterOperators } from '#shared/constants/data-model/filters'
-import type { FilterNode, FilterTree } from '#shared/filters/filter-tree'
+import { type FilterNode, type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { type FilterElement, getTermStringsForTerm, ListFilterTerm } from './list-filter-term'
 import { live } from './live'
@@ -82,6 +82,8 @@ export class ListFilter {
   /** Not a saved filter: the usual one, or that of a view or an address. */
   isStatic: boolean
   isPublic: boolean
+  /** It was saved with terms on fields that are archived, or hidden from the user. They count no more. */
+  lacksFields = false
   /** As adding and removing left it. */
   termCount = 0
   termTree = new ListFilterTermTreeNode()
@@ -119,7 +121,9 @@ export class ListFilter {
     const { id, shortId, uuid, listId, userId, name, description, isPublic } = json
     const filter = new ListFilter(listId, userId, name, description, id === undefined, isPublic)
     const termTree = ListFilterTermTreeNode.deserializeFromJSON(json.filterTree, elements)
-    return Object.assign(filter, { id, shortId, uuid, termTree, termCount: termTree.terms.length })
+    const present = termTree.getNodes().flatMap(({ terms }) => terms)
+    const lacksFields = present.length < getAllFilterTerms(json.filterTree).length
+    return Object.assign(filter, { id, shortId, uuid, termTree, termCount: termTree.terms.length, lacksFields })
   }
 
   /** With the terms that have no value yet. */

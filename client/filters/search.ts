@@ -36,8 +36,11 @@ export function withoutSearch(tree: FilterTree): FilterTree | null {
 }
 
 /** A saved filter stays as it was saved: its terms go on in one that nobody saved. */
-const toUnsaved = (filter: ListFilter, elements: readonly FilterElement[]): ListFilter =>
-  filter.isStatic ? filter : ListFilter.deserializeFromJSON({ ...filter.serializeToJSON(), id: undefined }, elements)
+function toUnsaved(filter: ListFilter, elements: readonly FilterElement[]): ListFilter {
+  if (filter.isStatic) return filter
+  const unsaved = ListFilter.deserializeFromJSON({ ...filter.serializeToJSON(), id: undefined }, elements)
+  return Object.assign(unsaved, { lacksFields: filter.lacksFields })
+}
 
 /** From then on, every entry has to meet a term that is added. */
 function joinByAnd(filter: ListFilter): void {

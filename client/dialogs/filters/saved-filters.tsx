@@ -77,7 +77,7 @@ const SavedFilter = component<SavedFilterProps>('tavrikSavedFilter', (props, sco
         { mode: 'dropdown', preferredDropdownPositionX: 'left' },
       )
   return () => {
-    const { name } = filter$.getValue()
+    const { name, lacksFields } = filter$.getValue()
     const isSelected = isSelected$.getValue()
     return (
       <li class="tavrik-saved-filter" aria-current={isSelected || undefined}>
@@ -88,7 +88,7 @@ const SavedFilter = component<SavedFilterProps>('tavrikSavedFilter', (props, sco
               {name}
             </span>
             <span class="ui-row__sub ui-truncate" dir="auto">
-              {words$.getValue()}
+              {[words$.getValue(), lacksFields && text('FILTERS.LACKS_FIELDS')].filter(Boolean).join(' · ')}
             </span>
           </span>
         </button>

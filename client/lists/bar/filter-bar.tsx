@@ -53,7 +53,8 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     const canKeep =
       !users.isGuest() && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['updateListViews'] })
     const isKept = isFilterOfView(settings, filter)
-    if (!isFiltered && !(opensFiltered && canKeep)) return null
+    const { lacksFields } = filter
+    if (!isFiltered && !lacksFields && !(opensFiltered && canKeep)) return null
     const openWithout = opensFiltered && canKeep && (isKept || !isFiltered) && (
       <Button kind="quiet" size="s" onPress={() => keepInView(null)}>
         {text('FILTERS.OPEN_WITHOUT')}
@@ -62,7 +63,9 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     if (!isFiltered)
       return (
         <div class="tavrik-filter-bar">
-          <span class="tavrik-filter-bar__words ui-truncate">{text('FILTERS.VIEW_OPENS_FILTERED')}</span>
+          <span class="tavrik-filter-bar__words ui-truncate">
+            {text(lacksFields ? 'FILTERS.LACKS_FIELDS' : 'FILTERS.VIEW_OPENS_FILTERED')}
+          </span>
           {openWithout}
         </div>
       )
@@ -73,6 +76,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
         </span>
         <span class="tavrik-filter-bar__words ui-truncate" dir="auto">
           {words$.getValue()}
+          {lacksFields && ` · ${text('FILTERS.LACKS_FIELDS')}`}
         </span>
         {openWithout}
         {canKeep && !isKept && (

@@ -17,13 +17,13 @@ const filterTree: FilterTree = { AND: { TERMS: [isLogo] } }
 const saved = { id: 5, uuid: 'logos', listId: 1, userId: 1, name: 'Logos', isPublic: true, filterTree } as StoredFilter
 const list = aList() as List
 
-async function open({ isAttached }: { isAttached: boolean }) {
+async function open({ isAttached, filter = saved }: { isAttached: boolean; filter?: StoredFilter }) {
   const view = { id: 1, uuid: 'view', listId: 1, name: 'Table', type: viewTypes.TABLE, isPublic: true }
   const page = await openTestPage({
     lists: [list],
     entries: ['Logo', 'Box'].map(name => anEntry(name, { title_text: name, displayString: name } as object)),
     views: [{ ...view, settings: isAttached ? { filterId: saved.id } : {} }],
-    more: step => step.set('LIST_FILTERS', { listId: 1 }, { [saved.uuid]: saved }),
+    more: step => step.set('LIST_FILTERS', { listId: 1 }, { [filter.uuid]: filter }),
   })
   const show = () => page.show(<ListPage initialList={list} initialListElements={taskFields} />)
   return { ...page, show }
@@ -46,6 +46,13 @@ test.each<[ErrorKey, string, string]>([
   ;[...place.querySelectorAll('button')].find(({ textContent }) => textContent === seen)?.click()
   await expect.poll(() => seenIn(place)).toContain('Logo')
   expect(seenIn(place)).not.toContain('Box')
+})
+
+test('whoever cannot see the fields of a filter reads why it leaves everything there', async () => {
+  const onHidden: FilterTree = { AND: { TERMS: [{ elementId: 99, modus: 'contains', text: 'c' }] } }
+  const { show } = await open({ isAttached: true, filter: { ...saved, filterTree: onHidden } })
+  const place = show()
+  await expect.poll(() => seenIn(place)).toMatch(/fields that you can’t see.*Logo.*Box/s)
 })
 
 test('a filter that nobody saved is still on after the page was loaded anew', async () => {
