@@ -6,11 +6,16 @@ import type { ListSelection, ListViewContext } from './views/define-list-view'
 
 function makeSelection(): ListSelection {
   const uuids$ = ObservableValue<readonly string[]>([])
+  const isSelected = (uuid: string) => uuids$.getValue().includes(uuid)
+  const toggle = (...uuids: readonly string[]) => uuids$.setValue(xor(uuids$.getValue(), uuids))
   return {
-    isSelected: uuid => uuids$.getValue().includes(uuid),
+    isSelected,
+    isTicked: isSelected,
+    tick: toggle,
+    hasTicked: () => uuids$.getValue().length > 0,
     areAllSelected: () => false,
     count: () => uuids$.getValue().length,
-    toggle: (...uuids) => uuids$.setValue(xor(uuids$.getValue(), uuids)),
+    toggle,
     select: uuids => uuids$.setValue(uuids),
     selectAll() {},
     clear: () => uuids$.setValue([]),

@@ -4,7 +4,7 @@ import type { Needs } from '#client/core'
 export function followOpenEntries({ ApplicationEventBus, Injector }: Needs<'ApplicationEventBus' | 'Injector'>): void {
   const getOpenListId = () => Injector.get('CollectionService').getList()?.id
   ApplicationEventBus.on('tavrik-entry-opened', ({ list, listEntry }) => {
-    const selected = { listId: list.id, selectedUuids: [listEntry.uuid] }
+    const selected = { listId: list.id, selectedUuids: [listEntry.uuid], isOpened: true }
     const selection = Injector.get('CollectionServiceSelectedEntries')
     Injector.get('CollectionService').setOpenEntry(list.id === getOpenListId() ? listEntry : null)
     if (list.id === getOpenListId()) selection.replaceSelection(selected)

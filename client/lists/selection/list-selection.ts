@@ -7,6 +7,9 @@ export function selectionOf(scope: Scope, listId: number): ListSelection {
   const list = { listId }
   return {
     isSelected: listEntryUuid => selected.isListEntrySelected({ listId, listEntryUuid }),
+    isTicked: listEntryUuid => selected.isListEntryTicked({ listId, listEntryUuid }),
+    tick: (...uuids) => selected.tickListEntries({ listId, listEntryUuids: uuids }),
+    hasTicked: () => selected.countSelectedListEntries(list) > 0 && !selected.isOnlyOpened(list),
     areAllSelected: () => selected.areAllListEntriesSelected(list),
     count: () => selected.countSelectedListEntries(list),
     toggle: (...uuids) => selected.toggleListEntriesSelected({ listId, listEntryUuids: uuids }),

@@ -116,6 +116,18 @@ test('with others the open entry is selected only where the filter shows it', as
   expect([selectBeside(hidden), selectBeside(shown)]).toEqual([[other.uuid], [shown.uuid, other.uuid]])
 })
 
+test('the box of an open entry is empty: whoever ticks others means only those', async () => {
+  const { selection } = await openSelection()
+  const [open, other] = entries.map(({ uuid }) => uuid) as [string, string]
+  const tick = (...ticked: readonly string[]) => {
+    selection.replaceSelection({ ...list, selectedUuids: [open], isOpened: true })
+    expect(selection.isListEntryTicked({ ...list, listEntryUuid: open })).toBe(false)
+    for (const uuid of ticked) selection.tickListEntries({ ...list, listEntryUuids: [uuid] })
+    return selection.getSelectedListEntryUuids(list)
+  }
+  expect([tick(other), tick(open), tick(open, other), tick(open, open)]).toEqual([[other], [open], [open, other], []])
+})
+
 test('among all but one, that one is not counted twice while the filter hides it', async () => {
   const { collection, bus, selection } = await openSelection()
   const left = entries[1] as ListEntry

@@ -25,6 +25,11 @@ interface OfEntry {
   listEntryUuid: string
   isDeprecated?: boolean
 }
+interface Replacement extends OfList {
+  selectedUuids: readonly string[]
+  /** It is selected because it was opened. */
+  isOpened?: boolean
+}
 interface OfElement {
   listId: number | string
   listElementUuid: string
@@ -36,6 +41,8 @@ interface Selection {
   readonly entries: Set<string>
   /** Left out, too, for when they pass the filter again: until then they are none of those that are counted. */
   readonly outside: Set<string>
+  /** The only one that is selected, because somebody has opened it: they have ticked nothing yet. */
+  opened?: string
   readonly elements: Set<string>
   /** A tap on a card selects it, and opens nothing. */
   modeIsActive: boolean
@@ -81,8 +88,9 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
   }
   const ofEntry = ({ listId, isDeprecated }: OfEntry): OfList => ({ listId, deprecatedEntries: isDeprecated })
 
-  function replace(selection: Selection, uuids: readonly string[]): void {
+  function replace(selection: Selection, uuids: readonly string[], isOpened = false): void {
     selection.selectAll = false
+    selection.opened = isOpened ? uuids[0] : undefined
     selection.entries.clear()
     selection.outside.clear()
     for (const uuid of uuids) selection.entries.add(uuid)
@@ -114,12 +122,26 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     if (!isShown) entries.delete(open.uuid)
   }
   function setSelectionOfListEntryByUuid({ isSelected, ...entry }: OfEntry & { isSelected: boolean }): void {
-    const { selectAll, entries } = find(ofEntry(entry))
+    const selection = find(ofEntry(entry))
+    const { selectAll, entries } = selection
     if (isSelected) forgetHiddenOpenEntry(ofEntry(entry))
+    selection.opened = undefined
     const isMoved = entries.delete(entry.listEntryUuid)
     const isNoted = isSelected !== selectAll
     if (isNoted) entries.add(entry.listEntryUuid)
     if (!isNoted || !isMoved) tell()
+  }
+
+  function toggleListEntriesSelected({
+    listEntryUuids,
+    ...list
+  }: OfList & { listEntryUuids: readonly string[] }): void {
+    const selection = find(list)
+    const { entries } = selection
+    forgetHiddenOpenEntry(list)
+    selection.opened = undefined
+    for (const uuid of listEntryUuids) if (!entries.delete(uuid)) entries.add(uuid)
+    tell()
   }
 
   /** What "all" pass. Nothing is left out of the archived ones. */
@@ -279,6 +301,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     reverseSelection(list: OfList): void {
       const selection = find(list)
       selection.selectAll = !selection.selectAll
+      selection.opened = undefined
       selection.outside.clear()
       for (const uuid of findFolded(list)) {
         if (selection.selectAll) selection.entries.add(uuid)
@@ -286,16 +309,16 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
       }
       tell()
     },
-    replaceSelection({ selectedUuids, ...list }: OfList & { selectedUuids: readonly string[] }): void {
+    replaceSelection({ selectedUuids, isOpened, ...list }: Replacement): void {
       const selection = find(list)
       const isOther = selection.selectAll || !isEqual([...selection.entries], [...selectedUuids])
-      replace(selection, selectedUuids)
+      replace(selection, selectedUuids, isOpened)
       if (isOther) tell()
     },
     /** Forgets everything that was selected in any list. */
-    replaceSelectionGlobally(given: readonly (OfList & { selectedUuids: readonly string[] })[] = []): void {
+    replaceSelectionGlobally(given: readonly Replacement[] = []): void {
       selections.clear()
-      for (const { selectedUuids, ...list } of given) replace(find(list), selectedUuids)
+      for (const { selectedUuids, isOpened, ...list } of given) replace(find(list), selectedUuids, isOpened)
       tell()
     },
 
@@ -304,12 +327,17 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     toggleListEntrySelected: (entry: OfEntry): void =>
       setSelectionOfListEntryByUuid({ ...entry, isSelected: !holds(entry) }),
     /** Each of them, and tells once. */
-    toggleListEntriesSelected({ listEntryUuids, ...list }: OfList & { listEntryUuids: readonly string[] }): void {
-      const { entries } = find(list)
-      forgetHiddenOpenEntry(list)
-      for (const uuid of listEntryUuids) if (!entries.delete(uuid)) entries.add(uuid)
-      tell()
+    toggleListEntriesSelected,
+    /** Beside an open entry that nobody has ticked: whoever ticks two others means those two. */
+    tickListEntries({ listEntryUuids, ...list }: OfList & { listEntryUuids: readonly string[] }): void {
+      const { entries, opened } = find(list)
+      if (opened !== undefined) entries.delete(opened)
+      toggleListEntriesSelected({ ...list, listEntryUuids })
     },
+    /** Whether somebody ticked it, and not only opened it. */
+    isListEntryTicked: (entry: OfEntry): boolean =>
+      isListEntrySelected(entry) && find(ofEntry(entry)).opened !== entry.listEntryUuid,
+    isOnlyOpened: (list: OfList): boolean => read(list).opened !== undefined,
     /** While all are selected: those that are left out. */
     getSelectedListEntryUuids: (list: OfList): string[] => [...read(list).entries],
     resolveSelectedListEntryUuids,
@@ -334,6 +362,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     }: OfList & { selectAll: boolean; resetSelection?: boolean }): void {
       const selection = find(list)
       selection.selectAll = selectAll
+      selection.opened = undefined
       selection.outside.clear()
       if (isReset) selection.entries.clear()
       if (selectAll) for (const uuid of findFolded(list)) selection.entries.add(uuid)

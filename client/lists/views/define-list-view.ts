@@ -67,6 +67,10 @@ export interface ListViewContext {
 /** The selection of one list. A render that asks follows the answer. */
 export interface ListSelection {
   isSelected(uuid: string): boolean
+  /** By its box. One that is only open has an empty one. */
+  isTicked(uuid: string): boolean
+  tick(...uuids: readonly string[]): void
+  hasTicked(): boolean
   areAllSelected(): boolean
   count(): number
   toggle(...uuids: readonly string[]): void

@@ -49,6 +49,9 @@ export const BodyRow = component<BodyRowProps>(
     const isSelected$ = scope.ComputedObservableValue(
       () => row$.getValue().type === 'entryRow' && selection.isSelected(row$.getValue().key),
     )
+    const isTicked$ = scope.ComputedObservableValue(
+      () => isSelected$.getValue() && selection.isTicked(row$.getValue().key),
+    )
     const place = (element: HTMLElement | null) => placed(element)
     const markOf = (columnKey: string) => {
       const isMain = mainColumnKey$.getValue() === columnKey
@@ -63,7 +66,7 @@ export const BodyRow = component<BodyRowProps>(
           type="checkbox"
           class="ui-check"
           tabIndex={-1}
-          checked={isSelected$.getValue()}
+          checked={isTicked$.getValue()}
           aria-label={String(entryRowIndex + 1)}
           data-action="select"
         />

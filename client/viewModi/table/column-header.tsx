@@ -47,15 +47,15 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       const column = column$.getValue()
       const { element, look, style } = column
       if (!element) {
-        const count = selection.count()
+        const hasTicked = selection.hasTicked()
         return (
           <div class={look} style={style} {...is.columnHeader()}>
             <input
               type="checkbox"
               class="ui-check"
               aria-label={text('TABLE_VIEW.SELECT_ALL')}
-              checked={count > 0 && selection.areAllSelected()}
-              indeterminate={count > 0 && !selection.areAllSelected()}
+              checked={hasTicked && selection.areAllSelected()}
+              indeterminate={hasTicked && !selection.areAllSelected()}
               onChange={table.toggleAll}
             />
           </div>

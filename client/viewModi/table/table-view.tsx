@@ -70,12 +70,10 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     )
     // All of a range become the same: what is selected between its ends already leaves only where nothing is missing.
     const isSelecting =
-      !selection.isSelected(rowKey) ||
-      (lastSelected !== undefined &&
-        selection.isSelected(lastSelected) &&
-        !between.every(key => selection.isSelected(key)))
-    const changing = between.filter(key => key !== lastSelected && selection.isSelected(key) !== isSelecting)
-    selection.toggle(...(isRange && from >= 0 ? changing : [rowKey]))
+      !selection.isTicked(rowKey) ||
+      (lastSelected !== undefined && selection.isTicked(lastSelected) && !between.every(key => selection.isTicked(key)))
+    const changing = between.filter(key => key !== lastSelected && selection.isTicked(key) !== isSelecting)
+    selection.tick(...(isRange && from >= 0 ? changing : [rowKey]))
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
@@ -140,7 +138,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     if (action === 'select') {
       select(rowKey, event.shiftKey)
       // The browser has ticked or emptied the box by itself, also where its row stays as it was.
-      ;(target as HTMLInputElement).checked = selection.isSelected(rowKey)
+      ;(target as HTMLInputElement).checked = selection.isTicked(rowKey)
       return
     }
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
