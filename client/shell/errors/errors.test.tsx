@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { ObservableValue, setTexts } from '#client/core'
+import { Application, ObservableValue, setTexts } from '#client/core'
+import type { ToastOptions } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
 import changes from '#localization/en/changes.json'
 import modelTexts from '#localization/en/model.errors.json'
@@ -10,6 +11,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { getTranslatedErrorMessage, wordError } from './error-words'
 import { askAboutFailedActions } from './failed-actions'
 import { findStatus, findTyped, nameChange } from './queued-changes'
+import { tellWorkerError } from './tell-worker-error'
 import { whenTypingPauses } from './typing-pause'
 import { wordWorkerError } from './worker-errors'
 
@@ -87,6 +89,22 @@ test.each([
     copy: () => {},
   })
   expect(toast?.message).toContain(words)
+})
+
+test('what the store tells before the page knows its lists is told once it does', async () => {
+  const create = vi.fn((_toast: ToastOptions) => ({ id: 1 }))
+  const application = new Application()
+  const autumn = { 2: { name: 'Autumn' } }
+  const cache = { getWorkspacesWithLists: async () => [], allListsById$: ObservableValue(autumn) }
+  const addHome = async () => void application.provide('WorkspacesAndListsLiveCache', cache as never)
+  application.provide('Areas', { addHome } as never).provide('ToastService', { create } as never)
+  const TavrikStore = { accessToken: () => ({ get: () => 'token' }), isUsingSharedWorker: () => true } as never
+  const data = { entry: 'Logo', value: 'Done', movedTo: { listId: 2 } }
+  await tellWorkerError(
+    { TavrikStore, globals: {} as never, Injector: application },
+    { workerErrorType: 'ENTRY_ARCHIVED', data },
+  )
+  expect(create.mock.calls[0]?.[0].message).toContain('“Logo” was moved to “Autumn”')
 })
 
 test('a question that comes up by itself waits until nobody types', async () => {
