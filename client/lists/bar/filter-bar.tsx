@@ -4,7 +4,7 @@ import { component, type Observable, peek, text } from '#client/core'
 import { DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
+import { type FilterSettings, isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
 import type { OpenListView } from '../open-view'
 
 /** Terms beside the text of the search, which people see in its field. */
@@ -33,11 +33,20 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     '',
   )
 
-  /** What the view opens with from now on. */
+  /** What the view opens with from now on. Colleagues who have it open see other entries at once. */
   function keepInView(filter: ListFilter | null): void {
     const view = peek(view$)
+    const { filter: formerTree = null, filterId = null } = view.settings as FilterSettings
     setFilterOfView(view, filter)
     void view.save()
+    if (!view.isPublic) return
+    const now = filter ? 'FILTERS.OPENS_FILTERED_FOR_ALL' : 'FILTERS.OPENS_WITHOUT_FOR_ALL'
+    const takeBack = () => {
+      view.extendSettings({ filter: formerTree, filterId })
+      void view.save()
+    }
+    const action = { title: text('BUTTONS.UNDO'), onPress: takeBack }
+    scope.service('ToastService').success(text(now, { view: view.name }), { action })
   }
   const clear = () =>
     collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))

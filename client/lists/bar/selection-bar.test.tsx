@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount, ObservableValue } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { selectionOf } from '../selection/list-selection'
@@ -48,4 +50,24 @@ test('a double press copies once', async () => {
   const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch').mockResolvedValue([] as never)
   await page.getByRole('button', { name: 'Duplicate' }).dblClick()
   expect(dispatch).toHaveBeenCalledOnce()
+})
+
+test('beside an open entry one other can be ticked, and stays so when the open one is closed', async () => {
+  const entries = [anEntry('Open'), anEntry('Other')]
+  const { application, scope, show } = await openTestPage({ entries })
+  application.get('CollectionService').setList(aList())
+  application.get('CollectionService').setVisibleEntries(entries)
+  const yes$ = ObservableValue(true)
+  const place = show(<SelectionBar rights={{ canCreate$: yes$, canEdit$: yes$, canArchive$: yes$ }} />)
+  const bus = application.get('ApplicationEventBus')
+  const opened = { list: aList() as List, listEntry: entries[0] as ListEntry }
+  bus.emit('tavrik-entry-opened', opened)
+  await expect.poll(() => selectionOf(scope, 1).isSelected('Open')).toBe(true)
+  expect(place.querySelector('[role=toolbar]')).toBeNull()
+  selectionOf(scope, 1).tick('Other')
+  await expect.poll(() => place.querySelector('[role=status]')?.textContent).toBe('1 task')
+  bus.emit('tavrik-entry-closed')
+  expect(application.get('CollectionServiceSelectedEntries').getSelectedListEntryUuids({ listId: 1 })).toEqual([
+    'Other',
+  ])
 })

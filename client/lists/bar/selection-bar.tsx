@@ -14,18 +14,14 @@ const staysInSight = directive(keptFromToasts)
 
 export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionBar', ({ rights$ }, scope) => {
   const selected = SelectedEntriesLogic(scope, rights$.getValue())
-  const urls = scope.service('TavrikUrlService')
   const end = () => {
     selected.setSelectionModeActive(false)
     selected.resetSelectedListEntries()
   }
-  /** What is open beside the list says itself what can be done to it. */
-  const isOpenEntry$ = scope.ComputedObservableValue(
-    () => selected.count$.getValue() === 1 && urls.state$.getValue().name === urls.getEntryStateName(),
-  )
   return () => {
     const count = selected.count$.getValue()
-    const isInUse = (count > 0 && !isOpenEntry$.getValue()) || selected.selectionModeActive$.getValue()
+    // What is open beside the list says itself what can be done to it.
+    const isInUse = (count > 0 && !selected.isOnlyOpened$.getValue()) || selected.selectionModeActive$.getValue()
     if (!isInUse) return null
     const commands = selected.offerCommands()
     const others = commands.filter(({ name }) => !frequent.has(name))

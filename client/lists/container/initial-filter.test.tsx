@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { peek } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import type { ListFilter as StoredFilter } from '#contract/filters'
@@ -53,6 +54,25 @@ test('whoever cannot see the fields of a filter reads why it leaves everything t
   const { show } = await open({ isAttached: true, filter: { ...saved, filterTree: onHidden } })
   const place = show()
   await expect.poll(() => seenIn(place)).toMatch(/fields that you can’t see.*Logo.*Box/s)
+})
+
+test('whoever takes the filter out of a view that everybody has hears so, and can put it back', async () => {
+  const { application, show } = await open({ isAttached: true })
+  const place = show()
+  const press = async (words: string) => {
+    const find = () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === words)
+    await expect.poll(find).toBeTruthy()
+    find()?.click()
+  }
+  const kept = () => application.get('CollectionService').getView()?.settings.filterId
+  await press('Open without filter')
+  await expect.poll(kept).toBeNull()
+  expect(peek(application.get('ToastService').toasts$).map(({ title }) => title)).toEqual([
+    'For everybody, “Table” now opens without a filter',
+  ])
+  await press('Undo')
+  await expect.poll(kept).toBe(saved.id)
+  await expect.poll(() => seenIn(place)).not.toContain('Box')
 })
 
 test('a filter that nobody saved is still on after the page was loaded anew', async () => {

@@ -10,6 +10,8 @@ import { type EntryChoice, type EntryCommandName, offerEntryCommands } from './e
 interface Logic {
   list$: Observable<List | null>
   count$: Observable<number>
+  /** One entry is selected because it is open: nobody has ticked any. */
+  isOnlyOpened$: Observable<boolean>
   /** What the list calls so many entries. */
   listEntryNameForCount$: Observable<string>
   selectionModeActive$: Observable<boolean>
@@ -65,6 +67,7 @@ export function SelectedEntriesLogic(scope: Scope, rights: EntryRights): Logic {
   return {
     list$,
     count$,
+    isOnlyOpened$: ofList(selection.isOnlyOpened, false),
     listEntryNameForCount$: scope.ComputedObservableValue(() => {
       const list = list$.getValue()
       return list ? nameInSentence(list, count$.getValue()) : ''

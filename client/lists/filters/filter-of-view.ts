@@ -14,7 +14,7 @@ export type FilterOfView =
   /** Nobody may have it any more. */
   | { type: 'saved'; filterId: number }
 
-type FilterSettings = { filter?: FilterTree | null; filterId?: number | null }
+export type FilterSettings = { filter?: FilterTree | null; filterId?: number | null }
 
 export function readFilterOfView(settings: OpenListView['settings'] | undefined): FilterOfView {
   const { filter, filterId } = (settings ?? {}) as FilterSettings

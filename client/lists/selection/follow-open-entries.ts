@@ -15,6 +15,6 @@ export function followOpenEntries({ ApplicationEventBus, Injector }: Needs<'Appl
     Injector.get('CollectionService').setOpenEntry(null)
     const selection = Injector.get('CollectionServiceSelectedEntries')
     if (listId === undefined) selection.replaceSelectionGlobally()
-    else if (selection.countSelectedListEntries({ listId }) === 1) selection.resetSelection({ listId })
+    else if (selection.isOnlyOpened({ listId })) selection.resetSelection({ listId })
   })
 }
