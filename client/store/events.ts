@@ -27,6 +27,8 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName, identifiers:
   const reconnects = ChangeCallbackMixin()
   const losses = ChangeCallbackMixin()
   const workerErrors = ChangeCallbackMixin<Event<'workerError'>>()
+  /** What was sent as soon as the store opened can be refused before anybody on this page listens. Nothing once they do. */
+  let earlyErrors: Event<'workerError'>[] | undefined = []
   const syncStatuses = ChangeCallbackMixin<Event<'syncStatusChanged'>['syncStatus']>()
   const listSynchronizations = ChangeCallbackMixin<Event<'listSynchronizationChanged'>>()
   const workspaceSynchronizations = ChangeCallbackMixin<Event<'workspaceSynchronizationChanged'>>()
@@ -62,7 +64,10 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName, identifiers:
     },
     reconnectSucceeded: () => reconnects.triggerChange(),
     reconnectFailed: () => losses.triggerChange(),
-    workerError: ({ workerErrorType, data }) => workerErrors.triggerChange({ workerErrorType, data }),
+    workerError({ workerErrorType, data }) {
+      earlyErrors?.push({ workerErrorType, data })
+      workerErrors.triggerChange({ workerErrorType, data })
+    },
     syncStatusChanged: ({ syncStatus }) => syncStatuses.triggerChange(syncStatus),
     listSynchronizationChanged: ({ listId, synchronization }) =>
       listSynchronizations.triggerChange({ listId, synchronization }),
@@ -117,7 +122,12 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName, identifiers:
       onQueueChange: queueChanges.onChange,
       onReconnectSucceeded: reconnects.onChange,
       onReconnectFailed: losses.onChange,
-      onWorkerError: workerErrors.onChange,
+      onWorkerError(callback: (error: Event<'workerError'>) => void): Stop {
+        const early = earlyErrors ?? []
+        earlyErrors = undefined
+        for (const error of early) callback(error)
+        return workerErrors.onChange(callback)
+      },
       onSyncStatusChanged: syncStatuses.onChange,
       onListSynchronizationChanged: listSynchronizations.onChange,
       onWorkspaceSynchronizationChanged: workspaceSynchronizations.onChange,

@@ -210,3 +210,13 @@ test.each<[ErrorKey, number]>([
   await subscribe.mock.calls[0]?.[2]({})
   expect(log).toHaveBeenCalledTimes(count)
 })
+
+test('what went wrong before anybody listened is told once, to the first who does', () => {
+  const { events } = open()
+  const fail = (data: string) => events.handleEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
+  const heard: unknown[][] = [[], []]
+  fail('early')
+  for (const told of heard) events.readers.onWorkerError(({ data }) => void told.push(data))
+  fail('late')
+  expect(heard).toEqual([['early', 'late'], ['late']])
+})
