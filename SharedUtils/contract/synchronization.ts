@@ -184,6 +184,8 @@ declare module '#contract/define' {
   interface Resources {
     /** As they were when all of it had come here. */
     USER_RESOURCES_SYNC_TIMESTAMPS: Partial<UserResourceTimes>
+    /** What went wrong while no page was open. The next one tells it. */
+    UNHEARD_ERRORS: readonly StoreEvents['workerError'][]
     LIST_SYNCHRONIZATIONS: Readonly<Record<number, ListSynchronization>>
     LIST_SYNCHRONIZATION: ListSynchronization
     WORKSPACE_SYNCHRONIZATIONS: Readonly<Record<number, WorkspaceSynchronization>>

@@ -1,9 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { StoreRequest } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
+import { openDisk } from '../actions/testing'
+import type { Collaborators, PartFactories } from '../interfaces'
+import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { makeEndpoint } from './endpoint'
 import type { MessageLine } from './lines'
+import firstParts from './parts'
 import { makeStore } from './store'
 
 function makeLine() {
@@ -134,4 +138,42 @@ test('a page that goes takes all its lines along: on a closed one the end of the
   endpoint.end()
   expect(onLeave).toHaveBeenCalledOnce()
   expect(other.heard.slice(-2)).toMatchObject([{ event: { name: 'reconnectFailed' } }, { type: 'gone' }])
+})
+
+test('what happened to a change while no page was open is told to the next one, once', async () => {
+  vi.stubGlobal('navigator', { onLine: false })
+  vi.stubGlobal('WebSocket', class {})
+  const disk = openDisk()
+  async function open(hasPage: boolean) {
+    let emit: Collaborators['emitEvent'] = () => {}
+    const parts: PartFactories = {
+      ...firstParts,
+      inMemoryDb(collaborators) {
+        emit = collaborators.emitEvent
+        return makeInMemoryDb(collaborators, disk.data.open())
+      },
+      queueStorage: () => disk.open(),
+    }
+    const settings = { serverUrl: 'http://127.0.0.1:1', appType: 'base', clientVersion: '1', pretendToBeOffline: true }
+    const store = makeStore(
+      settings,
+      () => hasPage,
+      () => {},
+      parts,
+    )
+    onTestFinished(() => {
+      store.end()
+      vi.unstubAllGlobals()
+    })
+    const told = (await store.getState()).flatMap(event => (event.name === 'workerError' ? event.data : []))
+    return { told, tell: (data: string) => emit({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data }) }
+  }
+  const alone = await open(false)
+  alone.tell('Logo')
+  alone.tell('Poster')
+  await settled()
+  const next = await open(true)
+  next.tell('heard at once')
+  await settled()
+  expect([alone.told, next.told, (await open(true)).told]).toEqual([[], ['Logo', 'Poster'], []])
 })

@@ -17,7 +17,8 @@ const responseTypes: Readonly<Record<string, ResponseType>> = {
 
 export interface Endpoint {
   hear(line: MessageLine, message: unknown): void
-  emitEvent(event: StoreEvent): void
+  /** Whether a page is there to hear it. */
+  emitEvent(event: StoreEvent): boolean
   end: Stop
 }
 
@@ -93,6 +94,7 @@ export function makeEndpoint(
     },
     emitEvent(event) {
       for (const line of lines.keys()) say(line, { sentByTavrikSDK: true, type: 'event', event })
+      return lines.size > 0
     },
     end() {
       for (const [line, { watch }] of lines) {

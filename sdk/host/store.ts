@@ -6,10 +6,10 @@
  */
 import { checked } from '#contract/check'
 import { findCommand, findLoader } from '#contract/define'
-import type { StoreEvent, StoreRequest } from '#contract/store'
+import type { StoreEvent, StoreRequest, WorkerErrorType } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions } from '#shared/utils/validate'
-import type { Collaborators, StoreSettings } from '../interfaces'
+import type { StoreSettings } from '../interfaces'
 import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
 import { eventsOf } from './changes'
@@ -46,16 +46,26 @@ export interface Store {
   end(): void
 }
 
+/** Of these the next page hears by itself, or they concern nobody any more. */
+const passing: ReadonlySet<WorkerErrorType> = new Set<WorkerErrorType>([
+  'DOCUMENT_SYNC_ERROR',
+  'INDEXED_DB_INVALID_STATE',
+  'QUOTA_EXCEEDED',
+  'SHARED_WORKER_ALIVE_REQUEST_FAILED',
+  'SOCKET_ERROR',
+])
+
 /** In milliseconds: a file that the server does not have is not asked for without a pause. */
 const pauseAfterFailure = 3000
 
 /**
+ * `emitEvent` answers false where no page heard it: a thread outlives its last page for a while, and sends what waited.
  * `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes
  * a new one.
  */
 export function makeStore(
   settings: StoreSettings,
-  emitEvent: Collaborators['emitEvent'],
+  emitEvent: (event: StoreEvent) => unknown,
   onSpent = () => {},
   parts = firstParts,
 ): Store {
@@ -64,7 +74,8 @@ export function makeStore(
   const collaborators = assemble(parts, {
     settings,
     emitEvent: event => {
-      if (!end.signal.aborted) emitEvent(event)
+      if (end.signal.aborted || emitEvent(event) !== false) return
+      if (event.name === 'workerError' && !passing.has(event.workerErrorType)) keepUnheard(event)
     },
     command: (name, params) => command(name, params) as never,
     loadAreas,
@@ -79,6 +90,18 @@ export function makeStore(
   let areas: Promise<void> | undefined
   /** Then no request waits for even a moment: they are carried out in the order in which they came. */
   let hasAreas = false
+
+  function keepUnheard({ workerErrorType, data }: StoreEvent & { name: 'workerError' }): void {
+    const error = { workerErrorType, data }
+    inMemoryDb
+      .update(step => step.set('UNHEARD_ERRORS', {}, [...(step.get('UNHEARD_ERRORS', {}) ?? []), error]))
+      .catch(console.error)
+  }
+  function takeUnheard(): StoreEvent[] {
+    const unheard = inMemoryDb.getData().get('UNHEARD_ERRORS', {}) ?? []
+    if (unheard.length) inMemoryDb.update(step => step.set('UNHEARD_ERRORS', {}, [])).catch(console.error)
+    return unheard.map(error => ({ name: 'workerError', ...error }))
+  }
 
   function loadAreas(): Promise<void> {
     areas ??= import('./areas').then(({ addAreas }) => {
@@ -176,6 +199,7 @@ export function makeStore(
         { name: 'queueChanged', queue: optimisticState.getQueue() },
         told('ACCESS_TOKEN'),
         told('CURRENT_USER'),
+        ...takeUnheard(),
       ]
     },
     end: () => end.abort(),

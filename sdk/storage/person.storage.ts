@@ -5,4 +5,5 @@ export default defineStorage({
     as: 'value',
     key: () => 'user-resources-sync-timestamps',
   }),
+  UNHEARD_ERRORS: whole('UNHEARD_ERRORS', { as: 'value', key: () => 'unheard-errors' }),
 })
