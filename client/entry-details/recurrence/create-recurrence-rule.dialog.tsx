@@ -113,6 +113,24 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         until: until$.getValue(),
         count: atLeastOne(count$.getValue()),
       })
+      const form$ = scope.ComputedObservableValue(form, { distinctUntilChanged: true })
+      const writeDay = (date: Temporal.ZonedDateTime) =>
+        formatDateTime(date, getDateFormat('date', user.getUserSettings()))
+      /** By the calendar the entry goes to the first of the days: a job of tomorrow would be gone without a word. */
+      const move$ = scope.AsyncComputedObservableValue(
+        [form$],
+        async ({ start, ...chosen }) => {
+          const element = peek(element$)
+          const hasDate = element && readValue(entry, element, 'date')
+          if (chosen.type === 'task' || !hasDate) return ''
+          const rule = planRule({ start, ...chosen }) as never
+          const first = await service.getNextOccurrenceMoment(rule, start.epochMilliseconds, true)
+          const to = first === null ? start : read(new Date(first))
+          if (!to || to.toPlainDate().equals(start.toPlainDate())) return ''
+          return text('RECURRENCE.REPEAT_ENTRY.MOVES', { from: writeDay(start), to: writeDay(to) })
+        },
+        '',
+      )
       const untouched = JSON.stringify(form())
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
         // As with a date, a press elsewhere saves what was chosen.
@@ -305,7 +323,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
                 <ListRow
                   tag="button"
                   title={text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.END_DATE')}
-                  right={formatDateTime(until$.getValue(), getDateFormat('date', user.getUserSettings()))}
+                  right={writeDay(until$.getValue())}
                   opens="dropdown"
                 />
               </DialogToggle>
@@ -373,6 +391,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
             {leavesOutMonths() && (
               <p class="ui-secondary tavrik-recurrence__note">{text('RECURRENCE.REPEAT_ENTRY.SHORT_MONTHS')}</p>
             )}
+            {move$.getValue() && <p class="ui-secondary tavrik-recurrence__note">{move$.getValue()}</p>}
             {subentriesStay && <p class="ui-secondary tavrik-recurrence__note">{subentriesStay}</p>}
           </DialogContent>
         </>

@@ -27,4 +27,8 @@ test('whoever repeats the 31st every month reads that shorter months are left ou
   await expect.element(note).toBeVisible()
   await page.getByRole('button', { name: '31', exact: true }).click()
   await expect.element(note).not.toBeInTheDocument()
+  // The job of tomorrow would be gone from the calendar without a word.
+  await page.getByText('By date', { exact: true }).click()
+  await page.getByRole('button', { name: '30', exact: true }).click()
+  await expect.element(page.getByText('07/31/2031 is none of these days: the entry moves to 08/30/2031')).toBeVisible()
 })
