@@ -92,8 +92,20 @@ export const fieldCommands = {
         scope.service('ToastService').error(text('FIELD_COMMANDS.GROUP_BOARD'), { message })
         return
       }
-      const settings = { ...view.settings, sortByX: element.shortId, sortByY: null }
-      await store.dispatch(store.listView({ listId: list.id, uuid: view.uuid }).update({ settings }))
+      const { sortByX = null, sortByY = null } = view.settings as { sortByX?: string | null; sortByY?: string | null }
+      const group = (by: object) =>
+        store.dispatch(
+          store
+            .listView({ listId: list.id, uuid: view.uuid })
+            .update({ settings: { ...view.settings, ...by }, changedSettings: ['sortByX', 'sortByY'] }),
+        )
+      await group({ sortByX: element.shortId, sortByY: null })
+      // Colleagues may have it open.
+      if (view.isPublic && sortByX !== element.shortId) {
+        const title = text('FIELD_COMMANDS.BOARD_GROUPED_FOR_ALL', { view: view.name, field: element.name })
+        const action = { title: text('BUTTONS.UNDO'), onPress: () => void group({ sortByX, sortByY }) }
+        scope.service('ToastService').success(title, { action })
+      }
       await scope
         .service('TavrikUrlService')
         .goToViewState({ listShortId: allIdOf(list), viewShortId: allIdOf(view) } as never)
