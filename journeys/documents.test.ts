@@ -126,6 +126,10 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   await mara.getByRole('button', { name: 'Yes' }).click()
   await paragraph(jonas, 'Second point').waitFor()
   await paragraph(mara, 'Second point').waitFor()
+  // What stood there last is kept as well: colleagues may have been writing.
+  const countVersions = () =>
+    mara.evaluate(async id => (await tavrik.documentVersions({ workspaceId: id }).load()).length, workspaceId)
+  await expect.poll(countVersions, patiently).toBe(2)
   await paragraph(jonas, 'Second point').click()
   await jonas.keyboard.press('End')
   await jonas.keyboard.type(' and more')

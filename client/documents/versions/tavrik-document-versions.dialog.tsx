@@ -78,12 +78,10 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     const nameOf = ({ name, created_at }: DocumentVersion) => name || formatDateTime(String(created_at))
     const versionOf = ({ uuid }: { uuid: string }) => store.documentVersion({ uuid, workspaceId })
 
+    const savePresentText = () => versionOf({ uuid: createUUID() }).create({ snapshot: Y.encodeStateAsUpdate(doc) })
     async function createVersion(): Promise<void> {
       try {
-        const created = await store.dispatch(
-          versionOf({ uuid: createUUID() }).create({ snapshot: Y.encodeStateAsUpdate(doc) }),
-          { waitForServerResponse: true },
-        )
+        const created = await store.dispatch(savePresentText(), { waitForServerResponse: true })
         if (created && !tavrikIsOnMobile) selected$.setValue(created)
       } catch {
         // The shell has said why.
@@ -108,6 +106,8 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
         }),
       )
       if (!isWanted) return
+      // Colleagues may be writing: what they have added since would be gone for good.
+      carryOut(store.dispatch(savePresentText()))
       revertTo(doc, version.snapshot)
       await $dialog.submit()
     }
