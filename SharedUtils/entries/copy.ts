@@ -452,8 +452,13 @@ export function moveNamed(
     const gone = leaving ?? originals
     for (const asCopied of leaving ?? []) bringChanges(step, copying, asCopied)
     if (from.tree) leaveChildren(step, from.tree, findEntries(step, listId, uuidsOf(gone)))
-    // What the other list has no field for stays here: others refer to these entries on, and find the way by them.
-    const removeEntriesFromReferences = fields.filter(pair => isAlike(...pair)).map(([own]) => own)
+    // What the other list has no field for stays here: others refer to these entries on, and find the way by them. So it
+    // does where its field there has no partner among them, as in a duplicated list: nothing would take the place, and
+    // a sum would fall.
+    const isPaired = ({ elementData }: ListElement) => Boolean(elementData?.mirrorElementUUID)
+    const removeEntriesFromReferences = fields
+      .filter(([own, other]) => isAlike(own, other) && (isPaired(other) || !isPaired(own)))
+      .map(([own]) => own)
     archiveEntries(step, {
       listId,
       listEntryUuids: uuidsOf(gone),

@@ -314,3 +314,41 @@ describe('to another list', () => {
     expect(() => moveEntriesToList(open(), { ...move, suggestionsMap })).toThrow(message),
   )
 })
+
+test.each([
+  ['an invoice refers to a job on that moves to a duplicated list, which it knows nothing of', null, 'jobs'],
+  ['an invoice refers to a moved job in its new list, where that has a field for it', 'newJobs', 'newJobs'],
+])('%s', (_case, partner, expected) => {
+  const invoicesOf = (listId: number, uuid: string, mirrorElementUUID: string | null) =>
+    aField('References', uuid, {
+      listId,
+      elementData: { childListUUID: 'l2', childList: { id: 2 }, mirrorElementUUID },
+    })
+  const jobsOf = (listId: number, uuid: string, mirrorElementUUID: string) =>
+    aField('References', uuid, {
+      listId: 2,
+      elementData: { childListUUID: `l${listId}`, childList: { id: listId }, mirrorElementUUID },
+    })
+  const data = openData({
+    lists: [aList(), aList({ id: 2 }), aList({ id: 3 })],
+    elements: [
+      aField('Textfield', 'title', { isPrimary: true }),
+      invoicesOf(1, 'invoice', 'jobs'),
+      aField('Textfield', 'name', { listId: 2, isPrimary: true }),
+      jobsOf(1, 'jobs', 'invoice'),
+      ...(partner ? [jobsOf(3, partner, 'newInvoice')] : []),
+      aField('Textfield', 'newTitle', { listId: 3, isPrimary: true }),
+      invoicesOf(3, 'newInvoice', partner),
+    ],
+    entries: [
+      anEntry('menu', { title_text: 'menu', invoice_references: ['december'] }),
+      anEntry('december', { listId: 2, name_text: 'december', jobs_references: ['menu'] }),
+    ],
+  })
+  moveEntriesToList(data, { listId: 1, targetListId: 3, listEntryUuids: ['menu'], deprecateSourceEntries: true })
+  const december = data.all(2).get('december')
+  const filled = ['jobs', 'newJobs'].filter(
+    field => (december?.[`${field}_references`] as string[] | undefined)?.length,
+  )
+  expect(filled).toEqual([expected])
+})
