@@ -106,6 +106,8 @@ export function openArchivedEntries(scope: Scope, list: List) {
     })
   }
 
+  const isSelected = (uuid: string) =>
+    selection.isListEntrySelected({ listId, listEntryUuid: uuid, isDeprecated: true })
   const countSelected = () =>
     selection.countSelectedListEntries({ ...ofArchive, filteredCount: counts$.getValue().filteredTotal })
   const isSelecting = () => selection.getSelectAllFlag(ofArchive) || countSelected() > 0
@@ -118,6 +120,14 @@ export function openArchivedEntries(scope: Scope, list: List) {
     count: countMeant(),
     listEntryUuids: isSelecting() ? selection.getSelectedListEntryUuids(ofArchive) : [],
   })
+  function areSomeMovedAway(): boolean {
+    const rows = peek(column.entries$)
+    for (let index = 0; index < rows.total; index++) {
+      const entry = rows.at(index)
+      if (entry?.movedTo && (!isSelecting() || isSelected(entry.uuid))) return true
+    }
+    return false
+  }
   async function finish(action: Promise<unknown>): Promise<void> {
     await action
     selection.resetSelection(ofArchive)
@@ -134,13 +144,20 @@ export function openArchivedEntries(scope: Scope, list: List) {
     countMeant,
     countSelected,
     isSelecting,
-    isSelected: (uuid: string) => selection.isListEntrySelected({ listId, listEntryUuid: uuid, isDeprecated: true }),
+    isSelected,
     toggle: (uuid: string) => selection.toggleListEntrySelected({ listId, listEntryUuid: uuid, isDeprecated: true }),
     areAllSelected: () => selection.areAllListEntriesSelected(ofArchive),
     selectAll: () => selection.setSelectAllFlag({ ...ofArchive, selectAll: true }),
     invert: () => selection.reverseSelection(ofArchive),
     clearSelection: () => selection.resetSelection(ofArchive),
-    restore: () => finish(bulk.restoreListEntriesViaFilter({ ...readMeant(), shouldRestoreAll: areAllMeant() })),
+    restore: () =>
+      finish(
+        bulk.restoreListEntriesViaFilter({
+          ...readMeant(),
+          shouldRestoreAll: areAllMeant(),
+          liveElsewhere: areSomeMovedAway(),
+        }),
+      ),
     remove: () => finish(bulk.deleteListEntriesViaFilter({ ...readMeant(), shouldDeleteAll: areAllMeant() })),
   }
 }

@@ -19,6 +19,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
     const dialogs = scope.service('TavrikUiDialogService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const formats = scope.service('FormatService')
+    const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const archive = openArchivedEntries(scope, list)
     const values = { ...scope.service('AppRules').getTranslateValues({ list }) }
     const named = (count: number) => ({ count, entryName: nameInSentence(list, count) })
@@ -119,7 +120,9 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
             {renderBar()}
             <ScrollableBadges column={archive.column} label={text('LIST_ARCHIVE_DIALOG.TITLE')} drawEmpty={renderEmpty}>
               {entry$ => {
-                const { uuid, displayString, deprecated_at, deprecated_by_displayname } = entry$.getValue()
+                const { uuid, displayString, deprecated_at, deprecated_by_displayname, movedTo } = entry$.getValue()
+                const target = movedTo && listsById$.getValue()[movedTo.listId]
+                const moved = target && text('LIST_ARCHIVE_DIALOG.MOVED', { list: target.name })
                 return (
                   <div class="tavrik-list-archive__entry">
                     <Checkbox
@@ -136,7 +139,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
                       checkboxPosition="none"
                     />
                     <p class="tavrik-list-archive__when ui-meta" dir="auto">
-                      {[deprecated_by_displayname, formats.dateLocaleHumanized(deprecated_at, true)]
+                      {[moved, deprecated_by_displayname, formats.dateLocaleHumanized(deprecated_at, true)]
                         .filter(Boolean)
                         .join(' · ')}
                     </p>

@@ -4,7 +4,7 @@
  * Always true: an empty selection changes nothing.
  */
 import { difference } from 'es-toolkit'
-import { carryOut, type Injector, text } from '#client/core'
+import { carryOut, type Injector, joinSentences, text } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -344,12 +344,19 @@ export function makeBulkOperationService(injector: Injector) {
       shouldRestoreAll,
       filter,
       count,
-    }: Counted & { shouldRestoreAll: boolean }) {
+      liveElsewhere = false,
+    }: Counted & {
+      shouldRestoreAll: boolean /** Some were moved, and would stand there twice. */
+      liveElsewhere?: boolean
+    }) {
       const entryNamePlural = nameInSentence(list, 2)
       const tree = treeOf(filter)
       await confirms.confirm({
         title: text('LIST_ENTRIES.RESTORE_ENTRIES', { entryName: nameInSentence(list, count), count }),
-        text: text('LIST_ENTRIES.CONFIRM_RESTORE', { entryNamePlural }),
+        text: joinSentences([
+          text('LIST_ENTRIES.CONFIRM_RESTORE', { entryNamePlural }),
+          liveElsewhere && text('LIST_ENTRIES.SOME_LIVE_ELSEWHERE'),
+        ]),
         okButtonText: text('BUTTONS.RESTORE'),
         okButtonClass: 'tavrik-button--primary',
       })
