@@ -92,6 +92,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   })
   const tableView: TableSettingsOwner = {
     uuid: view.uuid,
+    name: view.name,
+    isPublic: view.isPublic,
     settings$: tableSettings$,
     extendSettings: settings => view.extendSettings(settings),
     save: () => view.save(),

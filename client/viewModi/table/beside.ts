@@ -8,7 +8,7 @@ import type { TableController } from './table-controller'
 /** The view's settings as the table is to read them, and where it writes them. */
 export type TableView = Pick<
   OpenListView,
-  'uuid' | 'settings$' | 'extendSettings' | 'save' | 'setElementConfig' | 'setWidthOfElement'
+  'uuid' | 'name' | 'isPublic' | 'settings$' | 'extendSettings' | 'save' | 'setElementConfig' | 'setWidthOfElement'
 >
 export type TableContext = Omit<ListViewContext, 'view'> & { view: TableView }
 

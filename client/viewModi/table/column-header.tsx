@@ -1,5 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
+import { tellOfSharedView } from '#client/lists'
 import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -36,7 +37,8 @@ export const ColumnHeader = component<ColumnHeaderProps>(
     /** With the name, the filter and the commands of the field, for whoever has them. */
     const menuOfField = findDialog(scope, 'ListElementHeaderDialog')
     const openColumn = (listElement: ListElement) => {
-      const items = () => columnMenu(table, peek(column$), { openMenu, createField: findCreateField() })
+      const tellOfChange = (undo: () => void) => tellOfSharedView(scope, table.view, undo)
+      const items = () => columnMenu(table, peek(column$), { openMenu, tellOfChange, createField: findCreateField() })
       return (
         menuOfField?.({ list: peek(table.list$), listElement, moreItems: items }) ??
         dialogs.createDialog(MenuDialog, { items, heading: listElement.name })

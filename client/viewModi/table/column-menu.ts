@@ -10,7 +10,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { canGroupBy } from './groups'
 import type { ShownColumn } from './shown-columns'
 import type { TableController } from './table-controller'
-import { aggregationOf, aggregationsOf } from './table-data'
+import { aggregationOf, aggregationsOf, type TableSettings } from './table-data'
 
 const step = 40
 
@@ -19,6 +19,8 @@ type OpenMenu = (heading: string, items: () => MenuItems) => void
 
 interface ColumnMenuHost {
   openMenu: OpenMenu
+  /** Colleagues may have the same view open. */
+  tellOfChange(undo: () => void): void
   /** Missing where the user may not add fields. */
   createField?: () => void
 }
@@ -26,7 +28,7 @@ interface ColumnMenuHost {
 export function columnMenu(
   table: TableController,
   { element, width }: ShownColumn,
-  { openMenu, createField }: ColumnMenuHost,
+  { openMenu, tellOfChange, createField }: ColumnMenuHost,
 ): MenuItems {
   if (!element) return []
   const { settings$, view, saveSettings, listElements$ } = table
@@ -34,6 +36,16 @@ export function columnMenu(
   const configure = (field: ListElement, config: ElementConfig) => {
     view.setElementConfig(field, config)
     void view.save()
+  }
+
+  const setHidden = (field: ListElement, isHidden: boolean) => {
+    configure(field, { isHidden })
+    tellOfChange(() => configure(field, { isHidden: !isHidden }))
+  }
+  const arrange = (arrangement: Pick<TableSettings, 'orderBy'> | Pick<TableSettings, 'groupBy'>) => {
+    const former = 'orderBy' in arrangement ? { orderBy: settings.orderBy } : { groupBy: settings.groupBy }
+    saveSettings(arrangement)
+    tellOfChange(() => saveSettings(former))
   }
 
   // ---- Order and groups
@@ -44,8 +56,8 @@ export function columnMenu(
   const sort = (wanted: 'asc' | 'desc') => () => {
     const criterion = { elementId: element.id, direction: wanted }
     const others = direction ? orderBy.filter(each => !ofThis(each)) : []
-    if (direction === wanted) saveSettings({ orderBy: others.length ? others : undefined })
-    else saveSettings({ orderBy: direction ? orderBy.map(each => (ofThis(each) ? criterion : each)) : [criterion] })
+    if (direction === wanted) arrange({ orderBy: others.length ? others : undefined })
+    else arrange({ orderBy: direction ? orderBy.map(each => (ofThis(each) ? criterion : each)) : [criterion] })
   }
   const isGrouped = groupBy.includes(element.uuid)
 
@@ -60,7 +72,7 @@ export function columnMenu(
           // Without a column there is no menu that brings one back.
           isDisabled: field.isPrimary,
           staysOpen: true,
-          onPress: () => configure(field, { isHidden: !isHidden }),
+          onPress: () => setHidden(field, !isHidden),
         }
       }),
     )
@@ -112,7 +124,7 @@ export function columnMenu(
       !table.beside && {
         title: text('TABLE_VIEW.ALSO_SORT'),
         icon: 'arrows-sort',
-        onPress: () => saveSettings({ orderBy: [...orderBy, { elementId: element.id, direction: 'asc' }] }),
+        onPress: () => arrange({ orderBy: [...orderBy, { elementId: element.id, direction: 'asc' }] }),
       },
     'line',
     !table.beside &&
@@ -120,7 +132,7 @@ export function columnMenu(
         title: text(isGrouped ? 'TABLE_VIEW.UNGROUP' : 'GROUP_BY'),
         icon: 'stack-2',
         onPress: () =>
-          saveSettings({
+          arrange({
             groupBy: isGrouped ? groupBy.filter(uuid => uuid !== element.uuid) : [...groupBy, element.uuid],
           }),
       },
@@ -152,7 +164,7 @@ export function columnMenu(
     !element.isPrimary && {
       title: text('TABLE_VIEW.HIDE'),
       icon: 'eye-off',
-      onPress: () => configure(element, { isHidden: true }),
+      onPress: () => setHidden(element, true),
     },
     { title: text('TABLE_VIEW.FIELDS'), icon: 'columns', hasMore: true, onPress: chooseFields },
     createField && { title: text('VIEWS.NEW_FIELD'), icon: 'plus', hasMore: true, onPress: createField },

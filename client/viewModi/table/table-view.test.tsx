@@ -187,6 +187,26 @@ test('the menu of a group closes all groups, not for others who use the view, an
   await expect.poll(states).toEqual(['true', 'true', 'true'])
 })
 
+test('whoever hides a field in a view that everybody has hears so once, and can take it back', async () => {
+  const { application, view, place } = await open()
+  Object.assign(view, { isPublic: true })
+  const headers = () => [...place.querySelectorAll<HTMLElement>('[data-header]')].map(each => each.dataset.header)
+  const hide = async (uuid: string) => {
+    await userEvent.click(place.querySelector(`[data-header="${uuid}"] button`) as Element)
+    await userEvent.click(page.getByRole('menuitem', { name: 'Hide this field' }))
+    await expect.poll(headers).not.toContain(uuid)
+    // A menu that fades out has the same items as the next.
+    await expect.poll(() => page.getByRole('menuitem').elements()).toEqual([])
+  }
+  await hide('hours')
+  await hide('due')
+  const { toasts$ } = application.get('ToastService')
+  const told = peek(toasts$).filter(({ title }) => title?.includes('for everybody'))
+  expect(told).toHaveLength(1)
+  told[0]?.onCustomButtonClicked?.(new MouseEvent('click'), told[0])
+  await expect.poll(headers).toContain('hours')
+})
+
 /** Presses the button above a table that is grouped by hours. New entries have the usual ones, if there are any. */
 async function createInGroups(folded: string[], usual: number | undefined) {
   const create = vi.fn<(create: () => void) => () => void>(() => () => {})

@@ -1,0 +1,16 @@
+import { type Scope, text } from '#client/core'
+import type { OpenListView } from '../open-view'
+
+type SharedView = Pick<OpenListView, 'isPublic' | 'name'>
+const told = new WeakSet<SharedView>()
+
+/**
+ * What somebody hides, sorts or groups in a view that everybody has changes before their colleagues' eyes. Said at the
+ * first change, with the way back: whoever sets up a table makes many.
+ */
+export function tellOfSharedView(scope: Scope, view: SharedView, undo: () => void): void {
+  if (!view.isPublic || told.has(view)) return
+  told.add(view)
+  const action = { title: text('BUTTONS.UNDO'), onPress: undo }
+  scope.service('ToastService').success(text('VIEWS.CHANGED_FOR_ALL', { view: view.name }), { action })
+}
