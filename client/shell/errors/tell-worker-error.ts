@@ -3,11 +3,11 @@ import type { LostValue } from '#contract/store'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
 import { wordWorkerError } from './worker-errors'
 
-type Told = Parameters<Parameters<Services['TavrikStore']['onWorkerError']>[0]>[0]
+type WorkerError = Parameters<Parameters<Services['TavrikStore']['onWorkerError']>[0]>[0]
 
 export async function tellWorkerError(
   { TavrikStore, globals, Injector }: Needs<'TavrikStore' | 'globals' | 'Injector'>,
-  { workerErrorType, data }: Told,
+  { workerErrorType, data }: WorkerError,
 ): Promise<void> {
   // What waited for a connection is sent, and refused, before the page knows its lists. Nobody hears of it a second time.
   if (TavrikStore.accessToken().get()) await findService(Injector, 'Areas')?.addHome()?.catch(console.error)
