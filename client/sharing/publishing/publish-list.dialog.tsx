@@ -1,5 +1,5 @@
 import { sortBy } from 'es-toolkit'
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, joinSentences, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -48,9 +48,14 @@ export const PublishListDialog = defineDialog<{ list: List }>(
     async function setPublished(isPublished: boolean): Promise<boolean> {
       if (!isPublished) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
       const values = { list: getList().name }
+      // It may have been open for its form alone: then its answers would be readable, too.
+      const hasForm = views$.getValue().some(({ type, isPublic }) => isPublic && type === listViewModi.FORM)
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
-        text: text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', values),
+        text: joinSentences([
+          text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', values),
+          hasForm && text('LIST_ADD_ONS.PUBLISH.ALSO_ANSWERS'),
+        ]),
         okButtonText: text('BUTTONS.PUBLISH'),
       })
       return (await isConfirmed(question)) && store.dispatch(store.list({ id: listId }).publish()).then(() => true)

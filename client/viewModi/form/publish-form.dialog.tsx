@@ -36,14 +36,15 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
       if (!isOn) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
       const { id: roleId } = roles.writeOnlyListUser
       if (!getList().isPublic && !(await publicRole.set(getList(), roleId, view.name || undefined))) return false
-      return showForm()
+      await showForm()
+      // Strangers who may only read the list stay that way until somebody gives them another role.
+      return findRole(getList().publicAccess?.roleId)?.permissions.includes('createListEntries') !== false
     }
-    async function showForm(): Promise<boolean> {
-      if (view.isPublic) return true
+    async function showForm(): Promise<void> {
+      if (view.isPublic) return
       view.isPublic = true
       view.triggerChange()
       await view.save()
-      return true
     }
     const copyable = (label: string, code: string) => (
       <Field label={label}>
@@ -64,13 +65,15 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
         listName: list.name,
         viewShortId: view.shortId,
       })
-      const readsMore = role?.permissions.includes('getListEntries')
+      const readsMore = Boolean(list.isPublic) && role?.permissions.includes('getListEntries')
       return (
         <>
           <DialogHeader title={text('FORM_VIEW.PUBLISH')} />
           <DialogContent>
             <div class="ui-form">
-              <ListSection footer={text(isOpen ? 'PUBLISH_FORM.IS_OPEN' : 'PUBLISH_FORM.IS_CLOSED')}>
+              <ListSection
+                footer={isOpen ? text('PUBLISH_FORM.IS_OPEN') : !readsMore && text('PUBLISH_FORM.IS_CLOSED')}
+              >
                 <SwitchRow icon="world" title={text('PUBLISH_FORM.OPEN')} value={isOpen} onChange={publish} />
                 {list.isPublic && isShown$.getValue() && role && (
                   <ListRow
@@ -81,8 +84,10 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
                   />
                 )}
               </ListSection>
-              {takesAnswers === false && <Notice kind="warning">{text('PUBLISH_FORM.ROLE_ONLY_READS')}</Notice>}
-              {isOpen && readsMore && <Notice kind="warning">{text('PUBLISH_FORM.GUESTS_READ')}</Notice>}
+              {list.isPublic && takesAnswers === false && (
+                <Notice kind="warning">{text('PUBLISH_FORM.ROLE_ONLY_READS')}</Notice>
+              )}
+              {readsMore && <Notice kind="warning">{text('PUBLISH_FORM.GUESTS_READ')}</Notice>}
               {isOpen && copyable(text('PUBLISH_FORM.LINK'), link)}
               {isOpen &&
                 copyable(
