@@ -325,3 +325,29 @@ test('what somebody sent with a form leaves their device again when it is none o
   expect(await readGone(jonas)).toEqual([{ listId, uuid: sent.uuid }])
   expect(await readGone(amira)).toEqual([])
 })
+
+test.each([
+  ['hidden from somebody', 'denyList', 0],
+  ['one of the few that somebody sees', 'allowList', 2],
+])('what is made of a field that is %s is so, too', async (_what, mode, seen) => {
+  const { ask, list, field, share } = await openList()
+  const notes = field('notes')
+  const entry = { ...toValue(`${field('title').uuid}_text`, 'Chair'), ...toValue(`${notes.uuid}_text`, 'secret') }
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...entry }, list)
+  const jonas = await share('jonas', 'listUser', { elementRestrictions: { mode, elementIds: [notes.id] } })
+  const { createdElement } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory: elementcategoriesByName.Categories.id } },
+    { ...list, elementAllId: notes.uuid },
+  )
+  const copied = await ask(
+    'POST lists/:listAllId/elements/:elementAllId/copy',
+    { copyEntryValues: true, newElementParams: { name: 'Copy' } },
+    { ...list, elementAllId: notes.uuid },
+  )
+  const made = [createdElement.uuid, copied.find(({ name }) => name === 'Copy')?.uuid]
+  const shown = await jonas.ask('GET lists/:listAllId/elements', list)
+  expect(shown.filter(({ uuid }) => made.includes(uuid))).toHaveLength(seen)
+  const entries = JSON.stringify(await jonas.ask('POST lists/:listAllId/entries/filter', {}, list))
+  expect(entries.includes('secret')).toBe(mode === 'allowList')
+})

@@ -10,6 +10,7 @@ import { pickFieldValues } from '#shared/entries/values'
 import { defineAction } from '../../action'
 import { addElementBehind, changeElement, getElementFor } from '../elements'
 import { fillEntries } from '../fill'
+import { hideLike } from '../hide-like'
 
 const naming = pick(elementActions.UPDATE_LIST_ELEMENT.payload, ['name', 'description'])
 const categoriesOf = ({ elementData }: ListElement) => elementData?.predefinedCategories ?? []
@@ -60,8 +61,9 @@ export default defineAction('COPY_LIST_ELEMENT', call => {
       businessData: { categories: translateCategories(original, copy, businessData?.categories), categories_sort: [] },
     })
   }
+  const hidden = hideLike(call, original, copy)
   // A file belongs to one field of one entry.
   const hasValues = copyEntryValues && typeNameOf(copy) !== 'Files' && !isEntryValueReadOnlyForElement(copy)
   const filled = hasValues ? fillEntries(call, listId, entry => copyValues(original, copy, entry)) : []
-  return { result: copy, changes: [{ resource: 'LIST_ELEMENT', after: copy }, ...filled] }
+  return { result: copy, changes: [...hidden, { resource: 'LIST_ELEMENT', after: copy }, ...filled] }
 })

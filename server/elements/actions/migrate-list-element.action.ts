@@ -17,6 +17,7 @@ import { permits } from '../../rights/rights'
 import { type ConversionTarget, convert, makeSay } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
+import { hideLike } from '../hide-like'
 import { addMirror } from '../mirrors'
 import { findDateOrder } from '../read-date'
 
@@ -116,6 +117,7 @@ function migrate(call: Call) {
     call,
     addElementBehind(call, original, createUUID(), { ...prototype, elementData }),
   )
+  const hidden = hideLike(call, original, element)
   const named: ReadonlyMap<string, number | string | undefined> =
     type === 'References'
       ? findReferenced(call, element, names)
@@ -133,17 +135,17 @@ function migrate(call: Call) {
     listId,
     ({ uuid }) => convert(said.get(uuid) ?? { texts: [] }, target) as EntryValues | undefined,
   )
-  return { element, mirrors, filled }
+  return { element, mirrors, filled, hidden }
 }
 
 export default defineAction(
   'MIGRATE_LIST_ELEMENT',
   call => {
-    const { element, mirrors, filled } = migrate(call)
+    const { element, mirrors, filled, hidden } = migrate(call)
     const added: ResourceChange[] = [element, ...mirrors].map(after => ({ resource: 'LIST_ELEMENT', after }))
     return {
       result: { elements: readSeenElements(call, element.listId), createdElement: element },
-      changes: [...added, ...filled],
+      changes: [...hidden, ...added, ...filled],
     }
   },
   {
