@@ -8,11 +8,22 @@ import { type ListRules, typeNameOf } from './rules'
  * added up there, such as the hours worked on an order, belongs to that one alone: it would be counted for both.
  */
 export function findCarriedFields(data: EntryData, { elements }: ListRules): ListElement[] {
-  const isSummed = ({ uuid }: ListElement) => {
-    const dependent = findDependentElements(uuid, elements)
-    return elements.some(element => typeNameOf(element) === 'Number' && dependent.has(element.uuid))
-  }
-  return elements.filter(element => !isMadeByOthers(data, element) || !isSummed(element))
+  return elements.filter(element => !isMadeByOthers(data, element) || !isSummed(element.uuid, elements))
+}
+
+function isSummed(uuid: string, elements: readonly ListElement[]): boolean {
+  const dependent = findDependentElements(uuid, elements)
+  return elements.some(element => typeNameOf(element) === 'Number' && dependent.has(element.uuid))
+}
+
+/**
+ * Whether others choose these entries to add them up in their own list, as an invoice does with visits, and customers with
+ * orders.
+ */
+export function isAddedUpByOthers(data: EntryData, element: ListElement): boolean {
+  if (!isMadeByOthers(data, element)) return false
+  const { childList, mirrorElementUUID } = element.elementData ?? {}
+  return isSummed(mirrorElementUUID as string, Object.values(data.elements(childList?.id as number) ?? {}))
 }
 
 /** The field came into being as the mirror of one in the other list, where people choose. */

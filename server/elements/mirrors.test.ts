@@ -159,6 +159,54 @@ test('hours worked on an order count for neither its copy nor the next one of a 
   expect(entry?.[`${made.uuid}_references`]).toEqual([order])
 })
 
+test('the next visit of a series has its customer, and is not on the invoice that the last one was put on', async () => {
+  const { ask, list, listId, workspaceId, field, stages } = await openList()
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  /** A list whose entries choose visits, and count them. */
+  const addCounting = async (name: string) => {
+    const { id } = await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId: workspaceId })
+    const visits = {
+      uuid: createUUID(),
+      name: 'Visits',
+      elementcategory: elementcategoriesByName.References.id,
+      elementData: { childListUUID },
+    }
+    const references = buildEntryReferencesExpressionForElement({ element: visits })
+    const number = buildCountEntryReferencesExpression({ references })
+    const count = {
+      uuid: createUUID(),
+      name: 'Count',
+      elementcategory: elementcategoriesByName.Number.id,
+      formulaData: { expression: buildNumberElementValueExpression({ number }) },
+    }
+    const added = await ask('POST lists/:listAllId/elements', [visits], { listAllId: id })
+    await ask('POST lists/:listAllId/elements', [count], { listAllId: id })
+    const onVisit = added.find(({ uuid }) => uuid === visits.uuid)?.elementData?.mirrorElementUUID as string
+    const choose = (uuid: string, visit: string) =>
+      ask(
+        'POST lists/:listAllId/entries',
+        { uuid, ...toValue(`${visits.uuid}_references`, [visit]) },
+        { listAllId: id },
+      )
+    return { onVisit, choose }
+  }
+  const [customers, invoices] = [await addCounting('Customers'), await addCounting('Invoices')]
+  const [visit, smith, january] = [createUUID(), createUUID(), createUUID()]
+  const due = toValue(`${field('dueDate').uuid}_date`, '2031-03-03')
+  const { id } = await ask('POST lists/:listAllId/entries', { uuid: visit, ...due }, list)
+  await customers.choose(smith, visit)
+  const rule = { interval: 1, timezone: 'Europe/Berlin', type: 'task', frequency: 'yearly' }
+  const repeating = { elementId: field('dueDate').id, entryId: id as number, rule }
+  await ask('POST lists/:listId/recurrence/rules', repeating, { listId })
+  await invoices.choose(january, visit)
+  const done = toValue(`${field('stage').uuid}_categories`, [stages[2]])
+  await ask('PUT lists/:listAllId/entries/:entryAllId', done, { ...list, entryAllId: visit })
+
+  const visits = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  const next = visits.find(({ uuid }) => uuid !== visit)
+  expect([customers, invoices].map(({ onVisit }) => next?.[`${onVisit}_references`] ?? [])).toEqual([[smith], []])
+})
+
 test('what refers to an entry from a list that somebody does not know stays when they archive it, and take that back', async () => {
   const { ask, list, listId, workspaceId, addField, share } = await openList()
   const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })

@@ -1,11 +1,30 @@
+import { omitBy } from 'es-toolkit'
+import type { ListElement } from '#contract/lists'
 import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
+import { isAddedUpByOthers } from '#shared/entries/carried-fields'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
 import type { Database } from '../runtime'
 import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
 import { recurrenceUtils, type StoredRule } from './rules'
+
+/**
+ * A visit that came onto an invoice is on that one alone: next year's would double its sum. What the series began with, such
+ * as a customer, it goes on with.
+ */
+function withoutLaterLinks(
+  step: EntryStep,
+  rule: StoredRule,
+  template: StoredRule['template'],
+): StoredRule['template'] {
+  const isLater = ({ uuid }: ListElement) => !(rule.template?.[`${uuid}_references`] as string[] | undefined)?.length
+  const later = readRules(step, rule.listId).elements.filter(
+    element => isAddedUpByOthers(step, element) && isLater(element),
+  )
+  return omitBy(template, (_, key) => later.some(({ uuid }) => String(key).startsWith(uuid))) as StoredRule['template']
+}
 
 /**
  * Brings the next one of a task that is done. It is due one step of the rule after the last, wherever people have moved that
@@ -30,7 +49,7 @@ export function bringNextOfDone(
     ...rule,
     count: null,
     dateTimeStart: new Date(start).toISOString(),
-    template: makeTemplate(step, entry),
+    template: withoutLaterLinks(step, rule, makeTemplate(step, entry)),
   }
   const date = recurrenceUtils.createRRule(fromHere).after(start)
   if (date !== null) storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
