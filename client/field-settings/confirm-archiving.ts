@@ -33,31 +33,32 @@ async function findLimitedBy(scope: Scope, { id, listId }: ListElement): Promise
   })
 }
 
-/** What stops working for others once the field is archived. Empty where nothing does. */
+/**
+ * What stops working for others once the field is archived. Empty where nothing does. Formulas go on without it, and
+ * would give other results without a word; forms don't.
+ */
 export async function describeLosses(scope: Scope, element: ListElement): Promise<string> {
-  const [forms, limited] = await Promise.all([
+  const [formulas, forms, limited] = await Promise.all([
+    findWorkedOut(scope.service('Injector'), element),
     findFormsThatAsk(scope, element),
     // A warning that can't be had keeps nobody from archiving.
     findLimitedBy(scope, element).catch(() => []),
   ])
   return joinSentences([
+    formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
     forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }),
     limited.length > 0 && text('FIELD_COMMANDS.ARCHIVE_LIMITS', { names: joinNames(limited) }),
   ])
 }
 
-/** Before a field is archived. Formulas go on without it, and would give other results without a word; forms don't. */
+/** Before a field is archived. */
 export async function confirmArchiving(scope: Scope, element: ListElement): Promise<true> {
   const confirms = scope.service('TavrikConfirmService')
-  const formulas = await findWorkedOut(scope.service('Injector'), element)
   const losses = await describeLosses(scope, element)
-  if (!formulas.length && !losses) return confirms.confirmDeprecateElement(element)
+  if (!losses) return confirms.confirmDeprecateElement(element)
   return confirms.confirmDelete({
     title: text('CONFIRM_DELETION.DEPRECATE_ELEMENT.TITLE', { element: element.name }),
-    text: joinSentences([
-      formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
-      losses,
-    ]),
+    text: losses,
     okButtonText: text('BUTTONS.DEPRECATE'),
   })
 }

@@ -46,9 +46,11 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   )
   const sortOrders = makeSortOrders(cell)
   let isShowingNew = false
+  /** Whoever leaves the line with the key that adds an entry has it below the cards again before the entry is there. */
+  let newestAt = peek(addsAt$)
   const showNew = () => {
     isShowingNew = false
-    const rowIndex = peek(addsAt$) === 'top' ? 0 : peek(cell.total$) - 1
+    const rowIndex = newestAt === 'top' ? 0 : peek(cell.total$) - 1
     void scroller.scrollTo({ rowIndex: Math.max(0, rowIndex), minimalMovement: true, padding: 8 })
   }
   scope.own(cell.total$.onChange(() => isShowingNew && scope.after(0, showNew)))
@@ -78,10 +80,13 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
         list$={list$}
         text$={text$}
         storageKey={`tavrik-new-entry-${peek(list$).id}-${keyOfCell(column, section)}`}
-        createListEntryPrototype={async ({ list, text: typed, indexInBuffer }) => ({
-          ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) }),
-          sortOrder: await sortOrders.next(peek(addsAt$), indexInBuffer),
-        })}
+        createListEntryPrototype={async ({ list, text: typed, indexInBuffer }) => {
+          newestAt = peek(addsAt$)
+          return {
+            ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) }),
+            sortOrder: await sortOrders.next(newestAt, indexInBuffer),
+          }
+        }}
         isNewestFirst={peek(addsAt$) === 'top'}
         filter={() => board.filterOf(cell)}
         onListEntriesCreated={() => {

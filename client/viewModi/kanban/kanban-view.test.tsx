@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ListFilter } from '#client/filters'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -219,6 +219,35 @@ test('pasted lines stand in their order, below a column as well as above it', as
   await userEvent.click(column().querySelector('header [aria-label^="New"]') as Element)
   await paste('Lina\nZoe')
   await expect.poll(titles).toEqual(['Lina', 'Zoe', 'Logo', 'Box', 'Emil', 'Mathilda', 'Ben'])
+})
+
+test('whoever leaves the line above a long column with the key that adds the entry sees it', async () => {
+  const others = Array.from({ length: 60 }, (_, index) =>
+    anEntry(`Card ${index}`, { sortOrder: index + 2, title_text: `Card ${index}`, stage_categories: [1] }),
+  )
+  const { application, place } = await openBoard(undefined, others)
+  const column = () => place.querySelector('[aria-label=Open]') as HTMLElement
+  await userEvent.click(column().querySelector('header [aria-label^="New"]') as Element)
+  await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA')
+  await userEvent.keyboard('Lens')
+  const line = document.activeElement as HTMLElement
+  const store = application.get('TavrikStore')
+  const { dispatch } = store
+  vi.spyOn(store, 'dispatch').mockImplementation((async (...given: Parameters<typeof dispatch>) => {
+    await new Promise(resolve => setTimeout(resolve, 100))
+    return dispatch(...given)
+  }) as never)
+  // As "Done" on the keyboard of a phone does it.
+  line.addEventListener('keydown', () => setTimeout(() => line.blur()))
+  await userEvent.keyboard('{Enter}')
+  const isSeen = () => {
+    const card = column().querySelector('.tavrik-badge[aria-label=Lens]')?.getBoundingClientRect()
+    return card !== undefined && card.top >= 0 && card.bottom <= place.getBoundingClientRect().bottom
+  }
+  await expect.poll(isSeen).toBe(true)
+  // It would have gone by now.
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(isSeen()).toBe(true)
 })
 
 test('a column that a formula fills takes no new entries: they would stand elsewhere', async () => {
