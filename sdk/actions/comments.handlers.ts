@@ -235,8 +235,13 @@ export default defineHandlers(collaborators => {
       async save(call) {
         const comment = await sendComment(call)
         const written = [comment.message ?? '', ...(comment.enrichments ?? []).map(({ file }) => file?.fileName ?? '')]
-        const entry = { deprecated_at: comment.listEntryDeprecated_at, listId: call.identifiers.listId }
-        tellOfArchived(collaborators, call.about, entry, written)
+        const { about, identifiers } = call
+        const { listEntryDeprecated_at: deprecated_at } = comment
+        if (!about || !deprecated_at) return comment
+        // One that was moved lives on elsewhere, and nobody reads the comment there.
+        const address = { listAllId: identifiers.listId, entryAllId: about.uuid }
+        const entry = await call.ask('GET lists/:listAllId/entries/:entryAllId', address).catch(() => undefined)
+        tellOfArchived(collaborators, about, entry ?? { deprecated_at, listId: identifiers.listId }, written)
         return comment
       },
     },

@@ -12,6 +12,7 @@ import { openList } from '../../server/lists/testing'
 import type { AnyAction, Ask, Collaborators } from '../interfaces'
 import { takeElements } from '../storage/merge'
 import { isAsMade } from './as-made'
+import commentHandlers from './comments.handlers'
 import entryFilesHandlers from './entry-files.handlers'
 import { openServer, openStore } from './testing'
 
@@ -415,6 +416,27 @@ test('whoever sent a photo to an entry that was archived meanwhile reads where i
   await send({ ...change, ask: answer('2031-03-03T12:00:00.000Z') })
   const data = { field: '', entry: 'Milk', value: 'shelf.jpg', place: { listId: 1, uuid: milk }, movedTo }
   expect(events).toEqual([{ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data }])
+})
+
+test('a comment on an entry that was moved meanwhile is told as one that is missing there', async () => {
+  const events: unknown[] = []
+  const collaborators = { emitEvent: (event: unknown) => void events.push(event) } as unknown as Collaborators
+  const { save } = commentHandlers(collaborators).CREATE_LIST_ENTRY_COMMENT ?? {}
+  const movedTo = { listId: 2, uuid: createUUID() }
+  const archived = '2031-03-03T12:00:00.000Z'
+  const ask = async (request: string) =>
+    request.startsWith('GET')
+      ? { listId: 1, uuid: milk, deprecated_at: archived, movedTo }
+      : { uuid: createUUID(), message: 'Where is it?', listEntryDeprecated_at: archived }
+  const call = {
+    identifiers: { listId: 1, listEntryUUID: milk, uuid: createUUID() },
+    payload: { message: 'Where is it?' },
+    about: { uuid: milk, title: 'Milk', fields: [] },
+    ask,
+    askQuietly: ask,
+  }
+  await save?.(call as never)
+  expect(events).toMatchObject([{ workerErrorType: 'ENTRY_ARCHIVED', data: { value: 'Where is it?', movedTo } }])
 })
 
 test.each<[string, object, object, object]>([
