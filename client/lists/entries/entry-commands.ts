@@ -154,7 +154,8 @@ function selectCopies(choice: EntryChoice, selectedUuids: readonly string[], inj
   const isStillSelected =
     selection.getSelectAllFlag({ listId }) === choice.selectAll &&
     isEqual(new Set(selection.getSelectedListEntryUuids({ listId })), new Set(choice.listEntryUuids))
-  if (isStillSelected) selection.replaceSelection({ listId, selectedUuids })
+  const isOpened = selection.isOnlyOpened({ listId })
+  if (isStillSelected) selection.replaceSelection({ listId, selectedUuids, isOpened })
 }
 
 /** The same for the open entry. */

@@ -1,5 +1,5 @@
 /** Random steps beside a naive model: the set of those that are selected, among those that people see. */
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { ListFilter } from '#client/filters'
 import type { ListEntry } from '#contract/entries'
@@ -126,6 +126,12 @@ test('the box of an open entry is empty: whoever ticks others means only those',
     return selection.getSelectedListEntryUuids(list)
   }
   expect([tick(other), tick(open), tick(open, other), tick(open, open)]).toEqual([[other], [open], [open, other], []])
+  // Whoever draws the selection hears of it when the one that is ticked is opened, too.
+  tick(open)
+  const heard = vi.fn()
+  selection.onChange(heard)
+  selection.replaceSelection({ ...list, selectedUuids: [open], isOpened: true })
+  expect(heard).toHaveBeenCalledOnce()
 })
 
 test('among all but one, that one is not counted twice while the filter hides it', async () => {

@@ -312,8 +312,9 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     replaceSelection({ selectedUuids, isOpened, ...list }: Replacement): void {
       const selection = find(list)
       const isOther = selection.selectAll || !isEqual([...selection.entries], [...selectedUuids])
+      const { opened } = selection
       replace(selection, selectedUuids, isOpened)
-      if (isOther) tell()
+      if (isOther || opened !== selection.opened) tell()
     },
     /** Forgets everything that was selected in any list. */
     replaceSelectionGlobally(given: readonly Replacement[] = []): void {
