@@ -11,6 +11,7 @@ import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type 
 import { closeOnceChanged, closeOnceSolved, valuesOfField } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { ListEntry, UpdatedEntry } from '#contract/entries'
+import { textEllipsis } from '#shared/formats/entries'
 import type { CellProps, LineEditor } from '../field-view'
 
 export interface LineDraft {
@@ -69,7 +70,10 @@ export function makeLineDraft(
     const saving = cell.context.save(cell.entry, read)
     // Some views go on showing an entry as it was while somebody types in it.
     if (!cell.entry.deprecated_at)
-      void saving.then(saved => isSavedInArchive(saved) && offerArchivedText(scope, cell.entry, typed))
+      void saving.then(saved => {
+        const entry = (saved as Partial<UpdatedEntry> | null)?.entry
+        if (entry?.deprecated_at) offerArchivedText(scope, { ...cell.entry, movedTo: entry.movedTo }, typed)
+      })
     return true
   }
   scope.own(() => {
@@ -99,9 +103,6 @@ export function makeLineDraft(
   }
 }
 
-const isSavedInArchive = (saved: unknown): boolean =>
-  Boolean((saved as Partial<UpdatedEntry> | null)?.entry?.deprecated_at)
-
 export function offerText(scope: Scope, typed: string, title: string): Toast {
   const toasts = scope.service('ToastService')
   return toasts.error(title, {
@@ -111,11 +112,19 @@ export function offerText(scope: Scope, typed: string, title: string): Toast {
 }
 
 /**
- * Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. Once the
- * entry is back, so is the text.
+ * Somebody archived the entry while this was typed, or moved it: it is saved there, where its writer may not look for it.
+ * Once the entry is back, so is the text.
  */
-export function offerArchivedText(scope: Scope, { listId, uuid }: ListEntry, typed: string): void {
-  const toast = offerText(scope, typed, text('CONTROLS.ARCHIVED_MEANWHILE'))
+export function offerArchivedText(scope: Scope, entry: ListEntry, typed: string): void {
+  const { listId, uuid, movedTo, displayString } = entry
+  const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const list = movedTo && peek(allListsById$)[movedTo.listId]?.name
+  // The text itself stands below.
+  const moved = { name: displayString || textEllipsis, value: '' }
+  const title = list
+    ? text('ACTION_FAILED.ENTRY_MOVED', { ...moved, list })
+    : text(movedTo ? 'ACTION_FAILED.ENTRY_MOVED_AWAY' : 'CONTROLS.ARCHIVED_MEANWHILE', moved)
+  const toast = offerText(scope, typed, title.trimEnd())
   void closeOnceSolved(scope, toast, { listId, uuids: [uuid] }, now => now !== undefined)
 }
 

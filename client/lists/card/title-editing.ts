@@ -78,7 +78,8 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
       const options = isFirstTitle ? { undoAs: { step: uuid, action: 'CREATE_LIST_ENTRY' as const } } : undefined
       const saved = await store.dispatch(store.entry({ listId, uuid }).update(values), options)
       // The card has left the page with its editor.
-      if (!edited.entry.deprecated_at && saved.entry?.deprecated_at) offerArchivedText(scope, entry, newValue)
+      if (!edited.entry.deprecated_at && saved.entry?.deprecated_at)
+        offerArchivedText(scope, { ...entry, movedTo: saved.entry.movedTo }, newValue)
     }
     edited = undefined
     setEditing(false)

@@ -122,6 +122,26 @@ test('the button for a new column is in sight however wide the table is, also ov
   await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain(text('VIEWS.NEW_FIELD'))
 })
 
+test.each([
+  ['to a list of theirs', listId, /^“Logo” was moved to “.+”.*so make it again:$/],
+  ['out of their sight', 99, /^“Logo” was moved meanwhile to a place that you can’t open/],
+])(
+  'whoever types into an entry that is moved %s meanwhile reads that it is missing there',
+  async (_case, to, words) => {
+    const { application, server, store, edit } = await open()
+    const toast = vi.spyOn(application.get('ToastService'), 'error')
+    await edit('Logo')
+    await userEvent.keyboard('New')
+    const entry = (await store.entry({ listId, uuid: 'Logo' }).load()) as ListEntry
+    const moved = { deprecated_at: '2031-03-03T12:00:00.000Z', movedTo: { listId: to, uuid: 'there' } }
+    await server.change(step => step.set('LIST_ENTRY', { listId, uuid: 'Logo' }, { ...entry, ...moved }))
+    await expect.poll(async () => (await store.entry({ listId, uuid: 'Logo' }).load()).deprecated_at).toBeTruthy()
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => toast.mock.calls[0]?.[0]).toMatch(words)
+    expect(toast.mock.calls[0]?.[1].message).toBe('New')
+  },
+)
+
 test('what is typed into an entry that a colleague archives meanwhile is offered to its writer until it is back', async () => {
   const { application, store, server, stored, edit } = await open()
   const toast = vi.spyOn(application.get('ToastService'), 'error')
