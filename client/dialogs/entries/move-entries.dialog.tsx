@@ -1,10 +1,11 @@
 import './entry-dialogs.css'
 import { uniq } from 'es-toolkit'
-import { fieldViewOf } from '#client/controls'
+import { fieldViewOf, readValue } from '#client/controls'
 import {
   component,
   getListEntryNameForList,
   joinNames,
+  joinSentences,
   nameInSentence,
   type Observable,
   ObservableValue,
@@ -35,6 +36,7 @@ import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { isListTaskListOfChat } from '#shared/lists/resource-types'
 import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
+import { isPaired, namePartnerLists } from '../partner-lists'
 import { belowItsRow, PlaceRow } from '../place-row'
 import {
   type FieldMap,
@@ -231,6 +233,24 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     const named = { ...scope.service('AppRules').getTranslateValues({ list: source }) }
     const title = text(`LIST_ENTRIES.${copyEntries ? 'COPY' : 'MOVE'}_${isMany ? 'ENTRIES' : 'ENTRY'}`, named)
 
+    /** Those that refer to some of the entries, and know nothing of the other list. */
+    function findPartners(): string {
+      const state = mapping.state$.getValue()
+      const found = state.at === 'loaded' && state.value
+      if (!found) return ''
+      const { sourceListElements, targetListElements, entries, map$ } = found
+      const map = map$.getValue()
+      const isLeft = (element: ListElement) => {
+        const target = targetListElements.find(({ uuid }) => uuid === map[element.uuid])
+        return (
+          isPaired(element) &&
+          !(target && isPaired(target)) &&
+          entries.some(entry => readValue(entry, element, 'references')?.length)
+        )
+      }
+      return namePartnerLists(scope, sourceListElements.filter(isLeft))
+    }
+
     return () => (
       <>
         <DialogHeader title={title} submit={text(copyEntries ? 'BUTTONS.COPY' : 'BUTTONS.MOVE')} />
@@ -271,7 +291,10 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
           )}
           {!copyEntries && target$.getValue() && (
             <p class="tavrik-field-mapping__summary">
-              {text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name })}
+              {joinSentences([
+                text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }),
+                findPartners() && text('MOVE_ENTRIES.REFERRED_TO_HERE', { lists: findPartners() }),
+              ])}
             </p>
           )}
         </DialogContent>

@@ -1,4 +1,12 @@
-import { nameInSentence, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  carryOut,
+  joinSentences,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   CheckboxRow,
@@ -14,6 +22,7 @@ import {
 import type { List, Workspace } from '#contract/lists'
 import { listVisibilityTypes } from '#shared/constants/data-model/access'
 import { createUUID } from '#shared/utils/random'
+import { namePartnerLists } from '../partner-lists'
 import { belowItsRow, PlaceRow } from '../place-row'
 
 interface Template {
@@ -61,6 +70,15 @@ export const CloneListDialog = defineDialog<CloneListInput>(
     /** The same at every attempt, as is the folder that was made for the copy. */
     const uuid = createUUID()
     const form = makeForm(scope)
+    /** Customers, for example, whose turnover is the sum of these orders. */
+    const partners$ = ObservableValue('')
+    if (list && !isTemplate)
+      carryOut(
+        store
+          .elements({ listId: list.id })
+          .load()
+          .then(elements => partners$.setValue(namePartnerLists(scope, elements))),
+      )
     const { send, renderFailure } = makeSending(scope)
 
     async function findFolderId(): Promise<number | undefined> {
@@ -166,7 +184,17 @@ export const CloneListDialog = defineDialog<CloneListInput>(
                 autofocus={{ selectText: true }}
               />
             )}
-            <ListSection footer={isTemplate ? undefined : text('CLONE_LIST_DIALOG.WHAT_STAYS')}>
+            <ListSection
+              footer={
+                isTemplate
+                  ? undefined
+                  : joinSentences([
+                      text('CLONE_LIST_DIALOG.WHAT_STAYS'),
+                      partners$.getValue() &&
+                        text('CLONE_LIST_DIALOG.KNOW_ONLY_ORIGINAL', { lists: partners$.getValue() }),
+                    ])
+              }
+            >
               <DialogToggle opens={pickFolder} onResult={picked => folder$.setValue(picked ?? undefined)}>
                 <PlaceRow
                   tag="button"

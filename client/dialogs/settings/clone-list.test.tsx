@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { aList } from '#shared/entries/testing'
+import { aField, aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 const folder: Workspace = {
@@ -67,4 +67,15 @@ test.each([
   const action = { title: 'Open', onPress: expect.any(Function) }
   await expect.poll(() => notice.mock.calls).toEqual([['“Next year” is in “Projects” now', { ...said, action }]])
   await dialogsHaveLeft()
+})
+
+test('whoever copies a list reads which others will know only the original', async () => {
+  const lists = [aList(), aList({ id: 2, uuid: 'customers', name: 'Customers' })]
+  const elementData = { childListUUID: 'customers', childList: { id: 2 }, mirrorElementUUID: 'orders' }
+  const { application } = await openTestPage({ lists, elements: [aField('References', 'customer', { elementData })] })
+  void application
+    .get('TavrikUiDialogService')
+    .show('CloneListDialog', { list: aList() })
+    .catch(() => {})
+  await expect.poll(() => document.body.textContent).toContain('Customers will go on showing and adding up')
 })
