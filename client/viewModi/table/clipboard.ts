@@ -298,11 +298,15 @@ export const withClipboard =
         if (element && isEntryValueReadOnlyForElement(element)) return
         const context = (element && contexts.get(element.uuid)) ?? peek(cellContext$)
         const read = element && readPastedCell(pasted, { entry, element, context }, names)
-        if (read) Object.assign(values, read)
-        else if (element) {
+        const cell = element && { entryUuid: entry.uuid, elementUuid: element.uuid }
+        if (read) {
+          Object.assign(values, read)
+          const loss = element && fieldViewOf(element).line?.explainLoss?.(pasted.trim(), { entry, element, context })
+          if (loss) rest.push({ text: pasted, loss, cell })
+        } else if (element) {
           if (!isElementStage(element) || hasUsualStage(element)) unread.push(element.uuid)
           const isPerson = fieldViewOf(element).dialog === 'persons' && names.findPeople !== findUnloaded
-          rest.push({ text: pasted, isPerson, cell: { entryUuid: entry.uuid, elementUuid: element.uuid } })
+          rest.push({ text: pasted, isPerson, cell })
         } else rest.push({ text: pasted, isBeside: true })
       })
       return { values, rest, unread }

@@ -11,7 +11,9 @@ const maxNamed = 5
 export interface LeftText {
   text: string
   /** The cell that can't hold it, if it met one. */
-  cell?: { entryUuid: string; elementUuid: string }
+  cell?: { entryUuid: string; elementUuid: string } | undefined
+  /** Its cell holds only a part of it: why. */
+  loss?: string
   /** It stands to the right of the last column. */
   isBeside?: boolean
   /** Its cell takes members of the list, and it names nobody of them. */
@@ -50,7 +52,8 @@ export function makeLeftOutNotice(scope: Scope, list$: Observable<List>): (paste
     // Others were left out for another reason, such as those below the last row.
     const why = () =>
       left.every(({ isPerson }) => isPerson) ? text('TABLE_VIEW.TAKES_MEMBERS_ONLY', { texts: some }) : some
-    const toast = toasts.error(text('CONTROLS.NOT_SAVED'), {
+    const [loss] = left.every(each => each.loss) ? left.flatMap(each => each.loss ?? []) : []
+    const toast = toasts.error(loss ?? text('CONTROLS.NOT_SAVED'), {
       message: action ? text('TABLE_VIEW.IMPORT_TAKES_ALL', { texts: some }) : why(),
       ...(action && { action }),
     })

@@ -630,6 +630,18 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 })
 
+test('a pasted number that its field can only hold in part is named, with the reason', async () => {
+  const whole = { elementData: { format: { name: 'integer' } } }
+  const fields = elements.map(field => (field.uuid === 'hours' ? { ...field, ...whole } : field))
+  const { application, edit, stored } = await open(undefined, fields as typeof elements)
+  await edit('Logo', 'hours')
+  paste('7.5\n8')
+  await expect.poll(async () => (await stored('Label')).hours_number).toBe(8)
+  expect((await stored('Logo')).hours_number).toBe(7)
+  const told = () => peek(application.get('ToastService').toasts$).map(({ title, message }) => [title, message])
+  await expect.poll(told).toEqual([[text('CONTROLS.NUMBER.ONLY_WHOLE'), '7.5']])
+})
+
 test('what a paste leaves out is named until that is typed, pasted once more, or the paste is taken back', async () => {
   const { application, store, edit, stored, titles } = await open()
   const told = () => peek(application.get('ToastService').toasts$).map(({ message }) => message)
