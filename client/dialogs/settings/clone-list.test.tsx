@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { peek } from '#client/core'
+import { peek, type Services } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { aField, aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -19,6 +19,18 @@ const folder: Workspace = {
 async function typeName(): Promise<void> {
   await expect.poll(() => (document.activeElement as HTMLInputElement).value).toBe('Copy of Tasks')
   await userEvent.keyboard('Next year{Enter}')
+}
+
+type Dispatch = (action: { action: string }) => Promise<unknown>
+
+/**
+ * Without an answer the store asks about the copy after a while, and that question takes the focus from the next test. What
+ * the page saves by itself goes on.
+ */
+function answerCopying(store: Pick<Services['TavrikStore'], 'dispatch'>, copy: object): void {
+  const dispatch = store.dispatch as Dispatch
+  vi.spyOn(store, 'dispatch').mockImplementation((async (action: { action: string }) =>
+    action.action === 'CLONE_LIST' ? copy : dispatch(action)) as never)
 }
 
 /** As long as one fades, it hears the keys that are meant for the next. */
@@ -42,6 +54,7 @@ test('the copy of a list stays in its organization where a folder has to be made
       ])
     },
   })
+  answerCopying(application.get('TavrikStore'), { ...list, id: 3 })
   void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
   await typeName()
   const { allWorkspaces$ } = application.get('WorkspacesAndListsLiveCache')
@@ -56,11 +69,7 @@ test.each([
 ])('whoever made a copy is told who sees it where it is %s', async (_case, visibility, said) => {
   const list = aList({ workspaceId: folder.id, visibility: 1 })
   const { application, store } = await openTestPage({ workspaces: [folder], lists: [list] })
-  const dispatch = store.dispatch as (action: { action: string }) => Promise<unknown>
-  const copy = { ...list, id: 2, visibility }
-  // What the page saves by itself is not for this test.
-  vi.spyOn(store, 'dispatch').mockImplementation((async (action: { action: string }) =>
-    action.action === 'CLONE_LIST' ? copy : dispatch(action)) as never)
+  answerCopying(store, { ...list, id: 2, visibility })
   const notice = vi.spyOn(application.get('ToastService'), 'success')
   void application.get('TavrikUiDialogService').show('CloneListDialog', { list })
   await typeName()

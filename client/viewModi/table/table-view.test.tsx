@@ -596,10 +596,11 @@ test('a dialog without a field for a text takes none that is pasted, and its but
   const button = page.getByRole('button', { name: 'Waits for' })
   await expect.element(button).toBeVisible()
   while (document.activeElement !== button.element()) await userEvent.tab()
-  let isPressed = false
-  button.element().addEventListener('click', () => (isPressed = true))
+  const press = vi.fn((event: Event) => event.stopImmediatePropagation())
+  // What it opens would come up over the next test.
+  button.element().addEventListener('click', press, { capture: true })
   await userEvent.keyboard(' ')
-  expect(isPressed).toBe(true)
+  expect(press).toHaveBeenCalledOnce()
 })
 
 test('cells of a spreadsheet fill fields and entries from the selected one on, or make new ones, each with one undo', async () => {
