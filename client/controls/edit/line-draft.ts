@@ -62,7 +62,7 @@ export function makeLineDraft(
     const loss = line.explainLoss?.(typed, cell)
     if (loss) offerText(scope, typed, loss)
     if (!read) return true
-    if (cell.entry.deprecated_at && !wasArchived) offerArchivedText(scope, cell.entry, typed)
+    if (cell.entry.deprecated_at && !wasArchived) void offerArchivedText(scope, cell.entry, typed)
     // What was typed for a field that is gone by now comes back from the store, with the field's name.
     else if (!scope.isEnded && before !== undefined)
       offerReplacedText(scope, cell, { before, present: line.write(cell), typed })
@@ -72,7 +72,7 @@ export function makeLineDraft(
     if (!cell.entry.deprecated_at)
       void saving.then(saved => {
         const entry = (saved as Partial<UpdatedEntry> | null)?.entry
-        if (entry?.deprecated_at) offerArchivedText(scope, { ...cell.entry, movedTo: entry.movedTo }, typed)
+        if (entry?.deprecated_at) void offerArchivedText(scope, { ...cell.entry, movedTo: entry.movedTo }, typed)
       })
     return true
   }
@@ -115,10 +115,12 @@ export function offerText(scope: Scope, typed: string, title: string): Toast {
  * Somebody archived the entry while this was typed, or moved it: it is saved there, where its writer may not look for it.
  * Once the entry is back, so is the text.
  */
-export function offerArchivedText(scope: Scope, entry: ListEntry, typed: string): void {
+export async function offerArchivedText(scope: Scope, entry: ListEntry, typed: string): Promise<void> {
   const { listId, uuid, movedTo, displayString } = entry
-  const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
-  const list = movedTo && peek(allListsById$)[movedTo.listId]?.name
+  const places = scope.service('WorkspacesAndListsLiveCache')
+  // One that was made meanwhile may be on its way here.
+  const findNew = () => places.getList({ id: movedTo?.listId as number }).catch(() => undefined)
+  const list = movedTo && (peek(places.allListsById$)[movedTo.listId] ?? (await findNew()))?.name
   // The text itself stands below.
   const moved = { name: displayString || textEllipsis, value: '' }
   const title = list

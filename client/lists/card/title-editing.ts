@@ -79,7 +79,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
       const saved = await store.dispatch(store.entry({ listId, uuid }).update(values), options)
       // The card has left the page with its editor.
       if (!edited.entry.deprecated_at && saved.entry?.deprecated_at)
-        offerArchivedText(scope, { ...entry, movedTo: saved.entry.movedTo }, newValue)
+        void offerArchivedText(scope, { ...entry, movedTo: saved.entry.movedTo }, newValue)
     }
     edited = undefined
     setEditing(false)

@@ -13,13 +13,17 @@ export async function tellWorkerError(
   if (TavrikStore.accessToken().get()) await findService(Injector, 'Areas')?.addHome()?.catch(console.error)
   const places = findService(Injector, 'WorkspacesAndListsLiveCache')
   // Where the store itself is broken, they would never come.
-  const { movedTo, incomingMessage } = (data ?? {}) as { movedTo?: object; incomingMessage?: object }
+  const { movedTo, incomingMessage } = (data ?? {}) as { movedTo?: { listId: number }; incomingMessage?: object }
   if (movedTo ?? incomingMessage) await places?.getWorkspacesWithLists().catch(console.error)
+  const findKnown = (id: number | undefined) => places && peek(places.allListsById$)[id ?? Number.NaN]
+  // A list that was made meanwhile may be on its way here.
+  const target =
+    movedTo && (findKnown(movedTo.listId) ?? (await places?.getList({ id: movedTo.listId }).catch(() => undefined)))
   const toast = wordWorkerError(workerErrorType, data, {
     isApp: globals.isMobileApp || tavrikIsInsideDesktopShell,
     isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
     findWorkspaceName: id => places && peek(places.allWorkspacesById$)[id ?? Number.NaN]?.name,
-    findListName: id => places && peek(places.allListsById$)[id ?? Number.NaN]?.name,
+    findListName: id => (id === movedTo?.listId ? target : findKnown(id))?.name,
     copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
   })
   if (!toast) return

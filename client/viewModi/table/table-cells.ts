@@ -143,6 +143,16 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (findRow(range.rowKey)?.type !== 'addEntryRow' || (element && fieldViewOf(element).line)) return range
     return { ...range, columnKey: peek(fields$)[0]?.key ?? range.columnKey }
   }
+  /** The entries of the range when it was selected. */
+  let chosen: ReadonlySet<string> = new Set()
+  // Where one of its ends moves, entries that nobody has chosen would lie between them, and the next paste goes there.
+  scope.own(
+    rows$.onChange(() => {
+      const range = peek(range$)
+      if (range && isRange(range) && keysInRange(layout(), range).some(key => !chosen.has(key)))
+        range$.setValue(oneCell(range))
+    }),
+  )
   /** False while a text that can't be read keeps its cell. */
   function select(wanted: CellRange | null): boolean {
     const range = wanted && beginWithText(wanted)
@@ -151,6 +161,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (isOther && !typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
     newEntries.takeMade()
     range$.setValue(range)
+    chosen = new Set(range && keysInRange(layout(), range))
     if (selection.count()) selection.clear()
     if (range) scrollIntoView(range)
     return true

@@ -631,6 +631,18 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 })
 
+test('marked cells take in no entry that comes to lie between them: the next paste would change it', async () => {
+  const { place, edit, server, store, where } = await open(['Logo', 'Label', 'Box', 'Bag'])
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Escape}{Shift>}{ArrowDown}{/Shift}')
+  const marked = () => place.querySelectorAll('[role=gridcell][aria-selected=true]').length
+  await expect.poll(marked).toBe(2)
+  const entry = (await store.entry({ listId, uuid: 'Label' }).load()) as ListEntry
+  await server.change(step => step.set('LIST_ENTRY', { listId, uuid: 'Label' }, { ...entry, sortOrder: 9 }))
+  await expect.poll(marked).toBe(1)
+  expect(where()).toBe('Logo hours')
+})
+
 test('a pasted number that its field can only hold in part is named, with the reason', async () => {
   const whole = { elementData: { format: { name: 'integer' } } }
   const fields = elements.map(field => (field.uuid === 'hours' ? { ...field, ...whole } : field))
