@@ -97,7 +97,8 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (written) {
       // The right to change it was taken away meanwhile.
       if (peek(readOnly$)) offerText(scope, written, text('CONTROLS.NOT_SAVED'))
-      else if (!wasArchived && peek(cell$).entry.deprecated_at) void offerArchivedText(scope, peek(cell$).entry, written)
+      else if (!wasArchived && peek(cell$).entry.deprecated_at)
+        void offerArchivedText(scope, peek(cell$).entry, written)
     }
     return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
   }
