@@ -94,8 +94,7 @@ test.each([
 test('what the store tells before the page knows its lists is told once it does', async () => {
   const create = vi.fn((_toast: ToastOptions) => ({ id: 1 }))
   const application = new Application()
-  const autumn = { 2: { name: 'Autumn' } }
-  const cache = { getWorkspacesWithLists: async () => [], allListsById$: ObservableValue(autumn) }
+  const cache = { getList: async ({ id }: { id: number }) => ({ id, name: 'Autumn' }) }
   const addHome = async () => void application.provide('WorkspacesAndListsLiveCache', cache as never)
   application.provide('Areas', { addHome } as never).provide('ToastService', { create } as never)
   const TavrikStore = { accessToken: () => ({ get: () => 'token' }), isUsingSharedWorker: () => true } as never

@@ -12,18 +12,14 @@ export async function tellWorkerError(
   // What waited for a connection is sent, and refused, before the page knows its lists. Nobody hears of it a second time.
   if (TavrikStore.accessToken().get()) await findService(Injector, 'Areas')?.addHome()?.catch(console.error)
   const places = findService(Injector, 'WorkspacesAndListsLiveCache')
-  // Where the store itself is broken, they would never come.
-  const { movedTo, incomingMessage } = (data ?? {}) as { movedTo?: { listId: number }; incomingMessage?: object }
-  if (movedTo ?? incomingMessage) await places?.getWorkspacesWithLists().catch(console.error)
-  const findKnown = (id: number | undefined) => places && peek(places.allListsById$)[id ?? Number.NaN]
-  // A list that was made meanwhile may be on its way here.
-  const target =
-    movedTo && (findKnown(movedTo.listId) ?? (await places?.getList({ id: movedTo.listId }).catch(() => undefined)))
+  const { movedTo } = (data ?? {}) as Partial<LostValue>
+  // The lists may not be there yet, or this one was made meanwhile.
+  const target = movedTo && (await places?.getList({ id: movedTo.listId }).catch(() => {}))
   const toast = wordWorkerError(workerErrorType, data, {
     isApp: globals.isMobileApp || tavrikIsInsideDesktopShell,
     isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
     findWorkspaceName: id => places && peek(places.allWorkspacesById$)[id ?? Number.NaN]?.name,
-    findListName: id => (id === movedTo?.listId ? target : findKnown(id))?.name,
+    findListName: () => target?.name,
     copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
   })
   if (!toast) return
