@@ -3,6 +3,7 @@
  * One table: each command says whether a field of this type has it, and why it can't be used just now.
  */
 import { allIdOf, type Scope, type TextKey, text } from '#client/core'
+import { tellOfChangeForAll } from '#client/lists'
 import { describeError } from '#client/shell'
 import { type IconName, isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -100,11 +101,9 @@ export const fieldCommands = {
             .update({ settings: { ...view.settings, ...by }, changedSettings: ['sortByX', 'sortByY'] }),
         )
       await group({ sortByX: element.shortId, sortByY: null })
-      // Colleagues may have it open.
       if (view.isPublic && sortByX !== element.shortId) {
         const title = text('FIELD_COMMANDS.BOARD_GROUPED_FOR_ALL', { view: view.name, field: element.name })
-        const action = { title: text('BUTTONS.UNDO'), onPress: () => void group({ sortByX, sortByY }) }
-        scope.service('ToastService').success(title, { action })
+        tellOfChangeForAll(scope, title, () => void group({ sortByX, sortByY }))
       }
       await scope
         .service('TavrikUrlService')

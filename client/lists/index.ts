@@ -41,4 +41,4 @@ export {
   type ListViewProps,
   type ViewSettingsProps,
 } from './views/define-list-view'
-export { tellOfSharedView } from './views/shared-view'
+export { tellOfChangeForAll, tellOfSharedView } from './views/shared-view'

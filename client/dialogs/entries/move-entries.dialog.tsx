@@ -234,7 +234,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     const title = text(`LIST_ENTRIES.${copyEntries ? 'COPY' : 'MOVE'}_${isMany ? 'ENTRIES' : 'ENTRY'}`, named)
 
     /** Those that refer to some of the entries, and know nothing of the other list. */
-    function findPartners(): string {
+    function tellOfPartners(): string {
       const state = mapping.state$.getValue()
       const found = state.at === 'loaded' && state.value
       if (!found) return ''
@@ -248,7 +248,8 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
           entries.some(entry => readValue(entry, element, 'references')?.length)
         )
       }
-      return namePartnerLists(scope, sourceListElements.filter(isLeft))
+      const lists = namePartnerLists(scope, sourceListElements.filter(isLeft))
+      return lists && text('MOVE_ENTRIES.REFERRED_TO_HERE', { lists })
     }
 
     return () => (
@@ -291,10 +292,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
           )}
           {!copyEntries && target$.getValue() && (
             <p class="tavrik-field-mapping__summary">
-              {joinSentences([
-                text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }),
-                findPartners() && text('MOVE_ENTRIES.REFERRED_TO_HERE', { lists: findPartners() }),
-              ])}
+              {joinSentences([text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }), tellOfPartners()])}
             </p>
           )}
         </DialogContent>

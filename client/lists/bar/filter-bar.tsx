@@ -6,6 +6,7 @@ import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { type FilterSettings, isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
 import type { OpenListView } from '../open-view'
+import { tellOfChangeForAll } from '../views/shared-view'
 
 /** Terms beside the text of the search, which people see in its field. */
 export const countOwnTerms = (filter: ListFilter | null): number =>
@@ -41,12 +42,10 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     void view.save()
     if (!view.isPublic) return
     const now = filter ? 'FILTERS.OPENS_FILTERED_FOR_ALL' : 'FILTERS.OPENS_WITHOUT_FOR_ALL'
-    const takeBack = () => {
+    tellOfChangeForAll(scope, text(now, { view: view.name }), () => {
       view.extendSettings({ filter: formerTree, filterId })
       void view.save()
-    }
-    const action = { title: text('BUTTONS.UNDO'), onPress: takeBack }
-    scope.service('ToastService').success(text(now, { view: view.name }), { action })
+    })
   }
   const clear = () =>
     collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))

@@ -11,6 +11,10 @@ const told = new WeakSet<SharedView>()
 export function tellOfSharedView(scope: Scope, view: SharedView, undo: () => void): void {
   if (!view.isPublic || told.has(view)) return
   told.add(view)
-  const action = { title: text('BUTTONS.UNDO'), onPress: undo }
-  scope.service('ToastService').success(text('VIEWS.CHANGED_FOR_ALL', { view: view.name }), { action })
+  tellOfChangeForAll(scope, text('VIEWS.CHANGED_FOR_ALL', { view: view.name }), undo)
+}
+
+/** Colleagues may be looking at what changed, so the way back is in the same notice. */
+export function tellOfChangeForAll(scope: Scope, title: string, undo: () => void): void {
+  scope.service('ToastService').success(title, { action: { title: text('BUTTONS.UNDO'), onPress: undo } })
 }
