@@ -1,5 +1,6 @@
 /** Errors in the person's language, as far as there are words for them. */
 import { type TextKey, text } from '#client/core'
+import type { ToastOptions } from '#client/ui'
 import type { ActionErrorDetails } from '#contract/store'
 import { type ErrorKey, errorKeyOf, TavrikError } from '#shared/errors/errors'
 
@@ -7,6 +8,13 @@ export const nameError = (error: TavrikError): string =>
   error.nameTranslateId ? text(error.nameTranslateId) : error.name
 export const describeError = (error: TavrikError): string =>
   error.descriptionTranslateId ? text(error.descriptionTranslateId) : error.description || error.message
+
+export const noSpaceLeft = (): ToastOptions => ({
+  type: 'error',
+  message: text('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
+  showOkayButton: true,
+  uniqueKey: 'tavrik-offline-storage-quota-exceeded',
+})
 
 /** The table of errors has English words only for some refusals, and those are written for programmers. */
 function sayWhy(key: ErrorKey): string {

@@ -3,12 +3,13 @@ import type changesTexts from '#localization/en/changes.json'
 import type texts from '#localization/en/shell.errors.json'
 import type storeTexts from '#localization/en/store.json'
 import { askAboutFailedActions } from './failed-actions'
-import { tellWorkerError } from './tell-worker-error'
 
 export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavrik.ui'] })
   .run(['TavrikStore', 'Injector'], askAboutFailedActions)
   .run(['TavrikStore', 'globals', 'Injector'], needed => {
-    needed.TavrikStore.onWorkerError(error => void tellWorkerError(needed, error).catch(console.error))
+    needed.TavrikStore.onWorkerError(error => {
+      import('./tell-worker-error').then(({ tellWorkerError }) => tellWorkerError(needed, error)).catch(console.error)
+    })
   })
 
 declare module '#client/core' {

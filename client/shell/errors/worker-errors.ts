@@ -4,6 +4,7 @@ import type { ToastOptions } from '#client/ui'
 import type { LeftOut, LostValue, TooMany, WorkerErrorType } from '#contract/store'
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
+import { noSpaceLeft } from './error-words'
 
 interface ErrorContext {
   /** The phone app or the desktop app. */
@@ -19,13 +20,6 @@ interface WorkerErrorDetail extends Partial<LostValue>, Partial<Pick<LeftOut, 'c
   error?: { name?: string; message?: string; description?: string }
   incomingMessage?: { data?: { workspaceId?: number } }
 }
-
-export const noSpaceLeft = (): ToastOptions => ({
-  type: 'error',
-  message: text('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
-  showOkayButton: true,
-  uniqueKey: 'tavrik-offline-storage-quota-exceeded',
-})
 
 const nameLost = ({ entry, value }: WorkerErrorDetail) => ({
   name: entry || textEllipsis,
