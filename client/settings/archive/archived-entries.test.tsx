@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, text } from '#client/core'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { ArchivedEntries } from './archived-entries'
@@ -52,4 +52,26 @@ test.each([
   const page = show(<ArchivedEntries query$={ObservableValue('show')} />)
   await expect.poll(() => page.textContent).toContain('Show')
   expect([...page.querySelectorAll('.ui-button')].map(each => each.textContent)).toEqual(offered)
+})
+
+test('one whose restoring is refused stays here', async () => {
+  const old = anEntry('old', { displayString: 'Old', deprecated_at: '2026-01-01T00:00:00.000Z' })
+  const { server, show } = await openTestPage({ entries: [old] })
+  server.answer(
+    'GET entries/search',
+    () => ({ listEntries: [old], lists: [], workspaces: [], listElements: [] }) as never,
+  )
+  server.refuseNext('RESTORE_LIST_ENTRY', 'FORBIDDEN', 2)
+  const page = show(<ArchivedEntries query$={ObservableValue('o')} />)
+  const press = async (title: string) => {
+    const find = () =>
+      [...page.querySelectorAll('button'), ...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].find(
+        ({ textContent }) => textContent === title,
+      )
+    await expect.poll(find).toBeDefined()
+    find()?.click()
+  }
+  await press(text('PLACE_ARCHIVE.RESTORE'))
+  await press(text('ACTION_FAILED.DROP'))
+  await expect.poll(() => page.textContent).toContain('Old')
 })

@@ -72,7 +72,13 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
 
     async function restore(entry: ListEntry): Promise<void> {
       const { listId, uuid, displayString } = entry
-      await store.dispatch(store.entry({ listId, uuid }).restore(), { waitForServerResponse: true })
+      try {
+        await store.dispatch(store.entry({ listId, uuid }).restore(), { waitForServerResponse: true })
+      } catch (error) {
+        // The list had taken it back at once, and it left this screen with that.
+        void search()
+        throw error
+      }
       drop([entry])
       toasts.success(text('USER_ARCHIVE.RESTORED', { name: displayString || text('USER_ARCHIVE.UNTITLED') }))
     }
