@@ -38,7 +38,7 @@ export const DependenciesValueEditor = component<ValueEditorProps>(
       return childList
         ? dialogs.createDialog(
             'SelectReferenceDialog',
-            { childList, excludedUUIDs: peek(uuids$), allowCreation: false },
+            { childList, chosenUUIDs: peek(uuids$), allowCreation: false },
             { mode: 'dropdown' },
           )
         : null

@@ -85,9 +85,10 @@ export const DependenciesElementControlRows = component<RowProps>(
         console.warn('Not all entries could be found that must not be linked', error)
         return [entry.uuid, ...referencesOf(entry), ...peek(next$).map(({ uuid }) => uuid)]
       })
+      const chosenUUIDs = mode === 'previous' ? referencesOf(entry) : peek(next$).map(({ uuid }) => uuid)
       return dialogs.createDialog(
         'SelectReferenceDialog',
-        { childList, childListElements: peek(elements$), excludedUUIDs },
+        { childList, childListElements: peek(elements$), excludedUUIDs, chosenUUIDs },
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )
     }

@@ -44,7 +44,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
     const childList = await findChildList(scope, peek(element$))
     return dialogs.createDialog(
       'SelectReferenceDialog',
-      { childList, excludedUUIDs: peek(uuids$), allowCreation: false },
+      { childList, chosenUUIDs: peek(uuids$), allowCreation: false },
       { mode: 'dropdown' },
     )
   }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import type { List, ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
@@ -36,4 +37,27 @@ test.each([
     limit: 9,
   })
   expect((await search('german')).map(({ uuid }) => uuid)).toEqual(['German A2'])
+})
+
+test.each([
+  ['bergcafé', undefined],
+  // Whoever types a part of it may mean another one.
+  ['berg', 'Bergbahn'],
+])('“%s” makes no second one of what stands there already', async (typed, expected) => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })] as ListElement[]
+  const entries = ['Bergcafé', 'Bergbahn'].map(title => anEntry(title, { title_text: title, displayString: title }))
+  const childList = aList() as List
+  const { application, store } = await openTestPage({ lists: [childList], elements, entries })
+  const chosen = application
+    .get('TavrikUiDialogService')
+    .createDialog('SelectReferenceDialog', { childList, chosenUUIDs: ['Bergcafé'] }, { mode: 'modal' })
+    .open()
+    .then(
+      ({ uuid }) => uuid,
+      () => undefined,
+    )
+  await expect.poll(() => document.activeElement?.role).toBe('combobox')
+  await userEvent.keyboard(`${typed}{Enter}`)
+  expect(await chosen).toEqual(expected)
+  expect(await store.entries({ listId: 1 }).loadAll()).toHaveLength(2)
 })

@@ -114,7 +114,7 @@ export const ReferencesElementControlRows = component<RowProps>(
         'SelectReferenceDialog',
         {
           childList,
-          excludedUUIDs: peek(references$),
+          chosenUUIDs: peek(references$),
           allowCreation,
           ...(peek(props.opensPicker$) && { onTab: props.onTab }),
         },

@@ -7,6 +7,7 @@ import {
   nameInSentence,
   ObservableValue,
   peek,
+  type TextKey,
   text,
 } from '#client/core'
 import { describeError } from '#client/shell'
@@ -35,6 +36,8 @@ export interface SelectReferenceInput {
   childListElements?: readonly ListElement[]
   allowCreation?: boolean
   excludedUUIDs?: readonly string[]
+  /** Those that stand there already. Whoever names one finds it marked, and doesn't make it a second time. */
+  chosenUUIDs?: readonly string[]
   /** Left out of the summaries. */
   hiddenListElementUuids?: readonly string[]
   /** Narrows what is offered; a new entry is made to match it. */
@@ -49,7 +52,12 @@ const maxRecent = 5
 const maxFound = 25
 /** In milliseconds, after the last key. */
 const searchPause = 500
-type Section = 'recently-selected-entries' | 'all-entries'
+type Section = 'recently-selected-entries' | 'all-entries' | 'chosen'
+const titles: Record<Section, TextKey> = {
+  'recently-selected-entries': 'ADD_ENTRY_CONTROL.RECENTLY_SELECTED',
+  'all-entries': 'CONTROLS.ALL_ENTRIES',
+  chosen: 'CONTROLS.REFERENCES.ALREADY_CHOSEN',
+}
 interface OfferedReference {
   entry: ListEntry
   section: Section
@@ -62,7 +70,8 @@ export const SelectReferenceDialog = withWholeInput(
     { size: 'small', isForm: false, maxWidthInDropdownMode: 400 },
     ({ given$ }, scope, $dialog) => {
       const given = peek(given$)
-      const { childList, allowCreation = true, excludedUUIDs = [], hiddenListElementUuids, filter = null } = given
+      const { childList, allowCreation = true, chosenUUIDs = [], hiddenListElementUuids, filter = null } = given
+      const excludedUUIDs = [...(given.excludedUUIDs ?? []), ...chosenUUIDs]
       const listId = childList.id
       const store = scope.service('TavrikStore')
       const templates = scope.service('ElementsTextTemplates')
@@ -114,6 +123,13 @@ export const SelectReferenceDialog = withWholeInput(
           .then(entries => recent$.setValue(entries.filter(({ deprecated_at }) => !deprecated_at)))
           .catch(console.error)
       }
+      const chosen$ = ObservableValue<readonly ListEntry[]>([])
+      if (chosenUUIDs.length)
+        store
+          .entries({ listId })
+          .loadViaUUID({ uuids: [...chosenUUIDs] })
+          .then(entries => chosen$.setValue(entries))
+          .catch(console.error)
       const holdsQuery$ = scope.ComputedObservableValue([query$, elements$], (query, elements) =>
         compileHoldsEveryWord(query, elements),
       )
@@ -121,10 +137,19 @@ export const SelectReferenceDialog = withWholeInput(
         if (isLoading$.getValue()) return []
         const query = query$.getValue().trim()
         const recent = recent$.getValue().filter(({ displayString }) => anyStringMatches([displayString ?? ''], query))
-        return [
+        const others: readonly OfferedReference[] = [
           ...recent.map(entry => ({ entry, section: 'recently-selected-entries' as const })),
           ...found$.getValue().map(entry => ({ entry, section: 'all-entries' as const })),
         ]
+        const holdsQuery = holdsQuery$.getValue()
+        const chosen = (query ? chosen$.getValue().filter(holdsQuery) : []).map(entry => ({
+          entry,
+          section: 'chosen' as const,
+        }))
+        const isNamed = chosen.some(({ entry }) => entry.displayString?.toLowerCase() === query.toLowerCase())
+        return isNamed || !others.some(({ entry }) => holdsQuery(entry))
+          ? [...chosen, ...others]
+          : [...others, ...chosen]
       })
 
       /** Else Enter after a new name would link an entry that happens to hold one of its words. */
@@ -195,7 +220,7 @@ export const SelectReferenceDialog = withWholeInput(
           choose()
           return true
         },
-        close() {},
+        close: () => void $dialog.cancel(),
         leadsOn: true,
       }
       const entryName = nameInSentence(childList)
@@ -220,8 +245,7 @@ export const SelectReferenceDialog = withWholeInput(
         getSubTitleForOption: ({ entry }) => summarize(entry),
         getTipForOption: ({ entry }) => writeOrigin(entry),
         groupBy: 'section',
-        getTitleForGroup: section =>
-          section === 'all-entries' ? text('CONTROLS.ALL_ENTRIES') : text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'),
+        getTitleForGroup: section => text(titles[section as Section]),
         ...(allowCreation && { createOption: () => Promise.reject() }),
         // Not among what is spread, which would ask for it once.
         get createButtonText() {
@@ -246,8 +270,10 @@ export const SelectReferenceDialog = withWholeInput(
             createsFirst={allowCreation && isNew$.getValue()}
             isOutdated={answered$.getValue() !== query$.getValue().trim()}
             emptyText={text('CONTROLS.REFERENCES.NOTHING_TO_PICK')}
-            isSelected={() => false}
-            onPress={offered => void (offered && choose(offered.entry))}
+            isSelected={offered => offered?.section === 'chosen'}
+            onPress={offered =>
+              void (offered && (offered.section === 'chosen' ? $dialog.cancel() : choose(offered.entry)))
+            }
             onCreate={() => void create()}
             overCell={overCell}
           />

@@ -136,10 +136,11 @@ export const SubentriesElementControlRows = component<RowProps>(
       const childList = peek(list$)
       if (peek(isUpdating$) || !childList) return null
       const entry = peek(entry$)
-      const excludedUUIDs = [entry.uuid, ...(entry[keys.parents] ?? []), ...(entry[keys.references] ?? [])]
+      const excludedUUIDs = [entry.uuid, ...(entry[keys.parents] ?? [])]
+      const chosenUUIDs = entry[keys.references] ?? []
       return dialogs.createDialog(
         'SelectReferenceDialog',
-        { childList, excludedUUIDs, allowCreation: false },
+        { childList, excludedUUIDs, chosenUUIDs, allowCreation: false },
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )
     }

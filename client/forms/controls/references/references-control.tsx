@@ -158,7 +158,7 @@ export const ReferencesControl = component<ControlProps>(
         'SelectReferenceDialog',
         {
           childList: target.childList,
-          excludedUUIDs: peek(entryUuids$),
+          chosenUUIDs: peek(entryUuids$),
           hiddenListElementUuids,
           filter: target.filterTree,
           allowCreation: Boolean(target.form || allowCreation) && run !== undefined,
