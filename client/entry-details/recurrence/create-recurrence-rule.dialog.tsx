@@ -1,6 +1,6 @@
 import './recurrence.css'
 import { readValue } from '#client/controls'
-import { getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
+import { getLanguage, joinNames, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -131,6 +131,14 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         },
         '',
       )
+      /** Imported tables have the end in a column of its own. It would lie before the start from the second time on. */
+      const otherDates = () => {
+        const element = element$.getValue()
+        const others = dateElements.filter(each => each.uuid !== element?.uuid && readValue(entry, each, 'date'))
+        if (!element || !others.length) return ''
+        const fields = joinNames(others.map(({ name }) => name))
+        return text('RECURRENCE.OTHER_DATES_STAY', { fields, date: element.name })
+      }
       const untouched = JSON.stringify(form())
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
         // As with a date, a press elsewhere saves what was chosen.
@@ -392,7 +400,9 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               <p class="ui-secondary tavrik-recurrence__note">{text('RECURRENCE.REPEAT_ENTRY.SHORT_MONTHS')}</p>
             )}
             {move$.getValue() && <p class="ui-secondary tavrik-recurrence__note">{move$.getValue()}</p>}
-            {subentriesStay && <p class="ui-secondary tavrik-recurrence__note">{subentriesStay}</p>}
+            {[subentriesStay, otherDates()].map(
+              note => note && <p class="ui-secondary tavrik-recurrence__note">{note}</p>,
+            )}
           </DialogContent>
         </>
       )

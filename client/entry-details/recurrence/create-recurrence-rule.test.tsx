@@ -15,6 +15,18 @@ test.each([
   expect(page.getByText('What stands under “Subtasks” doesn’t come again').elements()).toHaveLength(times)
 })
 
+test('an end in a field of its own stays the same each time, which is said', async () => {
+  const elements = [
+    aField('Date', 'from', { name: 'Start' }),
+    aField('Date', 'to', { name: 'End' }),
+    aField('Date', 'paid'),
+  ]
+  const entry = anEntry('Training', { from_date: '2031-07-31T16:00:00.000Z', to_date: '2031-07-31T18:00:00.000Z' })
+  const { application } = await openTestPage({ elements, entries: [entry] })
+  void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
+  await expect.element(page.getByText('stay the same each time: End. An end that is to move along')).toBeVisible()
+})
+
 test('whoever repeats the 31st every month reads that shorter months are left out', async () => {
   const elements = [aField('Date', 'due')]
   const entry = anEntry('Rent', { due_date: '2031-07-31' })
