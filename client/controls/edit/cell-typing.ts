@@ -425,7 +425,7 @@ function findRefusal({ element, context }: CellProps): string | undefined {
 /** Tablets focus none by themselves, since that opens their keyboard. Who has typed before has another one. */
 const focusSearch = () =>
   [...document.querySelectorAll<HTMLElement>('tavrik-ui-dialog [role=combobox]')].at(-1)?.focus()
-const isLetter = (event: KeyboardEvent) =>
+export const isLetter = (event: KeyboardEvent) =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
 /**

@@ -1,9 +1,19 @@
-import { carryOut, component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ignoreCancel,
+  isTextField,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import {
   Button,
   DialogToggle,
   DragHandle,
   holdTypingForNextDialog,
+  holdTypingForNextField,
   Notice,
   Sortable,
   SwipeAction,
@@ -15,6 +25,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
+import { isLetter } from '../edit/cell-typing'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { openEntry } from '../open-entry'
@@ -99,16 +110,20 @@ export const ReferencesElementControlRows = component<RowProps>(
 
     // ---- Changing them
     const isUpdating$ = ObservableValue(false)
+    let updating: Promise<unknown> | undefined
     async function write(references: readonly string[]): Promise<void> {
       isUpdating$.setValue(true)
-      await save({ references: [...references] }).finally(() => isUpdating$.setValue(false))
+      updating = save({ references: [...references] }).finally(() => isUpdating$.setValue(false))
+      await updating
     }
     /** A cell opens the picker at once, before the store has said what is permitted. */
     const mayCreate = ({ id: listId, workspaceId }: List) =>
       peek(canCreate$) || store.currentUser().hasPermissions({ listId, workspaceId, permissions: toCreate })
     const AddReferenceDialog = async () => {
       const childList = peek(childList$)
-      if (!childList || peek(isUpdating$)) return null
+      if (!childList) return null
+      // Fast typists name the next one before the last is saved.
+      await updating?.catch(() => {})
       const allowCreation = peek(cell$).element.elementData?.allowCreation !== false && (await mayCreate(childList))
       return dialogs.createDialog(
         'SelectReferenceDialog',
@@ -162,6 +177,20 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
 
     const isAddReferenceDialogOpen$ = ObservableValue(beginsWithPicking(!peek(references$).length))
+    // Over a cell the next name often follows at once behind the first.
+    if (peek(props.opensPicker$))
+      scope.listen<KeyboardEvent>(document, 'keydown', event => {
+        const { activeElement } = document
+        const isHere =
+          activeElement?.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog') &&
+          !isTextField(activeElement)
+        const canPick =
+          !peek(isAddReferenceDialogOpen$) && !isReadOnly() && peek(cell$).element.elementData?.allowSearch !== false
+        if (!isHere || !canPick || event.key === ' ' || !isLetter(event)) return
+        event.preventDefault()
+        holdTypingForNextField(event.key)
+        isAddReferenceDialogOpen$.setValue(true)
+      })
     const drawLine = (entry: ReferencedEntry) => {
       const { element, context } = cell$.getValue()
       const list = childList$.getValue()

@@ -208,13 +208,22 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   // further by then: what they type meanwhile comes behind it.
   let held: KeyboardEvent[] | undefined
   const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
+  /** A single choice closes the dialog within a few frames. */
+  async function whenLeft(): Promise<void> {
+    for (let frame = 0; frame < 20 && search === document.activeElement; frame++)
+      await new Promise(requestAnimationFrame)
+  }
   function goOn(): void {
     const keys = held ?? []
     held = undefined
-    void typeAgain(keys, rest => {
-      held = held && [...held, ...rest]
-      return held !== undefined
-    })
+    void typeAgain(
+      keys,
+      () => (peek(isMultiple$) ? undefined : whenLeft()),
+      rest => {
+        held = held && [...held, ...rest]
+        return held !== undefined
+      },
+    )
   }
   // The answer is not on the screen yet when it is told.
   scope.own(props.isOutdated$.onChange(() => held && scope.after(0, () => held && !isWaiting() && goOn())))
@@ -404,12 +413,16 @@ const isTypedText = (event: KeyboardEvent) =>
 /** Where the focus is by now. `keepRest` is asked after each key whether the others have to wait again. */
 async function typeAgain(
   keys: readonly KeyboardEvent[],
+  whenChosen: () => Promise<void> | undefined,
   keepRest: (rest: readonly KeyboardEvent[]) => boolean,
 ): Promise<void> {
   for (const [index, { key }] of keys.entries()) {
     if (key === 'Backspace') document.execCommand('delete')
-    else if (key.length === 1) insertTextAtCaretPosition(key)
-    else if (document.activeElement) pressKey(document.activeElement, key)
+    else if (key.length === 1) {
+      // Where a choice has closed the list, what is around it may begin the next one.
+      if (isTextField(document.activeElement) || pressKey(document.body, key)) insertTextAtCaretPosition(key)
+    } else if (document.activeElement) pressKey(document.activeElement, key)
+    if (key === 'Enter') await whenChosen()
     // What a text finds is drawn before a key chooses among it.
     await undefined
     if (keepRest(keys.slice(index + 1))) return

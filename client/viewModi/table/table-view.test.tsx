@@ -871,6 +871,16 @@ test('Tab leads from an entry that was just chosen to the next cell', async () =
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
 
+test('names that are typed one after the other into a cell for entries are all linked', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { edit, stored, where } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo tenant')
+  await userEvent.keyboard('label{Enter}box{Enter}')
+  await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
+})
+
 test('an entry that is named while its dialog is still empty is linked, and Tab leads to the next cell', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), tenant, ...elements.slice(1, 2)])
