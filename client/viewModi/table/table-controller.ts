@@ -235,14 +235,13 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     countEntries: (count: number) => countEntries(list$.getValue(), count),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
     /**
-     * In this group, or where the keyboard is, or else where new entries belong. Entries are typed into innermost groups:
-     * what hides them opens.
+     * In this group, or else where new entries belong. In any other one, such as that of the cell that was changed last, it
+     * would get what those entries have: the customer who pays for them. Entries are typed into innermost groups: what hides
+     * them opens.
      */
     createEntry(groupKey?: string): void {
       if (!peek(rights.canCreate$)) return
-      const current = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey
-      // Typed into another one, it would get what those entries have, such as the person that they are assigned to.
-      const wanted = current && findGroup(current, peek(groups$)) ? current : findGroupOfNewEntries()
+      const wanted = groupKey && findGroup(groupKey, peek(groups$)) ? groupKey : findGroupOfNewEntries()
       const path = pathTo(wanted, peek(groups$))
       let below = path.length ? path.at(-1)?.subGroups : peek(groups$)
       const keys = [wanted, ...getAllGroupKeys(below ?? [])]

@@ -228,7 +228,7 @@ test('whoever hides a field in a view that everybody has hears so once, and can 
 })
 
 /** Presses the button above a table that is grouped by hours. New entries have the usual ones, if there are any. */
-async function createInGroups(folded: string[], usual: number | undefined) {
+async function createInGroups(folded: string[], usual?: number, worksAt?: string) {
   const create = vi.fn<(create: () => void) => () => void>(() => () => {})
   const { store } = await openTestPage({})
   const { commands } = makeTestContext({} as Pick<ListViewContext, 'view'>, store)
@@ -238,6 +238,8 @@ async function createInGroups(folded: string[], usual: number | undefined) {
   const opened = await open(['Logo', 'Label'], fields, { hours_number: 2 }, given)
   opened.view.extendSettings({ groupBy: ['hours'], collapsedGroupKeys: folded })
   await expect.poll(() => opened.place.querySelectorAll('.ui-table__row--group').length).toBe(1)
+  // Where somebody has worked last decides nothing.
+  if (worksAt) await opened.edit(worksAt)
   create.mock.lastCall?.[0]()
   return opened
 }
@@ -247,7 +249,7 @@ test.each([
   ['that is there', [], 2],
   ['that is folded', ['root-group-hours-2'], 2],
 ])('new entries are typed into the group %s', async (_state, folded, usual) => {
-  const { editor, store } = await createInGroups(folded, usual)
+  const { editor, store } = await createInGroups(folded, usual, folded.length ? undefined : 'Logo')
   await expect.poll(() => document.activeElement === editor()).toBe(true)
   await userEvent.keyboard('Box{Enter}')
   const stored = async () => (await store.entries({ listId }).load()) as EntryValues[]
