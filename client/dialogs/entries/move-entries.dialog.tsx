@@ -13,6 +13,7 @@ import {
   text,
 } from '#client/core'
 import { ListFilter } from '#client/filters'
+import { explainNewReaders } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -68,6 +69,7 @@ interface Mapping {
   /** It was never looked at, or changed since. */
   needsReview: boolean
   hasChanged: boolean
+  newReaders: string
 }
 
 /** Takes entries to another list, with the values for which that has a field. */
@@ -145,6 +147,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       const doubtful = findDoubtfulFields(suggestions)
       const needsReview = !suggestions.suggestionsMap_updated_at || doubtful.size > 0
       const loaded = await loadEntries(suggestions.sourceListElements)
+      const newReaders = await explainNewReaders(scope, loaded.entries, source, target)
       isMappingShown$.setValue(needsReview)
       return {
         ...suggestions,
@@ -153,6 +156,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         doubtful$: ObservableValue<ReadonlySet<string>>(doubtful),
         needsReview,
         hasChanged: doubtful.size > 0 && Boolean(suggestions.suggestionsMap_updated_at),
+        newReaders,
       }
     })
 
@@ -233,10 +237,13 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     const named = { ...scope.service('AppRules').getTranslateValues({ list: source }) }
     const title = text(`LIST_ENTRIES.${copyEntries ? 'COPY' : 'MOVE'}_${isMany ? 'ENTRIES' : 'ENTRY'}`, named)
 
+    function findMapped(): Mapping | null {
+      const state = mapping.state$.getValue()
+      return state.at === 'loaded' ? state.value : null
+    }
     /** Those that refer to some of the entries, and know nothing of the other list. */
     function tellOfPartners(): string {
-      const state = mapping.state$.getValue()
-      const found = state.at === 'loaded' && state.value
+      const found = findMapped()
       if (!found) return ''
       const { sourceListElements, targetListElements, entries, map$ } = found
       const map = map$.getValue()
@@ -290,9 +297,14 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
               }
             </Loaded>
           )}
-          {!copyEntries && target$.getValue() && (
+          {target$.getValue() && (
             <p class="tavrik-field-mapping__summary">
-              {joinSentences([text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }), tellOfPartners()])}
+              {joinSentences([
+                ...(copyEntries
+                  ? []
+                  : [text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }), tellOfPartners()]),
+                findMapped()?.newReaders,
+              ])}
             </p>
           )}
         </DialogContent>

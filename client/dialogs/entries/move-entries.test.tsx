@@ -1,13 +1,20 @@
 import { expect, test, vi } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-test('a field whose name is a whole question leaves room for the field that it goes to', async () => {
-  const asked =
-    'Which of the documents that we need for last year are still missing, and when can you bring them to us?'
-  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'asked', { name: asked })]
-  const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients' })]
-  const { application } = await openTestPage({ lists, elements, entries: [anEntry('Anna', { title_text: 'Anna' })] })
+const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients' })]
+
+async function openMove(elements: ListElement[], entry: ListEntry, copyEntries = false) {
+  const { application, store } = await openTestPage({ lists, elements, entries: [entry] })
+  const users = [
+    { id: 1, displayname: 'Dora' },
+    { id: 2, displayname: 'Clara' },
+  ]
+  vi.spyOn(store, 'listUsers').mockImplementation(
+    ({ listId }) => ({ load: async () => users.slice(0, listId) }) as never,
+  )
   const models = application.get('ListModelService')
   vi.spyOn(models, 'getLastTargetList').mockResolvedValue(lists[1] as never)
   vi.spyOn(models, 'getListElementMapSuggestions').mockResolvedValue({
@@ -17,10 +24,32 @@ test('a field whose name is a whole question leaves room for the field that it g
   } as never)
   void application
     .get('TavrikUiDialogService')
-    .show('MoveEntriesDialog', { list: aList(), copyEntries: false, listEntryUuids: ['Anna'] })
+    .show('MoveEntriesDialog', { list: aList(), copyEntries, listEntryUuids: [entry.uuid] })
     .catch(() => {})
+}
+
+test('a field whose name is a whole question leaves room for the field that it goes to', async () => {
+  const asked =
+    'Which of the documents that we need for last year are still missing, and when can you bring them to us?'
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'asked', { name: asked })]
+  await openMove(elements, anEntry('Anna', { title_text: 'Anna' }))
   const rightOf = (selector: string) =>
     [...document.querySelectorAll(selector)].map(each => each.getBoundingClientRect().right)
   await expect.poll(() => rightOf('.tavrik-field-mapping td > *')).toHaveLength(4)
   expect(Math.max(...rightOf('.tavrik-field-mapping td > *'))).toBeLessThanOrEqual(rightOf('.tavrik-ui-dialog')[0] ?? 0)
 })
+
+test.each([
+  ['moved', 1, false, true],
+  ['copied', 1, true, true],
+  ['moved without any', 0, false, false],
+])(
+  'who will read the comments on an entry stands there before it is %s',
+  async (_how, comment_count, copies, expected) => {
+    await openMove([aField('Textfield', 'title', { isPrimary: true })], anEntry('Crack', { comment_count }), copies)
+    const summary = () => document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
+    await expect.poll(summary).toBeDefined()
+    await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
+    expect(summary()?.includes('can then be read by Clara')).toBe(expected)
+  },
+)

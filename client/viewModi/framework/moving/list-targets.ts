@@ -1,6 +1,6 @@
 /** Lists in the sidebar take entries that are dropped on them. */
 import { type Point, peek, type Scope, text } from '#client/core'
-import { nameInSentence } from '#client/lists'
+import { explainNewReaders, nameInSentence } from '#client/lists'
 import type { RowTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -15,6 +15,7 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
   const { getListElementMapSuggestions } = scope.service('ListModelService')
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
+  const confirms = scope.service('TavrikConfirmService')
 
   /** With the values that the other list has a field for. */
   async function move(entry: ListEntry, source: List, target: List): Promise<void> {
@@ -23,6 +24,14 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
         sourceListAllId: source.uuid,
         targetListAllId: target.uuid,
       })
+      const name = entry.displayString || nameInSentence(source)
+      const newReaders = await explainNewReaders(scope, [entry], source, target)
+      const question = {
+        title: text('MOVE_LIST', { list: name }),
+        text: newReaders,
+        okButtonText: text('BUTTONS.MOVE'),
+      }
+      if (newReaders && !(await confirms.confirmAsBoolean(question))) return
       const moving = store.entries({ listId: entry.listId }).moveListEntriesToList({
         targetListId: target.id,
         listEntryUuids: [entry.uuid],
@@ -31,7 +40,6 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
         deprecateSourceEntries: true,
       })
       await store.dispatch(moving)
-      const name = entry.displayString || nameInSentence(source)
       toasts.success(text('COLUMN.MOVED', { name, list: target.name }))
     } catch (error) {
       console.error('An entry was not moved to another list', error)
