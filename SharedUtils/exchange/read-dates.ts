@@ -74,7 +74,8 @@ function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['t
 }
 
 function readSpan(cell: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
-  const between = [untilEnd, forDuration].find(each => cell.includes(each))
+  // With the dash people see it on a card.
+  const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
   if (!between) return read(cell)
   const [first = '', second = '', ...rest] = cell.split(between)
   const start = rest.length ? undefined : read(first)

@@ -7,6 +7,7 @@ import type { CsvPreview } from '#contract/list-exchange'
 import type { List, Workspace } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
+import { untilEnd } from '#shared/exchange/cells'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { createUUID } from '#shared/utils/random'
 import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
@@ -116,6 +117,17 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
       if (typeof value === 'boolean') return text(value ? 'IMPORT.YES' : 'IMPORT.NO')
       return String(value)
     }
+    /** Spreadsheets have the end in a column of its own. Each event would last an hour, and each phase a day. */
+    function explainEnds({ columns, rows }: CsvPreview): string {
+      const dates = columns.flatMap((column, place) =>
+        column.elementcategoryName === 'Date' ? [{ column, place }] : [],
+      )
+      const [first, second] =
+        rows
+          .map(row => dates.flatMap(({ column, place }) => write(row[place] ?? null, column) || []))
+          .find(written => written.length > 1) ?? []
+      return first && second ? text('IMPORT.DATES_WITH_AN_END', { example: `${first}${untilEnd}${second}` }) : ''
+    }
     const columnsOf = ({ columns }: CsvPreview): PreviewColumn[] =>
       columns.map(({ name, elementcategoryName, isPrimary }, place) => ({
         id: String(place),
@@ -175,11 +187,11 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
                     preview.columns.map((column, place) => write(row[place] ?? null, column)),
                   )}
                 />
-                {preview.rowCount > preview.rows.length && (
-                  <p class="tavrik-import__more ui-meta">
-                    {text('IMPORT.FIRST_ROWS', { shown: preview.rows.length, count: preview.rowCount })}
-                  </p>
-                )}
+                {[
+                  preview.rowCount > preview.rows.length &&
+                    text('IMPORT.FIRST_ROWS', { shown: preview.rows.length, count: preview.rowCount }),
+                  explainEnds(preview),
+                ].map(note => note && <p class="tavrik-import__more ui-meta">{note}</p>)}
               </>
             ) : (
               !problem && <SkeletonRows count={8} />

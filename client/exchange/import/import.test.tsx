@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { List } from '#contract/lists'
@@ -104,4 +104,21 @@ test('equal names are paired, and what somebody has chosen stays', () => {
   expect(matchByName(columns, fields, {})).toEqual({ a: 1, b: 0 })
   expect(matchByName(columns, fields, { a: 0, b: null })).toEqual({ a: 0, b: null })
   expect(matchByName(columns, fields, { a: 0 })).toEqual({ a: 0 })
+})
+
+test.each([
+  [['2027-01-09', '2027-01-14'], true],
+  [['2027-01-09', null], false],
+])('a new list with the dates %j: how one field holds an end is said: %s', async (row, isSaid) => {
+  const { application } = await openTestPage({})
+  const columns = ['Start', 'End'].map(name => ({ name, elementcategoryName: 'Date' }))
+  const preview = { name: 'Phases', delimiter: ';', columns, rows: [row], rowCount: 1 }
+  vi.spyOn(application.get('ListModelService'), 'previewCsv').mockResolvedValue(preview as never)
+  void application
+    .get('TavrikUiDialogService')
+    .show('CSVImportPreviewDialog', { csvString: 'Start;End', workspace: {} as never })
+    .catch(() => {})
+  const dialog = () => document.querySelector('.tavrik-import__preview')
+  await expect.poll(() => dialog()?.textContent).toContain('01/09/2027')
+  expect(dialog()?.textContent.includes('write both into it: 01/09/2027 - 01/14/2027')).toBe(isSaid)
 })
