@@ -74,6 +74,10 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
       getSubTitleForOption: user => (disabled.has(user.id) ? text('SHARING.IS_MEMBER') : user.username),
       drawIconForOption: user => <Avatar {...faceOf(user)} size="m" isDecoration />,
       isOptionDisabled: user => disabled.has(user.id),
+      // One press lets them in.
+      groupBy: () => 'all',
+      getTitleForGroup: () => '',
+      getHintForGroup: () => (peek(props.organizationId$) === undefined ? null : text('SHARING.BECOMES_ADMINISTRATOR')),
       get createButtonText() {
         const name = query$.getValue().trim()
         return name

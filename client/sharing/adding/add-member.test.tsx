@@ -15,7 +15,7 @@ test('inviting somebody new is offered once those who are here already stand abo
     })
   })
   const dialogs = application.get('TavrikUiDialogService')
-  dialogs.show('AddMemberDialog', { title: 'Add member', disabledUserIds: [] }).catch(() => {})
+  dialogs.show('AddMemberDialog', { title: 'Add member', disabledUserIds: [], organizationId: 1 }).catch(() => {})
   const findOptions = () =>
     page
       .getByRole('option')
@@ -26,6 +26,7 @@ test('inviting somebody new is offered once those who are here already stand abo
   expect(findOptions()).toEqual([])
   answer()
   await expect.poll(findOptions).toEqual(['Luca Grecoluca', 'Invite somebody new'])
+  expect(document.body.textContent).toContain('They may change everything here')
 })
 
 test('whoever is copied from a mail is invited with the address and the name', async () => {
