@@ -155,7 +155,14 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'days, spans and months by name',
     'Date',
-    ['03/04/2031 – 03/05/2031', '2031-03-01 - 2031-03-05', '2031-03-01 - x', '9. Mai 2031', 'April 9, 2031', '9-Apr-27'],
+    [
+      '03/04/2031 – 03/05/2031',
+      '2031-03-01 - 2031-03-05',
+      '2031-03-01 - x',
+      '9. Mai 2031',
+      'April 9, 2031',
+      '9-Apr-27',
+    ],
     american,
     [
       { date: '2031-03-04', endDate: '2031-03-05' },
