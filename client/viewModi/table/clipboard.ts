@@ -117,6 +117,13 @@ export const withClipboard =
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
 
+    /** A press on a label has opened its dialog, whose search holds nothing to copy: the cell below it is meant. */
+    const isOverCell = ({ target }: Event) =>
+      cells.typing.isDialogOpen() &&
+      target instanceof HTMLInputElement &&
+      !table.contains(target) &&
+      !target.value.trim()
+
     /** A press on a date or a label has opened its dialog, whose field takes one text: more cells are for the table. */
     function pasteBehindDialog(event: ClipboardEvent): void {
       const { target, clipboardData } = event
@@ -372,6 +379,8 @@ export const withClipboard =
       scope.listen<KeyboardEvent>(table, 'keydown', offerText),
       scope.listen<ClipboardEvent>(table, 'copy', copy),
       scope.listen<ClipboardEvent>(table, 'paste', pasteBeforeDialog),
+      scope.listen<KeyboardEvent>(document, 'keydown', event => isOverCell(event) && offerText(event)),
+      scope.listen<ClipboardEvent>(document, 'copy', event => isOverCell(event) && copy(event)),
       scope.listen<ClipboardEvent>(document, 'paste', pasteBehindDialog),
     ]
     return () => {

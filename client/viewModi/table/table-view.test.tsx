@@ -844,6 +844,23 @@ test('a category that is typed before its dialog is there is the one that Enter 
   await expect.poll(() => stored('Logo')).toMatchObject({ stage_categories: [2] })
 })
 
+test('the value of a cell whose dialog a press has opened is copied: else the next paste brings something older', async () => {
+  const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
+  const { cell, store } = await open(['Logo'], [...elements, stage])
+  await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ stage_categories: [2] }))
+  let copied: string | undefined
+  const note = ({ clipboardData }: ClipboardEvent) => {
+    copied = clipboardData?.getData('text/plain')
+  }
+  addEventListener('copy', note)
+  onTestFinished(() => removeEventListener('copy', note))
+  await userEvent.click(cell('Logo', 'stage'))
+  await expect.poll(() => document.activeElement?.role).toBe('combobox')
+  await userEvent.keyboard('{Control>}c{/Control}')
+  await expect.poll(() => copied).toBe('Doing')
+  expect((document.activeElement as HTMLInputElement).value).toBe('')
+})
+
 test('a cell that is pressed, and opened once more by Enter before its dialog is there, keeps its category', async () => {
   const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
   const { cell, store } = await open(['Logo'], [...elements, stage])
