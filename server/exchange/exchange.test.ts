@@ -289,6 +289,11 @@ test.each([
     'Surname;Street\nHill;Mill Lane 2\nHill;Mill Lane 2\nReed;West End 1\nReed;Old Road 4\nHill;Old Road 6\nReed;West End 3',
     'Surname',
   ],
+  [
+    'Dish;Allergens\nPea soup;Egg, Milk\nFish pie;Fish\nPea soup;Egg\nFish pie;Egg, Milk\nPea soup;\nFish pie;Fish, Nuts',
+    'Dish',
+  ],
+  ['Stage;Task\nIn progress;Menu\nNot yet;Flyer\nIn progress;Poster\nNot yet;Website', 'Task'],
   ['Version;Notes\n1.2.0;Faster search\n1.10.1;Bug fixes', 'Version'],
 ])('entries are called by what tells them apart: %s', async (csvString, title) => {
   const { ask } = await open()

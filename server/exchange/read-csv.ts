@@ -163,6 +163,12 @@ const isSubject = ({ name, type, cells }: NamedColumn, words: RegExp): boolean =
   cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
   cells.filter(cell => words.test(cell)).length > cells.length / 2
 
+/** Dishes come again, each of a few words. Stages do, too, but there are fewer of them. */
+const holdsPhrases = ({ type, cells }: NamedColumn): boolean =>
+  type === 'Categories' &&
+  new Set(cells).size > cells.length / 4 &&
+  cells.filter(cell => severalWords.test(cell)).length > cells.length / 2
+
 /**
  * The first column of texts, else of any words, else the first. Times, measures and chapters tell nobody what an entry is
  * about, nor do words that most rows share where each has a number, nor keys where each has a subject.
@@ -177,11 +183,13 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const subject =
     others.find(column => isSubject(column, severalWords)) ??
     (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
+  const text = first('Textfield')
   const words =
     subject ||
     (named[0] === leftmost && leftmost?.type === 'Textfield' && leftmost) ||
     (leftmost && isName(leftmost) && leftmost) ||
-    first('Textfield') ||
+    (leftmost && holdsPhrases(leftmost) && !(text && isSubject(text, oneWord)) && leftmost) ||
+    text ||
     first('Categories')
   const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
   return columns.map(column =>
