@@ -290,7 +290,7 @@ test.each([
     'Surname',
   ],
   [
-    'Dish;Allergens\nPea soup;Egg, Milk\nFish pie;Fish\nPea soup;Egg\nFish pie;Egg, Milk\nPea soup;\nFish pie;Fish, Nuts',
+    'Dish;Allergens\nPea soup;Egg, Milk\nFish pie;Fish, Egg\nPea soup;Egg, Milk\nFish pie;Fish, Egg\nPea soup;Nuts, Milk\nFish pie;Fish, Nuts',
     'Dish',
   ],
   ['Stage;Task\nIn progress;Menu\nNot yet;Flyer\nIn progress;Poster\nNot yet;Website', 'Task'],
