@@ -1,6 +1,16 @@
+import { memoize, uniq } from 'es-toolkit'
+import { typeNameOf } from '#shared/entries/rules'
+import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
-import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
-import { follow, subscriptions, unfollow } from './subscriptions'
+import {
+  type BelongingContext,
+  type CopiedList,
+  type CopyingCall,
+  defineBelongings,
+  type Successor,
+} from '../belongings/define-belongings'
+import { heldLists } from '../entries/held-lists'
+import { follow, followWhenAssigned, subscriptions, unfollow } from './subscriptions'
 
 /** `leave`: they need no longer hear of the other one. */
 function followOn(what: BelongingContext, { original, copy }: Successor, leave = false): ResourceChange[] {
@@ -22,6 +32,26 @@ function leadUnfollowed({ database }: BelongingContext, { original, copy }: Succ
     .run(copy.id as number, original.id as number)
 }
 
+/**
+ * Nobody is told of each entry in a copied project, but whoever has a task there hears what is said about it, as soon as
+ * they may see it.
+ */
+function followAssigned(
+  { database, now }: CopyingCall,
+  { targetListId: listId, elements }: CopiedList,
+): ResourceChange[] {
+  const fields = elements.flatMap(([, copy]) => (typeNameOf(copy) === 'Persons' ? copy.uuid : []))
+  if (!fields.length) return []
+  const findUser = memoize((id: number) => readAccount(database, id))
+  const entries = [...heldLists(database).open(listId).values()].filter(({ deprecated_at }) => !deprecated_at)
+  return entries.flatMap(entry =>
+    uniq(fields.flatMap(uuid => entry[`${uuid}_persons`] ?? [])).flatMap(id => {
+      const user = findUser(id)
+      return user ? followWhenAssigned({ database, now }, user, { listId, listEntryId: entry.id }) : []
+    }),
+  )
+}
+
 export default defineBelongings({
   tables: ['subscriptions', 'unfollowedEntries'],
   entry: {
@@ -36,6 +66,6 @@ export default defineBelongings({
     restored: 'follows',
     deleted: 'follows',
   },
-  list: { copied: 'stays', moved: 'follows', changedOrganization: 'follows', deleted: 'follows' },
+  list: { copied: followAssigned, moved: 'follows', changedOrganization: 'follows', deleted: 'follows' },
   folder: 'none',
 })

@@ -229,6 +229,19 @@ test('what the original hides from a colleague does not come to them with the co
   expect((await jonas.ask('GET lists/:listAllId/elements', list)).map(({ id }) => id)).not.toContain(field('notes').id)
 })
 
+test('whoever has a task in a copied project hears what is said about it', async () => {
+  const { ask, act, addEntry, entriesOf, listId, workspaceId, share } = await openContent()
+  const jonas = await share('jonas')
+  const inFolder = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }
+  await ask('POST workspaces/:workspaceAllId/accesses', inFolder, { workspaceAllId: workspaceId })
+  await addEntry('Caterer', { assignments_persons: [jonas.userId] })
+  const { id } = await act('CLONE_LIST', { id: listId }, { workspaceId })
+  const copied = { listId: id, listEntryUuid: entriesOf(id).Caterer?.uuid as string }
+  await act('CREATE_LIST_ENTRY_COMMENT', { ...copied, uuid: createUUID() }, { message: 'No nuts, please' })
+  const { notifications } = await jonas.ask('GET users/me/notifications')
+  expect(notifications.map(({ activityMessage }) => activityMessage)).toContain('No nuts, please')
+})
+
 test('the lists of a template that are asked for again, since the answer got lost, are copied once', async () => {
   const { ask, faults, share, workspaceId } = await openContent()
   const copying = 'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId' as const
