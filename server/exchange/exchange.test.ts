@@ -290,9 +290,10 @@ test.each([
     'Surname',
   ],
   [
-    'Dish;Allergens\nPea soup;Egg, Milk\nFish pie;Fish, Egg\nPea soup;Egg, Milk\nFish pie;Fish, Egg\nPea soup;Nuts, Milk\nFish pie;Fish, Nuts',
+    'Dish;Allergens\nSoup;Egg, Milk\nPie;Fish, Egg\nSoup;Egg, Milk\nPie;Fish, Egg\nSoup;Nuts, Milk\nPie;Fish, Nuts',
     'Dish',
   ],
+  ['Dish;Remark\nPie;\nSoup;\nPie;Without nuts\nSoup;\nPie;\nSoup;\nPie;\nSoup;', 'Dish'],
   ['Stage;Task\nIn progress;Menu\nNot yet;Flyer\nIn progress;Poster\nNot yet;Website', 'Task'],
   ['Version;Notes\n1.2.0;Faster search\n1.10.1;Bug fixes', 'Version'],
 ])('entries are called by what tells them apart: %s', async (csvString, title) => {

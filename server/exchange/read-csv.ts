@@ -163,11 +163,12 @@ const isSubject = ({ name, type, cells }: NamedColumn, words: RegExp): boolean =
   cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
   cells.filter(cell => words.test(cell)).length > cells.length / 2
 
-/** Dishes come again, each of a few words. Stages do, too, but there are fewer of them. */
-const holdsPhrases = ({ type, cells }: NamedColumn): boolean =>
-  type === 'Categories' &&
-  new Set(cells).size > cells.length / 4 &&
-  cells.filter(cell => severalWords.test(cell)).length > cells.length / 2
+/** Dishes come again. Stages do, too, but there are fewer of them. */
+const differsOften = ({ type, cells }: NamedColumn): boolean =>
+  type === 'Categories' && new Set(cells).size > cells.length / 4
+
+/** Remarks that most rows lack name nothing. */
+const isMostlyFilled = ({ cells }: NamedColumn): boolean => cells.filter(cell => cell.trim()).length > cells.length / 2
 
 /**
  * The first column of texts, else of any words, else the first. Times, measures and chapters tell nobody what an entry is
@@ -175,22 +176,23 @@ const holdsPhrases = ({ type, cells }: NamedColumn): boolean =>
  */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const named = columns.filter(column => !holdsMeasures(column) && !holdsChapters(column))
-  const first = (type: ReadColumn['type']) =>
-    named.find(column => column.type === type && column.values.some(Boolean) && !holdsTimes(column))
+  const first = (type: ReadColumn['type'], isFit = (column: NamedColumn) => column.values.some(Boolean)) =>
+    named.find(column => column.type === type && isFit(column) && !holdsTimes(column))
   const [leftmost] = columns
   const others = leftmost && holdsKeys(leftmost) ? columns.slice(1) : []
   const isNumbered = leftmost?.cells.every(cell => /^\d+$/.test(cell.trim()))
   const subject =
     others.find(column => isSubject(column, severalWords)) ??
     (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
-  const text = first('Textfield')
+  const text = first('Textfield', isMostlyFilled)
   const words =
     subject ||
     (named[0] === leftmost && leftmost?.type === 'Textfield' && leftmost) ||
     (leftmost && isName(leftmost) && leftmost) ||
-    (leftmost && holdsPhrases(leftmost) && !(text && isSubject(text, oneWord)) && leftmost) ||
+    (leftmost && differsOften(leftmost) && !(text && isSubject(text, oneWord)) && leftmost) ||
     text ||
-    first('Categories')
+    first('Categories') ||
+    first('Textfield')
   const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
   return columns.map(column =>
     column === titles
