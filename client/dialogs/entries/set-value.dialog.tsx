@@ -21,7 +21,7 @@ import {
   Tabs,
 } from '#client/ui'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { elementcategoriesById, elementcategoriesByName, type FieldTypeId } from '#shared/elements/element-categories'
 import { belowItsRow } from '../place-row'
 
 /** What can become of the values that the entries have, in the order of the tabs. */
@@ -71,17 +71,23 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     const named = { count, entryName: nameInSentence(list, count) }
     const title = text('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', named)
 
+    function describeEffect(mode: BulkOperationModus, { name, elementcategory }: ListElement): string {
+      const value = peek(value$)
+      // Whoever has chosen "Paid" often takes it for ticked.
+      if (mode === 'set' && elementcategory === elementcategoriesByName.Checkbox.id)
+        return text('BULK_OPERATIONS.CONFIRM_CHECKBOX', { name, checked: value ? 'yes' : 'no' })
+      // Who typed the value somewhere else learns here that there is none.
+      if (mode === 'set' && isEmpty(value)) return text('BULK_OPERATIONS.CONFIRM_EMPTYING', { name })
+      return text('BULK_OPERATIONS.CONFIRM', named)
+    }
+
     $dialog.onConfirm(async resolve => {
       const mode = peek(mode$)
       const listElement = peek(selectedElement$)
       // What is no number would empty the field of every entry.
       if (!peek(modes$).includes(mode) || !form.check()) return
       const isUndoable = peek(props.canBeUndone$) !== false
-      // Who typed the value somewhere else learns here that there is none.
-      const isEmptying = mode === 'set' && isEmpty(peek(value$))
-      const effect = isEmptying
-        ? text('BULK_OPERATIONS.CONFIRM_EMPTYING', { name: listElement.name })
-        : text('BULK_OPERATIONS.CONFIRM', named)
+      const effect = describeEffect(mode, listElement)
       const question = scope.service('TavrikConfirmService').confirm({
         title,
         text: joinSentences([effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]),

@@ -41,6 +41,23 @@ test('what is typed for many entries and is no number empties none of them, and 
   await expect.poll(load).toMatchObject({ budget_number: 5 })
 })
 
+test('whoever has chosen a checkbox and ticked nothing reads that it will be unticked', async () => {
+  const elements = [aField('Checkbox', 'Paid')]
+  const { application } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  application
+    .get('BulkOperationService')
+    .openModalAndSetValues({
+      list: aList(),
+      filter: null,
+      listEntriesFilteredTotal: 1,
+      availableListElementsInDialog: elements,
+      selectedListElementInDialog: elements[0],
+    })
+    .catch(() => {})
+  await page.getByRole('button', { name: 'Change', exact: true }).click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('“Paid” will be unticked in all of them.')
+})
+
 test('the notice counts what was replaced, not what was looked at nor what followed', async () => {
   const [todo, doing, done] = [[1], [2], [3]]
   const entries = [
