@@ -322,6 +322,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     return release
   }
 
+  /** Over a cell for entries a press brings those that it holds, in a panel that takes no text. */
+  const isAtPanel = (target: EventTarget | null): boolean =>
+    isDialogOpen &&
+    target instanceof Element &&
+    !isTextField(target) &&
+    Boolean(target.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog'))
+
   /**
    * Takes back the dialog whose first field this is, and goes on at its cell. Answers whether it is that one. From the cell,
    * one that is still being fetched is given up at once, and nothing has to be waited for.
@@ -333,7 +340,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       else dialogOnItsWay.giveUp()
       return isDialogOpen
     }
-    if (!isDialogOpen || !from || from !== dialogField) return false
+    if (!isDialogOpen || !from || !(from === dialogField || isAtPanel(from))) return false
     afterDialog = goOn
     pressKey(from, 'Escape')
     return true
@@ -394,6 +401,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
     hold,
     isDialogOpen: () => isDialogOpen,
+    isAtPanel,
     leaveDialog,
     focus,
     /** For the field. */

@@ -123,10 +123,23 @@ export const withClipboard =
       target instanceof HTMLInputElement &&
       !table.contains(target) &&
       !target.value.trim()
+    /** A press on entries has opened a panel that shows them, and nothing in it is selected. */
+    let isPanelCopied = false
+    function offerPanel({ target, key, ctrlKey, metaKey }: KeyboardEvent): void {
+      const texts = document.getSelection()
+      if (!(ctrlKey || metaKey) || key.toLowerCase() !== 'c' || !texts?.isCollapsed || !selected()) return
+      texts.selectAllChildren(target as Element)
+      isPanelCopied = true
+      scope.after(0, () => {
+        texts.removeAllRanges()
+        isPanelCopied = false
+      })
+    }
 
     /** A press on a date or a label has opened its dialog, whose field takes one text: more cells are for the table. */
     function pasteBehindDialog(event: ClipboardEvent): void {
       const { target, clipboardData } = event
+      if (clipboardData && cells.typing.isAtPanel(target)) return void leaveDialog(event, clipboardData)
       if (!clipboardData || !(target instanceof HTMLInputElement) || table.contains(target)) return
       const pasted = splitPastedCells(clipboardData.getData('text/plain'))
       if (pasted.length === 1 && pasted[0]?.length === 1) return
@@ -379,8 +392,11 @@ export const withClipboard =
       scope.listen<KeyboardEvent>(table, 'keydown', offerText),
       scope.listen<ClipboardEvent>(table, 'copy', copy),
       scope.listen<ClipboardEvent>(table, 'paste', pasteBeforeDialog),
-      scope.listen<KeyboardEvent>(document, 'keydown', event => isOverCell(event) && offerText(event)),
-      scope.listen<ClipboardEvent>(document, 'copy', event => isOverCell(event) && copy(event)),
+      scope.listen<KeyboardEvent>(document, 'keydown', event => {
+        if (isOverCell(event)) offerText(event)
+        else if (cells.typing.isAtPanel(event.target)) offerPanel(event)
+      }),
+      scope.listen<ClipboardEvent>(document, 'copy', event => (isPanelCopied || isOverCell(event)) && copy(event)),
       scope.listen<ClipboardEvent>(document, 'paste', pasteBehindDialog),
     ]
     return () => {

@@ -861,6 +861,33 @@ test('the value of a cell whose dialog a press has opened is copied: else the ne
   expect((document.activeElement as HTMLInputElement).value).toBe('')
 })
 
+test('entries are copied from one pressed cell into another, over the panels that show them', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { cell, store, stored } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+  for (const uuid of ['Logo', 'Label'])
+    await store.dispatch(
+      store.entry({ listId, uuid }).update({ tenant_references: [uuid === 'Logo' ? 'Box' : 'Logo'] }),
+    )
+  const clipboardData = new DataTransfer()
+  const note = ({ clipboardData: written }: ClipboardEvent) => {
+    for (const type of written?.types ?? []) clipboardData.setData(type, written?.getData(type) ?? '')
+  }
+  addEventListener('copy', note)
+  onTestFinished(() => removeEventListener('copy', note))
+  const press = async (name: string) => {
+    await userEvent.click(cell(name, 'tenant'))
+    await expect.poll(() => document.activeElement?.role).toBe('dialog')
+  }
+  await press('Logo')
+  await userEvent.keyboard('{Control>}c{/Control}')
+  await expect.poll(() => clipboardData.getData('text/plain')).toBe('Box')
+  await userEvent.keyboard('{Escape}')
+  await press('Label')
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(paste)
+  await expect.poll(async () => (await stored('Label')).tenant_references).toEqual(['Box'])
+})
+
 test('a cell that is pressed, and opened once more by Enter before its dialog is there, keeps its category', async () => {
   const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
   const { cell, store } = await open(['Logo'], [...elements, stage])
