@@ -173,6 +173,17 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
       { date: '2027-04-09' },
     ],
   ],
+  [
+    'times of one day',
+    'Date',
+    ['03/04/2031 9:00 - 9:30', '2031-03-04 09:00 – 11:00', 'March 4, 2031 9:00 AM - 2:00 PM'],
+    american,
+    [
+      { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T14:30:00.000Z' },
+      { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T16:00:00.000Z' },
+      { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T19:00:00.000Z' },
+    ],
+  ],
   ['no dates', 'Date', ['Spring 1', 'March'], american, [undefined, undefined]],
   [
     'addresses',

@@ -73,6 +73,9 @@ function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['t
   return { date: new Date(offset ? clock : getZone(timezone).momentAt(clock)).toISOString(), hasTime: true }
 }
 
+const onlyTime = /^\d\d?:\d\d(:\d\d)?( ?[ap]m)?$/i
+const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
+
 function readSpan(cell: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
   // With the dash people see it on a card.
   const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
@@ -84,7 +87,8 @@ function readSpan(cell: string, read: (text: string) => DateValue | undefined): 
     return findDurationUnit(/^-?\d{1,9} ?([a-z]+)$/i.exec(second)?.[1] ?? '')
       ? { ...start, duration: second }
       : undefined
-  const end = read(second)
+  // "5 March 2027 9:00 - 9:30" ends on the same day.
+  const end = read(start.hasTime && onlyTime.test(second) ? first.replace(timeBehindDay, ` ${second}`) : second)
   return end && end.hasTime === start.hasTime ? { ...start, endDate: end.date } : undefined
 }
 
