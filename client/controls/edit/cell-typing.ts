@@ -203,6 +203,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       event.preventDefault()
       // What holds keys for every dialog would get the rest, and tell it to the field beside these.
       event.stopImmediatePropagation()
+      if (isAtPanel(target)) target?.dispatchEvent(new Event(typedAtPanel, { bubbles: true }))
       if (tavrikIsOnMobile) bringToSearch()
     }
     opening.listen(document, 'focusin', handOver)
@@ -429,6 +430,9 @@ function findRefusal({ element, context }: CellProps): string | undefined {
   if (isEntryValueReadOnlyForElement(element) || !(line || dialog || toggle)) return text('CONTROLS.READ_ONLY')
   return context.isReadOnly ? text('CONTROLS.NOT_ALLOWED') : undefined
 }
+
+/** What is typed there waits for a search, which the panel may open now. */
+export const typedAtPanel = 'tavrik-typed-at-panel'
 
 /** Tablets focus none by themselves, since that opens their keyboard. Who has typed before has another one. */
 const focusSearch = () =>

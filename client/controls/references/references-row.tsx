@@ -25,7 +25,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
-import { isLetter } from '../edit/cell-typing'
+import { isLetter, typedAtPanel } from '../edit/cell-typing'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { openEntry } from '../open-entry'
@@ -177,20 +177,22 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
 
     const isAddReferenceDialogOpen$ = ObservableValue(beginsWithPicking(!peek(references$).length))
-    // Over a cell the next name often follows at once behind the first.
-    if (peek(props.opensPicker$))
+    // Over a cell a name is typed at once, and the next one right behind it.
+    const canPick = () =>
+      !peek(isAddReferenceDialogOpen$) && !isReadOnly() && peek(cell$).element.elementData?.allowSearch !== false
+    if (peek(props.opensPicker$)) {
+      scope.listen<Event>(document, typedAtPanel, () => canPick() && isAddReferenceDialogOpen$.setValue(true))
       scope.listen<KeyboardEvent>(document, 'keydown', event => {
         const { activeElement } = document
         const isHere =
           activeElement?.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog') &&
           !isTextField(activeElement)
-        const canPick =
-          !peek(isAddReferenceDialogOpen$) && !isReadOnly() && peek(cell$).element.elementData?.allowSearch !== false
-        if (!isHere || !canPick || event.key === ' ' || !isLetter(event)) return
+        if (!isHere || !canPick() || event.key === ' ' || !isLetter(event)) return
         event.preventDefault()
         holdTypingForNextField(event.key)
         isAddReferenceDialogOpen$.setValue(true)
       })
+    }
     const drawLine = (entry: ReferencedEntry) => {
       const { element, context } = cell$.getValue()
       const list = childList$.getValue()

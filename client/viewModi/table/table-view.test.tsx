@@ -917,6 +917,16 @@ test('Tab leads from an entry that was just chosen to the next cell', async () =
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
 
+test('a name that is typed over the panel of a pressed cell joins the entries there', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { cell, store, stored } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+  await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ tenant_references: ['Label'] }))
+  await userEvent.click(cell('Logo', 'tenant'))
+  await expect.poll(() => document.querySelector('.tavrik-element-control-dialog')?.textContent).toContain('Label')
+  await userEvent.keyboard('box{Enter}')
+  await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
+})
+
 test('names that are typed one after the other into a cell for entries are all linked', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { edit, stored, where } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
