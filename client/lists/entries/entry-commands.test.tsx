@@ -92,6 +92,32 @@ test('after several were duplicated the copies are selected, not what lies below
   expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(copies)
 })
 
+test('after all were duplicated the copies are selected, though what appears is left out of all', async () => {
+  const { application, store } = await openTestPage({ entries: [anEntry('May')] })
+  application.get('CollectionService').setList(aList())
+  const selection = application.get('CollectionServiceSelectedEntries')
+  selection.reverseSelection({ listId: 1 })
+  vi.spyOn(store, 'dispatch').mockImplementation(async () => {
+    application.get('ApplicationEventBus').emit('tavrik-collection-listentries-added', [anEntry('Copy')], {} as never)
+    return [anEntry('Copy')] as never
+  })
+  const rights = { canCreate: true, canEdit: true, canArchive: true }
+  const choice = {
+    list: aList(),
+    listElements: [],
+    filter: null,
+    count: 2,
+    rights,
+    selectAll: true,
+    listEntryUuids: [],
+  }
+  const duplicated = runEntryCommand('duplicate', choice, application)
+  await page.getByRole('button', { name: 'Duplicate' }).click()
+  await duplicated
+  expect(selection.getSelectAllFlag({ listId: 1 })).toBe(false)
+  expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(['Copy'])
+})
+
 test('whoever duplicates an order reads which of its links stay with the original alone', async () => {
   const mirror = (name: string) =>
     aField('References', name, { elementData: { childList: { id: 2 }, mirrorElementUUID: 'theirs' } })

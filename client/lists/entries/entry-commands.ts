@@ -149,11 +149,14 @@ async function tellWhatIsNotCopied(
  * these.
  */
 function selectCopies(choice: EntryChoice, selectedUuids: readonly string[], injector: Injector): void {
+  const { selectAll, listEntryUuids } = choice
   const selection = injector.get('CollectionServiceSelectedEntries')
   const listId = listIdOf(choice)
+  const present = new Set(selection.getSelectedListEntryUuids({ listId }))
   const isStillSelected =
-    selection.getSelectAllFlag({ listId }) === choice.selectAll &&
-    isEqual(new Set(selection.getSelectedListEntryUuids({ listId })), new Set(choice.listEntryUuids))
+    selection.getSelectAllFlag({ listId }) === selectAll &&
+    // While all are selected, what appears is left out, as the copies are.
+    (selectAll ? listEntryUuids.every(uuid => present.has(uuid)) : isEqual(present, new Set(listEntryUuids)))
   const isOpened = selection.isOnlyOpened({ listId })
   if (isStillSelected) selection.replaceSelection({ listId, selectedUuids, isOpened })
 }
