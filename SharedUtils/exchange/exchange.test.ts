@@ -176,7 +176,7 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'times of one day',
     'Date',
-    ['03/04/2031 9:00 - 9:30', '2031-03-04 09:00 – 11:00', 'March 4, 2031 9:00 AM - 2:00 PM'],
+    ['03/04/2031 9:00-9:30', '2031-03-04 09:00 – 11:00', 'March 4, 2031 9:00 AM - 2:00 PM'],
     american,
     [
       { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T14:30:00.000Z' },

@@ -74,9 +74,12 @@ function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['t
 }
 
 const onlyTime = /^\d\d?:\d\d(:\d\d)?( ?[ap]m)?$/i
+/** "14:00-14:30". A zone stands behind a "T", or behind seconds. */
+const closeTimes = /( \d\d?:\d\d(?: ?[ap]m)?)[-–](\d\d?:\d\d(?: ?[ap]m)?)$/i
 const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
 
-function readSpan(cell: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
+function readSpan(written: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
+  const cell = written.replace(closeTimes, `$1${untilEnd}$2`)
   // With the dash people see it on a card.
   const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
   if (!between) return read(cell)
