@@ -114,9 +114,10 @@ test('whoever opens a list from the search goes on in its screen', async () => {
 test('a document is found however its apostrophes and accents are typed', async () => {
   const { application, server, store } = await openTestPage()
   server.answer('GET users', () => ({ users: [] }))
-  const [folder] = application.get('WorkspacesAndListsLiveCache').workspaces$.getValue()
+  // On a busy machine they come a moment later.
+  const [folder] = await application.get('WorkspacesAndListsLiveCache').getWorkspacesWithLists()
   vi.spyOn(store, 'getDocuments').mockResolvedValue([
-    { workspaceId: folder?.id, text: 'Dear Mr O’Brien, see you at the café' } as never,
+    { workspaceId: folder?.id as number, text: 'Dear Mr O’Brien, see you at the café' } as never,
   ])
   application.get('GlobalSearchService').handleShortcut()
   const field = page.getByRole('combobox', { name: 'Search' })
