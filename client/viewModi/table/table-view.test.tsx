@@ -259,6 +259,22 @@ test.each([
   expect(await stored()).toHaveLength(3)
 })
 
+test('rows that leave the filter by a tick stay until the next ones are ticked, which would move below the pointer', async () => {
+  const paid = aField('Checkbox', 'paid')
+  const terms = [{ elementId: paid.id as number, checked: 'notSelected' as const }]
+  const filterTree$ = ObservableValue({ AND: { TERMS: terms } })
+  const { cell, stored } = await open(['Clara', 'Noah', 'Ben'], [...elements.slice(0, 1), paid], {}, { filterTree$ })
+  const boxOf = (name: string) => cell(name, 'paid').querySelector('input') as HTMLInputElement
+  const { x, y } = boxOf('Noah').getBoundingClientRect()
+  boxOf('Clara').click()
+  await expect.poll(async () => (await stored('Clara')).paid_checked).toBe(true)
+  await painted()
+  expect(document.elementFromPoint(x + 5, y + 5)).toBe(boxOf('Noah'))
+  boxOf('Noah').click()
+  await expect.poll(() => cell('Noah', 'paid').checkVisibility({ visibilityProperty: true })).toBe(false)
+  expect(cell('Ben', 'paid').checkVisibility({ visibilityProperty: true })).toBe(true)
+})
+
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {
   const names = Array.from({ length: 200 }, (_, index) => `Task ${index}`)
   const { place, edit, editor, store, server, stored } = await open(names)
