@@ -183,15 +183,27 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
     return typed.trim() !== '' && read(typed) === undefined
   })
   const shownProblem = reportUnreadable(scope, { isUnreadable$, isWrong$, example$ })
+  /** What the typing takes the place of. "3.1. 14 - 17 Uhr" is a day of 2014 for a moment, which nobody means. */
+  let before = peek(value$)
+  let isTakenBack = false
+  function takeBack(): void {
+    isTakenBack = true
+    value$.setValue(before)
+    isTakenBack = false
+  }
   scope.own(
     value$.onChange(value => {
+      if (isTakenBack) return
       const meant = read(typed$.getValue())
-      if (value && meant ? !value.equals(meant) : value !== meant) typed$.setValue(written())
+      if (value && meant ? value.equals(meant) : value === meant) return
+      before = value
+      typed$.setValue(written())
     }),
   )
   /** A dialog that opens with the caret here is typed into at once: the new date takes the place of the old one. */
   const focus = () => {
     const input = document.activeElement
+    before = peek(value$)
     if (input instanceof HTMLInputElement && input.value === textOf(peek(value$), peek(part$))) input.select()
     onFocus()
   }
@@ -207,6 +219,7 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
           isWrong$.setValue(false)
           part$.getValue().onTyped?.(typed)
           if (value !== undefined) value$.setValue(value)
+          else if (typed.trim()) takeBack()
         }}
         onCommit={typed => {
           if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)

@@ -178,6 +178,16 @@ test('what is typed counts at once, keeps the other half, and stays to be mended
   expect(write(value$.getValue())).toBe('2026-04-06T09:05')
 })
 
+test('a text that can’t be read in the end leaves the date that stood there, not one that its beginning names', async () => {
+  const value$ = ObservableValue<DateTime | null>(at('2027-01-03T14:30'))
+  show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
+  await userEvent.click(field('Due, date'))
+  await userEvent.keyboard('1/4 14')
+  expect(value$.getValue()?.year).toBe(2014)
+  await userEvent.keyboard(' - 17')
+  expect([field('Due, date').value, write(value$.getValue())]).toEqual(['1/4 14 - 17', '2027-01-03T14:30'])
+})
+
 test('a day that is pressed after the date was emptied keeps its time', async () => {
   const startDate$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
   show(<DateTimePicker startDate$={startDate$} />, startKit().scope)
