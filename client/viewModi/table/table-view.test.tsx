@@ -178,11 +178,15 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   await expect.poll(where).toBe('Logo title')
 })
 
-test('the key for menus opens that of the selected entry', async () => {
+test('the key for menus opens that of the selected entry, and a press beside the entries does not', async () => {
   const { place, where } = await open()
   place.querySelector<HTMLElement>('.tavrik-cell-editor > input')?.focus()
   await userEvent.keyboard('{ArrowDown}{ArrowDown}')
   await expect.poll(where).toBe('Label title')
+  const isFree = place
+    .querySelector('[role=columnheader]')
+    ?.parentElement?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  expect(isFree).toBe(true)
   // What browsers make of that key.
   document.activeElement?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
   await expect.element(page.getByRole('dialog', { name: 'Label' })).toBeVisible()

@@ -161,10 +161,11 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   }
   /** Asked for by its key, it comes from the field in which the selected cell waits for keys. */
   const openContextMenu = (event: MouseEvent) => {
-    const place =
-      (event.target as Element).closest('[data-key] [role=gridcell]') ?? document.getElementById(table.mainCellId)
+    const target = event.target as Element
+    const isByKey = target.matches('[data-takes-no-text]')
+    const place = isByKey ? document.getElementById(table.mainCellId) : target.closest('[data-key] [role=gridcell]')
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
-    if (!place || !rowKey || (event.target as Element).closest('a, input:not([data-takes-no-text])')) return
+    if (!place || !rowKey || target.closest('a, input:not([data-takes-no-text])')) return
     event.preventDefault()
     openMenu(rowKey, place)
   }
