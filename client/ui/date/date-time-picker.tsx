@@ -76,6 +76,21 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
   )
   scope.own(isDurationSelection$.onChange(hasDuration => hasDuration && goToNew(1)))
   scope.own(isTimeSelection$.onChange(hasTime => hasTime && goToNew(0, 1)))
+  const isBehind = (one: DateTime, other: DateTime) => Temporal.ZonedDateTime.compare(one, other) > 0
+  /** When somebody began to type the start. */
+  let before: { start: DateTime | null; end: DateTime | null } | undefined
+  function begin(mode: RangeSelectionMode): void {
+    selectionMode$.setValue(mode)
+    before = mode === 'selectStartDate' ? { start: peek(startDate$), end: peek(endDate$) ?? null } : undefined
+  }
+  /** As with a day that is pressed, a start behind the end takes that along. Each key changes the start. */
+  function moveEndAlong(typed: DateTime | null): void {
+    const { start, end } = before ?? {}
+    const isTyped = document.activeElement?.matches('input') && picker?.contains(document.activeElement)
+    if (!isTyped || !typed || !start || !end || isBehind(start, end) || !peek(isRangeSelection$)) return
+    endDate$.setValue(isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
+  }
+  scope.own(startDate$.onChange(moveEndAlong))
   const removeEnd = () => {
     isRangeSelection$.setValue(false)
     endDate$.setValue(null)
@@ -102,7 +117,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
         showTime={hasTime}
         isTimeAdded$={props.canAddTime$.getValue() ? isTimeSelection$ : undefined}
         active={isRange && selectionMode$.getValue() === mode}
-        onFocus={() => selectionMode$.setValue(mode)}
+        onFocus={() => begin(mode)}
       />
     )
     return (

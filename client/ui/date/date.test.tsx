@@ -234,6 +234,19 @@ test.each<[string, object, string | null, string | null, boolean, string | null]
   expect(document.querySelector('.tavrik-form-error-message')?.textContent ?? null).toBe(message)
 })
 
+test('a start that is typed behind the end takes that along, and gives it back', async () => {
+  const startDate$ = ObservableValue<DateTime | null>(at('2027-01-05T10:00'))
+  const endDate$ = ObservableValue<DateTime | null>(at('2027-01-05T10:30'))
+  const isRange$ = ObservableValue(true)
+  show(<DateTimePicker startDate$={startDate$} endDate$={endDate$} isRangeSelection$={isRange$} />, startKit().scope)
+  const range = () => [write(startDate$.getValue()), write(endDate$.getValue())]
+  await userEvent.click(field('Start, time'))
+  await userEvent.keyboard('12:00')
+  expect(range()).toEqual(['2027-01-05T12:00', '2027-01-05T12:30'])
+  await userEvent.fill(field('Start, time'), '9:45')
+  expect(range()).toEqual(['2027-01-05T09:45', '2027-01-05T10:30'])
+})
+
 test('keys that follow a focus without a press take the place of the whole date', async () => {
   const value$ = ObservableValue<Temporal.ZonedDateTime | null>(at('2026-03-12T10:00'))
   show(<DateTimeInput label="Due" value$={value$} />, startKit().scope)
