@@ -1,7 +1,9 @@
 import { ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, FileInput } from '#client/ui'
 import type { StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 
 interface WorkspaceFileUploadInput {
   workspace: Workspace
@@ -21,13 +23,15 @@ export const WorkspaceFileUploadDialog = defineDialog<WorkspaceFileUploadInput, 
         const workspaceId = peek(workspace$).id
         const [file] = await scope
           .service('TavrikFileUploadService')
-          .uploadFilesForWorkspace({ workspaceId, files, showToast: false })
+          // One that waits for a connection would come when nobody puts it into the document any more.
+          .uploadFilesForWorkspace({ workspaceId, files, showToast: false, manualErrorHandling: true })
         if (file) await $dialog.finish(file)
       } catch (error) {
         console.warn('A file was not stored with its workspace', error)
         scope.service('ToastService').create({
           type: 'error',
-          message: text('FILES.UPLOAD.UNKNOWN_UPLOAD_ERROR', { name: files[0]?.name ?? '' }),
+          title: text('FILES.UPLOAD.UNKNOWN_UPLOAD_ERROR', { name: files[0]?.name ?? '' }),
+          message: describeError(TavrikError.from(error)),
           showOkayButton: true,
         })
       } finally {
