@@ -40,9 +40,9 @@ test('a field whose name is a whole question leaves room for the field that it g
 })
 
 test.each([
-  ['moved', 1, false, true],
-  ['copied', 1, true, true],
-  ['moved without any', 0, false, false],
+  ['moved', 1, false, 'and can then be read by Clara'],
+  ['copied', 1, true, 'and can then be read by Clara'],
+  ['moved without any', 0, false, 'it can also be read by Clara'],
 ])(
   'who will read the comments on an entry stands there before it is %s',
   async (_how, comment_count, copies, expected) => {
@@ -50,6 +50,6 @@ test.each([
     const summary = () => document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
     await expect.poll(summary).toBeDefined()
     await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
-    expect(summary()?.includes('can then be read by Clara')).toBe(expected)
+    expect(summary()).toContain(expected)
   },
 )

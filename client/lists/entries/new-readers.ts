@@ -6,14 +6,13 @@ import { textEllipsis } from '#shared/formats/entries'
 
 const maxNames = 4
 
-/** What colleagues have said among themselves goes along to the other list. Empty: nobody reads it who couldn't before. */
+/** Names those who will read the entries only there, with all that colleagues have said about them. Empty: nobody new. */
 export async function explainNewReaders(
   scope: Scope,
   entries: readonly ListEntry[],
   source: List,
   target: List,
 ): Promise<string> {
-  if (!entries.some(entry => entry.comment_count)) return ''
   const { listUsers } = scope.service('TavrikStore')
   // Not everybody may read who is in a list.
   const load = ({ id }: List) =>
@@ -25,5 +24,6 @@ export async function explainNewReaders(
   const names = coming.filter(({ id }) => !known.has(id)).map(user => faceOf(user).name)
   if (!known.size || !names.length) return ''
   const shown = names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names
-  return text('MOVE_ENTRIES.COMMENTS_GO_ALONG', { names: joinNames(shown) })
+  const hasComments = entries.some(entry => entry.comment_count)
+  return text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names: joinNames(shown) })
 }
