@@ -5,6 +5,7 @@
 import type { Editor, Extensions } from '@tiptap/core'
 import StarterKit from '@tiptap/starter-kit'
 import { type Scope, text } from '#client/core'
+import { describeError } from '#client/shell'
 import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type Grip, TableExtension } from '../tables/table-extension'
@@ -53,7 +54,7 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
     for (const [index, result] of results.entries())
       if (result.status === 'rejected')
         toasts.error(text('FILES.UPLOAD.UNKNOWN_UPLOAD_ERROR', { name: given[index]?.name ?? '' }), {
-          message: TavrikError.from(result.reason).message,
+          message: describeError(TavrikError.from(result.reason)),
         })
   }
 
