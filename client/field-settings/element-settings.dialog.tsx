@@ -75,7 +75,10 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
       const { clickOutside, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
       // A colleague may have archived the field meanwhile: it keeps what was entered, for when it comes back.
       const readGiven = isSubmit && !isReadOnly() ? readChanges : readSavable
-      if (!Object.keys(readGiven()).length) return reject()
+      // A formula that can't be read counts as none, which an empty one was before, too.
+      const isTyped = isSubmit || (reasonToClose === clickOutside && before.formulaData)
+      const isUnreadable = isTyped && !isReadOnly() && !peek(form.isValid$)
+      if (!Object.keys(readGiven()).length && !isUnreadable) return reject()
       // Nobody means to lose their changes by looking elsewhere, nor by a command that leads to another screen.
       if (reasonToClose === clickOutside || reasonToClose === stateChange) return
       const isWanted = isSubmit || (reasonToClose === replacedDetailsDialogs && (await isConfirmed(askToSave())))

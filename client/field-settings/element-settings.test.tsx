@@ -8,6 +8,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { aField, aList, taskFields } from '#shared/entries/testing'
+import { buildFormulaExpressionForElementcategory } from '#shared/expressions/formulas'
 import { viewTypes } from '#shared/views/view-types'
 import { testUser } from '../store/testing'
 import { openTestPage } from '../testing'
@@ -68,6 +69,22 @@ test.each([
     .catch(() => {})
   await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
   expect(page.getByText('This list is public').elements()).toHaveLength(times)
+})
+
+test('a formula that is typed into an empty one and can’t be read keeps the dialog open, and is told', async () => {
+  const expression = buildFormulaExpressionForElementcategory(elementcategoriesByName.Number)
+  const value = aField('Number', 'value', { name: 'Value', formulaData: { expression } as never })
+  const { application } = await openTestPage({ elements: [value] })
+  void application
+    .get('TavrikUiDialogService')
+    .show(ElementSettingsDialog, { list: aList(), listElement: value } as never)
+    .catch(() => {})
+  const editor = () => document.querySelector<HTMLElement>('tavrik-ui-dialog [contenteditable=true]')
+  await expect.poll(editor).not.toBeNull()
+  await userEvent.click(editor() as HTMLElement)
+  await userEvent.keyboard('In stock')
+  await userEvent.click(page.getByRole('button', { name: 'Save', exact: true }))
+  await expect.element(page.getByText('not by typing their names')).toBeVisible()
 })
 
 test.each([
