@@ -25,7 +25,7 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
         targetListAllId: target.uuid,
       })
       const name = entry.displayString || nameInSentence(source)
-      const newReaders = entry.comment_count ? await explainNewReaders(scope, [entry], source, target) : ''
+      const newReaders = await explainNewReaders(scope, [entry], source, target)
       const question = {
         title: text('MOVE_LIST', { list: name }),
         text: newReaders,
