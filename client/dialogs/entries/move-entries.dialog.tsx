@@ -13,7 +13,7 @@ import {
   text,
 } from '#client/core'
 import { ListFilter } from '#client/filters'
-import { explainNewReaders } from '#client/lists'
+import { explainFormerReaders, explainNewReaders } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -70,6 +70,7 @@ interface Mapping {
   needsReview: boolean
   hasChanged: boolean
   newReaders: string
+  formerReaders: string
 }
 
 /** Takes entries to another list, with the values for which that has a field. */
@@ -147,7 +148,10 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       const doubtful = findDoubtfulFields(suggestions)
       const needsReview = !suggestions.suggestionsMap_updated_at || doubtful.size > 0
       const loaded = await loadEntries(suggestions.sourceListElements)
-      const newReaders = await explainNewReaders(scope, loaded.entries, source, target)
+      const [newReaders, formerReaders] = await Promise.all([
+        explainNewReaders(scope, loaded.entries, source, target),
+        copyEntries ? '' : explainFormerReaders(scope, source, target),
+      ])
       isMappingShown$.setValue(needsReview)
       return {
         ...suggestions,
@@ -157,6 +161,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         needsReview,
         hasChanged: doubtful.size > 0 && Boolean(suggestions.suggestionsMap_updated_at),
         newReaders,
+        formerReaders,
       }
     })
 
@@ -302,7 +307,11 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
               {joinSentences([
                 ...(copyEntries
                   ? []
-                  : [text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }), tellOfPartners()]),
+                  : [
+                      text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }),
+                      findMapped()?.formerReaders,
+                      tellOfPartners(),
+                    ]),
                 findMapped()?.newReaders,
               ])}
             </p>

@@ -8,12 +8,10 @@ const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients' })]
 
 async function openMove(elements: ListElement[], entry: ListEntry, copyEntries = false) {
   const { application, store } = await openTestPage({ lists, elements, entries: [entry] })
-  const users = [
-    { id: 1, displayname: 'Dora' },
-    { id: 2, displayname: 'Clara' },
-  ]
+  const dora = { id: 1, displayname: 'Dora' }
+  const others = { 1: { id: 3, displayname: 'Olaf' }, 2: { id: 2, displayname: 'Clara' } }
   vi.spyOn(store, 'listUsers').mockImplementation(
-    ({ listId }) => ({ load: async () => users.slice(0, listId) }) as never,
+    ({ listId }) => ({ load: async () => [dora, others[listId as 1 | 2]] }) as never,
   )
   const models = application.get('ListModelService')
   vi.spyOn(models, 'getLastTargetList').mockResolvedValue(lists[1] as never)
@@ -51,5 +49,6 @@ test.each([
     await expect.poll(summary).toBeDefined()
     await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
     expect(summary()).toContain(expected)
+    expect(summary()?.includes('There they can still be read by Olaf')).toBe(!copies)
   },
 )

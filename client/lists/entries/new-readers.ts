@@ -6,24 +6,34 @@ import { textEllipsis } from '#shared/formats/entries'
 
 const maxNames = 4
 
-/** Names those who will read the entries only there, with all that colleagues have said about them. Empty: nobody new. */
+/** Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. */
+async function nameReaders(scope: Scope, list: List, other: List): Promise<string> {
+  const { listUsers } = scope.service('TavrikStore')
+  const load = ({ id }: List) =>
+    listUsers({ listId: id })
+      .load({ includeParentAccesses: true })
+      .catch(() => [])
+  const [readers, others] = await Promise.all([load(list), load(other)])
+  const known = new Set(others.map(({ id }) => id))
+  const names = readers.filter(({ id }) => !known.has(id)).map(user => faceOf(user).name)
+  if (!known.size) return ''
+  return joinNames(names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names)
+}
+
+/** Names those who will read the entries only there, with all that colleagues have said about them. */
 export async function explainNewReaders(
   scope: Scope,
   entries: readonly ListEntry[],
   source: List,
   target: List,
 ): Promise<string> {
-  const { listUsers } = scope.service('TavrikStore')
-  // Not everybody may read who is in a list.
-  const load = ({ id }: List) =>
-    listUsers({ listId: id })
-      .load({ includeParentAccesses: true })
-      .catch(() => [])
-  const [present, coming] = await Promise.all([load(source), load(target)])
-  const known = new Set(present.map(({ id }) => id))
-  const names = coming.filter(({ id }) => !known.has(id)).map(user => faceOf(user).name)
-  if (!known.size || !names.length) return ''
-  const shown = names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names
+  const names = await nameReaders(scope, target, source)
   const hasComments = entries.some(entry => entry.comment_count)
-  return text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names: joinNames(shown) })
+  return names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names })
+}
+
+/** The originals stay in the archive: whoever takes them back from a client hears that she still finds them there. */
+export async function explainFormerReaders(scope: Scope, source: List, target: List): Promise<string> {
+  const names = await nameReaders(scope, source, target)
+  return names && text('MOVE_ENTRIES.STILL_READ', { names })
 }
