@@ -323,12 +323,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     return release
   }
 
-  /** Over a cell for entries a press brings those that it holds, in a panel that takes no text. */
-  const isAtPanel = (target: EventTarget | null): boolean =>
-    isDialogOpen &&
-    target instanceof Element &&
-    !isTextField(target) &&
-    Boolean(target.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog'))
+  const isAtPanel = (target: EventTarget | null): boolean => isDialogOpen && isInPanel(target)
 
   /**
    * Takes back the dialog whose first field this is, and goes on at its cell. Answers whether it is that one. From the cell,
@@ -430,6 +425,12 @@ function findRefusal({ element, context }: CellProps): string | undefined {
   if (isEntryValueReadOnlyForElement(element) || !(line || dialog || toggle)) return text('CONTROLS.READ_ONLY')
   return context.isReadOnly ? text('CONTROLS.NOT_ALLOWED') : undefined
 }
+
+/** Over a cell for entries a press brings those that it holds, in a panel that takes no text. */
+export const isInPanel = (target: EventTarget | null): boolean =>
+  target instanceof Element &&
+  !isTextField(target) &&
+  Boolean(target.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog'))
 
 /** What is typed there waits for a search, which the panel may open now. */
 export const typedAtPanel = 'tavrik-typed-at-panel'

@@ -1,13 +1,4 @@
-import {
-  carryOut,
-  component,
-  ignoreCancel,
-  isTextField,
-  nameInSentence,
-  ObservableValue,
-  peek,
-  text,
-} from '#client/core'
+import { carryOut, component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -25,7 +16,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
-import { isLetter, typedAtPanel } from '../edit/cell-typing'
+import { isInPanel, isLetter, typedAtPanel } from '../edit/cell-typing'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { openEntry } from '../open-entry'
@@ -183,11 +174,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     if (peek(props.opensPicker$)) {
       scope.listen<Event>(document, typedAtPanel, () => canPick() && isAddReferenceDialogOpen$.setValue(true))
       scope.listen<KeyboardEvent>(document, 'keydown', event => {
-        const { activeElement } = document
-        const isHere =
-          activeElement?.closest('[role=dialog]')?.querySelector('.tavrik-element-control-dialog') &&
-          !isTextField(activeElement)
-        if (!isHere || !canPick() || event.key === ' ' || !isLetter(event)) return
+        if (!isInPanel(document.activeElement) || !canPick() || event.key === ' ' || !isLetter(event)) return
         event.preventDefault()
         holdTypingForNextField(event.key)
         isAddReferenceDialogOpen$.setValue(true)

@@ -4,8 +4,9 @@ import type { Scope, Stop } from '#client/core'
 const restOfTicking = 1500
 
 /**
- * For the table's scroll container. Whoever ticks what is paid goes down the rows: what the filter leaves out by that stays
- * until they are done, or the next press would meet the row behind the one that is meant.
+ * Whoever ticks what is paid goes down the rows: what the filter leaves out by that stays
+ * until they are done, or the next press would meet the row behind the one that is meant. So it would below a new entry:
+ * `findLast` names the row that is to keep its place. `attach` is for the table's scroll container.
  */
 export function holdTicked(scope: Scope, entries: { hold(uuid: string): Stop }) {
   const held = new Map<string, Stop>()
@@ -19,10 +20,16 @@ export function holdTicked(scope: Scope, entries: { hold(uuid: string): Stop }) 
     const box = target instanceof HTMLInputElement && target.type === 'checkbox' ? target : undefined
     const uuid = box?.closest('[entry-uuid]')?.getAttribute('entry-uuid')
     if (!uuid) return
-    if (!held.has(uuid)) held.set(uuid, entries.hold(uuid))
+    const letGoOfIt = held.get(uuid) ?? entries.hold(uuid)
+    // The last one comes last.
+    held.delete(uuid)
+    held.set(uuid, letGoOfIt)
     stopWaiting()
     stopWaiting = scope.after(restOfTicking, letGo)
   }
-  // Before the box hears of it.
-  return (table: HTMLElement): Stop => scope.listen(table, 'click', tick, { capture: true })
+  return {
+    findLast: () => [...held.keys()].at(-1),
+    // Before the box hears of it.
+    attach: (table: HTMLElement): Stop => scope.listen(table, 'click', tick, { capture: true }),
+  }
 }

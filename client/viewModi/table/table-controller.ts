@@ -19,6 +19,7 @@ import {
   orderWithMoved,
 } from './columns'
 import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo } from './groups'
+import { holdTicked } from './hold-ticked'
 import { makeNewEntries } from './new-entries'
 import { addRowKeyOf, type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
@@ -143,6 +144,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   })
 
   // ---- Rows
+  const ticked = holdTicked(scope, entries)
   let held: HeldRow<TableViewRow> | null = null
   const show = () => rows$.setValue(held ? withHeldEntry(peek(data.rows$), held) : peek(data.rows$))
   /** Rows that come and go above leave in place what people look at, and above all the row that they work in. */
@@ -152,7 +154,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
         scroller,
         getRows: () => peek(rows$),
         frozenHeight: heights.header,
-        findKeyInUse: () => peek(cells.range$)?.rowKey,
+        findKeyInUse: () => ticked.findLast() ?? peek(cells.range$)?.rowKey,
       },
       show,
     )
@@ -217,6 +219,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
       table = element
       return undefined
     }),
+    holdTicked: ticked.attach,
     /** The rows as something to drag entries in. */
     draggedRows: {
       logic: scroller,

@@ -279,6 +279,19 @@ test('rows that leave the filter by a tick stay until the next ones are ticked, 
   expect(cell('Ben', 'paid').checkVisibility({ visibilityProperty: true })).toBe(true)
 })
 
+test('a row that was just ticked keeps its place when a new entry comes in above', async () => {
+  const names = Array.from({ length: 60 }, (_, index) => `Pupil ${index}`)
+  const { cell, store, server } = await open(names, [...elements.slice(0, 1), aField('Checkbox', 'present')])
+  const boxOf = (name: string) => cell(name, 'present').querySelector('input') as HTMLInputElement
+  boxOf('Pupil 2').click()
+  const top = () => Math.round(boxOf('Pupil 3').getBoundingClientRect().top)
+  const before = top()
+  const values = { title_text: 'Tom Uhl', sortOrder: 0.5 } as EntryValues
+  await server.doElsewhere(store.entry({ listId, uuid: 'Tom Uhl' }).create(values))
+  await expect.poll(() => cell('Tom Uhl')).not.toBeNull()
+  expect(top()).toBe(before)
+})
+
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {
   const names = Array.from({ length: 200 }, (_, index) => `Task ${index}`)
   const { place, edit, editor, store, server, stored } = await open(names)

@@ -17,7 +17,6 @@ import { ColumnHeader } from './column-header'
 import { ColumnSum } from './column-sum'
 import { fieldCreation } from './field-creation'
 import { FrozenEdgeGrip, makeFrozenEdge } from './frozen-edge'
-import { holdTicked } from './hold-ticked'
 import { resizable } from './resizing'
 import { is } from './roles'
 import { rowDragging } from './row-dragging'
@@ -200,7 +199,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     columnDragging(scope, table),
     element => rows.join(scope, table.draggedRows, undefined)(element),
     withClipboard(scope, table),
-    holdTicked(scope, entries),
+    table.holdTicked,
     element => scope.listen(element, 'click', press),
     element => scope.listen(element, 'keydown', pressKey),
     element => scope.listen(element, 'keydown', passRows, { capture: true }),
