@@ -67,12 +67,12 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
     })
     const untouched = { ...given, date: now }
 
-    $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
+    $dialog.setCloseHandler(({ reasonToClose, isCancel, holdPress, resolve, reject }) => {
       if (reasonToClose === clearSelection)
         return resolve({ date: null, hasTime: null, endDate: null, duration: null, reminder: null })
       const isClickOutside = reasonToClose === reasonsToCloseDialog.clickOutside
       if (isCancel && !isClickOutside) return reject()
-      if (!form.check()) return undefined
+      if (!form.check()) return holdPress()
       const result = read()
       if (peek(offset$)) storage.setItem(lastOffsetKey, peek(offset$) as string)
       const isUntouched = !given.date && !isDayChosen && isSameResult(result, untouched)

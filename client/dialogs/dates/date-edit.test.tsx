@@ -59,3 +59,34 @@ test.each([
   const { date: chosen, hasTime } = (await answer) as { date: Temporal.ZonedDateTime; hasTime: boolean }
   expect([hasTime, chosen.toPlainDateTime().toString()]).toEqual([true, expected])
 })
+
+test('an end before the start keeps the press elsewhere from what lies there, which would take the dialog away', async () => {
+  const { application } = await openTestPage({})
+  const outside = document.body.appendChild(document.createElement('button'))
+  outside.textContent = 'Next entry'
+  Object.assign(outside.style, { position: 'fixed', inset: '0 0 auto auto' })
+  let presses = 0
+  outside.addEventListener('click', () => presses++)
+  const date = Temporal.ZonedDateTime.from('2031-05-06T00:00[UTC]')
+  const answer = application
+    .get('TavrikUiDialogService')
+    .createDialog('DateEditDialog', { date, endDate: date.add({ days: 2 }) })
+    .open({ mode: 'dropdown', toggleElement: document.body.appendChild(document.createElement('i')) })
+  const fields = () => document.querySelectorAll<HTMLInputElement>('.tavrik-ui-date-time-input input')
+  await expect.poll(() => fields().length).toBe(2)
+  const typeEnd = async (typed: string) => {
+    await userEvent.click(fields()[1] as HTMLElement)
+    await userEvent.clear(fields()[1] as HTMLElement)
+    await userEvent.keyboard(typed)
+  }
+  await typeEnd('5/1/2031')
+  await userEvent.click(outside)
+  await expect.poll(() => document.querySelector('.tavrik-date-edit')?.textContent).toMatch(/end.*start/i)
+  expect(presses).toBe(0)
+  await typeEnd('5/9/2031')
+  await userEvent.click(outside)
+  expect(presses).toBe(1)
+  const { endDate } = (await answer) as { endDate: Temporal.ZonedDateTime }
+  expect(endDate.toPlainDate().toString()).toBe('2031-05-09')
+  outside.remove()
+})

@@ -58,7 +58,7 @@ export const ReminderModal = withWholeInput(
         const changes = { offset, alarmDate, ...(isFresh && { isPostponement: false, checked_at: null }) }
         return dispatch(accessorOf({ uuid: (reminder as Reminder).uuid }).update({ reminder: changes }))
       }
-      $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+      $dialog.setCloseHandler(async ({ isCancel, reasonToClose, holdPress, resolve, reject }) => {
         // As in the dialog for dates, a press elsewhere keeps what was chosen.
         const isKept = isChosen && reasonToClose === reasonsToCloseDialog.clickOutside && (!isAbsolute || peek(date$))
         if (isCancel && !isKept) return reject()
@@ -70,7 +70,7 @@ export const ReminderModal = withWholeInput(
           await remove()
           return reject()
         }
-        if (!form.check() || (!isAbsolute && !peek(offset$))) return undefined
+        if (!form.check() || (!isAbsolute && !peek(offset$))) return holdPress()
         if (!isAbsolute && reminder && reminder.offset === peek(offset$)) return resolve(reminder)
         const saved = await save()
         return saved && resolve(saved)

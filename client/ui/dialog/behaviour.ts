@@ -145,7 +145,7 @@ export function closeOnClickOutside(
         // Selecting text may end outside of the dialog in which it began.
         if (comesTooEarly(container) || !box || path.includes(box) || pressed.includes(box)) continue
         if (container === front ? !isOnToggle(container, path) : closesInsidePage(container, event))
-          void pages.cancel(base, reasonsToCloseDialog.clickOutside)
+          void pages.cancel(base, reasonsToCloseDialog.clickOutside, event)
       }
     },
     inCapture,

@@ -99,6 +99,8 @@ export interface CloseRequest<Result> {
   readonly reasonToClose: string | undefined
   readonly isSubmit: boolean
   readonly isCancel: boolean
+  /** Whoever stays open over a mistake keeps the press elsewhere from what lies there: it could take the dialog away. */
+  holdPress(): void
   resolve(result: Result): void
   /** Without a value the opener hears the reason. */
   reject(value?: unknown): void

@@ -80,7 +80,9 @@ export class DialogPages {
   }
 
   submit = (dialog: OpenDialog, reasonToClose?: string): Promise<void> => this.#request(dialog, 'submit', reasonToClose)
-  cancel = (dialog: OpenDialog, reasonToClose?: string): Promise<void> => this.#request(dialog, 'cancel', reasonToClose)
+  /** `press` is the click elsewhere that asks for it. */
+  cancel = (dialog: OpenDialog, reasonToClose?: string, press?: Event): Promise<void> =>
+    this.#request(dialog, 'cancel', reasonToClose, press)
 
   /** To the page below, or out of the dialog. */
   goBack(): Promise<void> {
@@ -104,12 +106,12 @@ export class DialogPages {
   }
 
   /** The pages above go first. One that stays open, such as over unsaved changes, keeps those below it. */
-  async #request(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
+  async #request(dialog: OpenDialog, verb: Verb, reasonToClose?: string, press?: Event): Promise<void> {
     if (dialog.isClosed || peek(this.inProgress$)) return
     const above = this.#above(dialog)
     // The first is asked at once, so that a second request finds it being asked.
     if (above.length && !(await this.#cancelAll(above, reasonToClose))) return
-    await this.#ask(dialog, verb, reasonToClose)
+    await this.#ask(dialog, verb, reasonToClose, press)
   }
 
   #above(dialog: OpenDialog): readonly OpenDialog[] {
@@ -126,7 +128,7 @@ export class DialogPages {
     return true
   }
 
-  async #ask(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
+  async #ask(dialog: OpenDialog, verb: Verb, reasonToClose?: string, press?: Event): Promise<void> {
     if (dialog.isClosed) return
     this.#asked = dialog
     this.inProgress$.setValue(verb)
@@ -135,6 +137,10 @@ export class DialogPages {
         reasonToClose,
         isSubmit: verb === 'submit',
         isCancel: verb === 'cancel',
+        holdPress() {
+          press?.preventDefault()
+          press?.stopPropagation()
+        },
         resolve: result => this.#close(dialog, () => this.#resolve(dialog, result, verb), reasonToClose),
         reject: value => this.#close(dialog, () => dialog.reject(value ?? reasonToClose), reasonToClose),
       })
