@@ -34,3 +34,12 @@ export function isEntryValueReadOnlyForElement({
   const type = TavrikElementcategories.find(({ id }) => id === elementcategory)
   return !type || isEntryValueReadOnlyForElementcategory(type) || hasFormula({ formulaData })
 }
+
+/**
+ * Whether a field of another list can take the values of one here. Links lead into a certain list, and what is worked out
+ * takes no value: there it can only follow from the others, under the same name.
+ */
+export const canTakeValuesOf = (other: ListElement, own: ListElement): boolean =>
+  own.elementcategory === other.elementcategory &&
+  (own.elementData?.childListUUID ?? null) === (other.elementData?.childListUUID ?? null) &&
+  (!hasFormula(other) || (hasFormula(own) && own.name.toLowerCase() === other.name.toLowerCase()))

@@ -5,6 +5,7 @@
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { canTakeValuesOf } from '#shared/elements/elements'
 import { readElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { getRecord } from './records'
@@ -54,9 +55,6 @@ const likenesses: readonly ((own: ListElement, other: ListElement) => boolean)[]
   // Square metres are no price, and a wrong number is hard to see in a sum.
   own => own.elementcategory !== elementcategoriesByName.Number.id,
 ]
-const fits = (own: ListElement, other: ListElement) =>
-  own.elementcategory === other.elementcategory &&
-  (own.elementData?.childListUUID ?? null) === (other.elementData?.childListUUID ?? null)
 
 /** What the person chose stays as long as it fits, also the choice of nothing. */
 function suggest(sources: readonly ListElement[], targets: readonly ListElement[], chosen: Readonly<Mapping>): Mapping {
@@ -65,7 +63,7 @@ function suggest(sources: readonly ListElement[], targets: readonly ListElement[
   const free = new Set(targets)
   for (const isAlike of [(own: ListElement, other: ListElement) => chosen[own.uuid] === other.uuid, ...likenesses]) {
     for (const own of open) {
-      const match = [...free].find(other => fits(own, other) && isAlike(own, other))
+      const match = [...free].find(other => canTakeValuesOf(other, own) && isAlike(own, other))
       if (!match) continue
       mapping[own.uuid] = match.uuid
       open.delete(own)

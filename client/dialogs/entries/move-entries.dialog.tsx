@@ -32,6 +32,7 @@ import {
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
+import { canTakeValuesOf } from '#shared/elements/elements'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { isListTaskListOfChat } from '#shared/lists/resource-types'
@@ -406,7 +407,7 @@ const FieldMapping = component<FieldMappingProps>(
                       options={[
                         { value: null, title: text('MOVE_ENTRIES.STAYS_BEHIND') },
                         ...targetListElements
-                          .filter(({ elementcategory }) => elementcategory === element.elementcategory)
+                          .filter(target => canTakeValuesOf(target, element))
                           .map(({ uuid, name }) => ({ value: uuid, title: name })),
                       ]}
                       onChange={target => map$.setValue({ ...peek(map$), [element.uuid]: target })}
