@@ -46,7 +46,7 @@ test('an invited colleague writes a task, makes what they need and copies what i
   await create('Project')
   await page.getByRole('dialog').getByText('New folder').click()
   await writeName('New folder', 'Workshop')
-  await page.getByRole('dialog').getByText('Everybody in “Workshop” gets in').waitFor()
+  await page.getByRole('dialog').getByText('Nobody else belongs to “Workshop”').waitFor()
   await writeName('New project', 'Ribbons')
   await isMade('Ribbons')
   await create('Form')

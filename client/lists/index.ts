@@ -19,7 +19,7 @@ export {
 } from './entries/entry-commands'
 export type { EntryDetailsRequest, NewEntryRequest } from './entries/entry-service'
 export type { QuickAddRequest } from './entries/global-add-entry-service'
-export { explainFormerReaders, explainNewReaders } from './entries/new-readers'
+export { explainFormerReaders, explainNewReaders, namePeople } from './entries/new-readers'
 export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export type { EntryRights } from './entry-rights'
 export { isFilterOfView, readFilterOfView, setFilterOfView } from './filters/filter-of-view'

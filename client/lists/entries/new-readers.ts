@@ -2,9 +2,14 @@ import { joinNames, type Scope, text } from '#client/core'
 import { faceOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import type { User } from '#contract/users'
 import { textEllipsis } from '#shared/formats/entries'
 
 const maxNames = 4
+export const namePeople = (people: readonly User[]): string => {
+  const names = people.map(person => faceOf(person).name)
+  return joinNames(names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names)
+}
 
 /** Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. */
 async function nameReaders(scope: Scope, list: List, other: List): Promise<string> {
@@ -15,9 +20,7 @@ async function nameReaders(scope: Scope, list: List, other: List): Promise<strin
       .catch(() => [])
   const [readers, others] = await Promise.all([load(list), load(other)])
   const known = new Set(others.map(({ id }) => id))
-  const names = readers.filter(({ id }) => !known.has(id)).map(user => faceOf(user).name)
-  if (!known.size) return ''
-  return joinNames(names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names)
+  return known.size ? namePeople(readers.filter(({ id }) => !known.has(id))) : ''
 }
 
 /** Names those who will read the entries only there, with all that colleagues have said about them. */

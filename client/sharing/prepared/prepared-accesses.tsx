@@ -4,7 +4,8 @@
  */
 
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, DialogToggle, dialogAround, faceOf, ListRow, ListSection } from '#client/ui'
+import { namePeople } from '#client/lists'
+import { Avatar, Button, DialogToggle, dialogAround, faceOf, ListRow, ListSection, load } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
 import type { Workspace } from '#contract/lists'
 import { roles } from '#shared/people/roles'
@@ -55,6 +56,25 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
     preparedAccesses$.setValue(withPreparedAccess(peek(preparedAccesses$), chosen ?? {}))
   const remove = (key: string) => preparedAccesses$.setValue(peek(preparedAccesses$).filter(each => each.key !== key))
 
+  const inFolder = load(scope, [folder$], async folder => {
+    const users = folder ? scope.service('TavrikStore').workspaceUsers({ workspaceId: folder.id }) : undefined
+    const everybody = (await users?.load({ includeParentAccesses: true })) ?? []
+    return everybody.filter(({ id }) => id !== peek(currentUser$)?.id)
+  })
+  /** Colleagues who see single projects of a folder are none of its members: what is new there they don't see. */
+  function tellOfFolder(): string | undefined {
+    const folder = folder$.getValue()?.name
+    const state = inFolder.state$.getValue()
+    if (!folder || state.at === 'loading') return undefined
+    // Not everybody may know who is in it.
+    if (state.at === 'failed') return text('PREPARED_ACCESSES.FROM_FOLDER', { folder })
+    const names = namePeople(state.value)
+    return text(names ? 'PREPARED_ACCESSES.ALSO_FROM_FOLDER' : 'PREPARED_ACCESSES.NOBODY_FROM_FOLDER', {
+      folder,
+      names,
+    })
+  }
+
   return () => {
     const [owner, admin] = (
       resource$.getValue() === 'LIST'
@@ -62,9 +82,8 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
         : [roles.workspaceOwner, roles.workspaceAdmin]
     ).map(({ translateId }) => text(translateId, translateValues$.getValue()))
     const self = currentUser$.getValue()
-    const folder = folder$.getValue()?.name
     return (
-      <ListSection header={text('MEMBERS')} footer={folder && text('PREPARED_ACCESSES.FROM_FOLDER', { folder })}>
+      <ListSection header={text('MEMBERS')} footer={tellOfFolder()}>
         {self && (
           <ListRow left={<Avatar {...faceOf(self)} size="m" isDecoration />} title={self.fullname} subTitle={owner} />
         )}
