@@ -18,8 +18,8 @@ export interface PdfTable {
 }
 
 const pointsPerMm = 72 / 25.4
-/** A4 on its side, without its margins. */
-const [pageWidthMm, marginMm] = [297, 10]
+/** A4 on its side, without its margins: an id, a text and six other columns stand beside each other. */
+const [pageWidthMm, marginMm] = [297, 8]
 const innerWidthMm = pageWidthMm - 2 * marginMm
 
 /** The places of the columns that stand beside each other, without the first. */

@@ -6,6 +6,8 @@ import { breakColumns } from './pdf-table'
 test('a table that is wider than the page goes on with its first column', () => {
   const columns = [20, 50, 100, 100, 100, 300, 10].map(widthMm => ({ name: '', widthMm }))
   expect(breakColumns(columns)).toEqual([[1, 2, 3], [4], [5], [6]])
+  const ofSales = [20, 50, 35, 35, 35, 35, 35, 35].map(widthMm => ({ name: '', widthMm }))
+  expect(breakColumns(ofSales)).toHaveLength(1)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { Application, ObservableValue, setTexts } from '#client/core'
+import { Application, ObservableValue, peek, setTexts } from '#client/core'
 import type { ToastOptions } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
 import changes from '#localization/en/changes.json'
@@ -8,6 +8,7 @@ import refusals from '#localization/en/refusals.json'
 import texts from '#localization/en/shell.errors.json'
 import storeTexts from '#localization/en/store.json'
 import { TavrikError } from '#shared/errors/errors'
+import { openTestPage } from '../../testing'
 import { getTranslatedErrorMessage, wordError } from './error-words'
 import { askAboutFailedActions } from './failed-actions'
 import { findStatus, findTyped, nameChange } from './queued-changes'
@@ -104,6 +105,24 @@ test('what the store tells before the page knows its lists is told once it does'
     { workerErrorType: 'ENTRY_ARCHIVED', data },
   )
   expect(create.mock.calls[0]?.[0].message).toContain('“Logo” was moved to “Autumn”')
+})
+
+test('what was written in one archived entry stands in one notice, as long as that is there', async () => {
+  const { application, store: TavrikStore } = await openTestPage()
+  const toasts = application.get('ToastService')
+  const tell = (uuid: string, value: string) =>
+    tellWorkerError(
+      { TavrikStore, globals: application.get('globals'), Injector: application },
+      { workerErrorType: 'ENTRY_ARCHIVED', data: { entry: uuid, value, place: { listId: 1, uuid } } as never },
+    )
+  const read = () => peek(toasts.toasts$).map(({ message }) => message?.split(': ')[1])
+  await tell('Coats', '4')
+  await tell('Logo', 'Done')
+  await tell('Coats', 'Tom')
+  expect(read()).toEqual(['4 · Tom', 'Done'])
+  peek(toasts.toasts$)[0]?.dismiss()
+  await tell('Coats', '5')
+  expect(read()).toEqual(['Done', '5'])
 })
 
 test('a question that comes up by itself waits until nobody types', async () => {

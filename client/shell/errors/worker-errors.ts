@@ -24,7 +24,7 @@ interface WorkerErrorDetail extends Partial<LostValue>, Partial<Pick<LeftOut, 'c
 const nameLost = ({ entry, value }: WorkerErrorDetail) => ({
   name: entry || textEllipsis,
   entry: entry || textEllipsis,
-  value: shorten(value),
+  value: shorten(value?.replace(/\s*\n\s*/g, ' · ')),
 })
 const offerValue = ({ value = '' }: WorkerErrorDetail, { copy }: ErrorContext, words: ToastOptions): ToastOptions => ({
   ...words,
