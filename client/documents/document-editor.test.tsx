@@ -417,7 +417,7 @@ test.each<[string, (editor: Editor) => unknown]>([
 })
 
 test.each([
-  ['a list', '15. ', 'May'],
+  ['a list', '1. ', 'May'],
   ['a heading', '# ', '1'],
 ])('whoever takes back that the line became %s goes on behind what they typed', async (_case, typed, next) => {
   const { appear, editor$ } = await open()

@@ -5,6 +5,7 @@
 import type { Editor, Extensions } from '@tiptap/core'
 import StarterKit from '@tiptap/starter-kit'
 import { type Scope, text } from '#client/core'
+import { NumberedList } from '#client/rich-text/typing'
 import { describeError } from '#client/shell'
 import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
@@ -69,12 +70,14 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
       codeBlock: false,
       horizontalRule: false,
       link: false,
+      orderedList: false,
       trailingNode: false,
       // Each user takes back their own typing only: that comes with the shared document.
       undoRedo: false,
       heading: { levels: [1, 2] },
       dropcursor: { class: 'tavrik-color-primary', color: 'var(--tav-accent)', width: 2 },
     }),
+    NumberedList,
     TextStyle,
     ...TableExtension({ onGrip }),
     EditorSelectionHighlighterExtension,

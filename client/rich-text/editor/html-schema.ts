@@ -8,6 +8,7 @@ import Link from '@tiptap/extension-link'
 import { Table, TableKit } from '@tiptap/extension-table'
 import StarterKit from '@tiptap/starter-kit'
 import { isSafeAddress } from '#client/core'
+import { NumberedList } from '../typing'
 
 const keptAttributes = ['style', 'class', 'align', 'valign', 'title', 'dir', 'width', 'height', 'border'] as const
 const keepAttribute = (name: string) => ({
@@ -121,7 +122,8 @@ interface Tools {
 }
 
 export const noteExtensions = ({ sanitize, typeset }: Tools) => [
-  StarterKit.configure({ link: false, codeBlock: { enableTabIndentation: true } }),
+  StarterKit.configure({ link: false, orderedList: false, codeBlock: { enableTabIndentation: true } }),
+  NumberedList,
   TableKit.configure({ table: false }),
   // Without the widths that the library writes into every table.
   Table.extend({ renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]] }).configure({
