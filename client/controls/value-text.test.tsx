@@ -7,6 +7,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { toPlainText } from './text/plain-text'
 import { makeElementsTextTemplates } from './text-templates'
 import { getValueText } from './value-text'
 
@@ -157,3 +158,8 @@ test.each(Object.entries(cases) as [FieldTypeName, readonly Case[]][])(
     expect(written).toEqual(cases.map(([, texts]) => (typeof texts === 'string' ? [texts, texts, texts] : texts)))
   },
 )
+
+test('lists keep their numbers', () =>
+  expect(
+    toPlainText('<p>Away:</p><ol start="9"><li><p>May</p><ul><li>Ina</li></ul></li><li>Bo</li></ol>', 'html'),
+  ).toBe('Away: 9. May Ina 10. Bo'))

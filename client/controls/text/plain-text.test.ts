@@ -5,7 +5,7 @@ import { toPlainText } from './plain-text'
 
 test('markdown stands in a cell without its signs', () =>
   expect(toPlainText('# A **b** `c`\n\n- [x] _d_ [e](f_(f))\n  1. (*g*) ~~h~~ 2*3*4', 'markdown')).toBe(
-    'A b c d e (g) h 2*3*4',
+    'A b c d e 1. (g) h 2*3*4',
   ))
 
 test('what a formula took from other fields reads as it stands there', () =>

@@ -24,13 +24,18 @@ const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** The parser runs no script and loads nothing. Blocks that follow each other are not one word. */
 const ofHtml = memoize(
-  (html: string) =>
-    inOneLine(
-      new DOMParser().parseFromString(
-        html.replace(/<(?=\/?(?:p|div|li|h\d|br|td|th|tr|blockquote|pre)\b)/gi, ' <'),
-        'text/html',
-      ).body.textContent ?? '',
-    ),
+  (html: string) => {
+    const { body } = new DOMParser().parseFromString(
+      html.replace(/<(?=\/?(?:p|div|li|h\d|br|td|th|tr|blockquote|pre)\b)/gi, ' <'),
+      'text/html',
+    )
+    // Lists keep their numbers: some of them are days.
+    for (const list of body.querySelectorAll('ol')) {
+      const items = [...list.children].filter(({ localName }) => localName === 'li')
+      for (const [index, item] of items.entries()) item.prepend(`${list.start + index}. `)
+    }
+    return inOneLine(body.textContent ?? '')
+  },
   { cache: recent },
 )
 
@@ -39,7 +44,7 @@ const ofMarkdown = (markdown: string) =>
   inOneLine(
     unescapeHtml(
       markdown
-        .replace(/^[ \t]*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
+        .replace(/^[ \t]*(?:#{1,6}|>|[-*+])\s+(?:\[[ x]\]\s+)?/gm, '')
         .replace(/!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
         .replace(/(\*\*|__|~~|`{1,3})(.{1,500}?)\1/g, '$2')
         .replace(/(^|[\s(])([*_])(\S.{0,500}?)\2(?=[\s).,:;!?]|$)/g, '$1$3')

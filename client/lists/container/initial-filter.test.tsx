@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { peek } from '#client/core'
-import { ListFilter } from '#client/filters'
+import { getSearchText, ListFilter, searchInFilter } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import type { ListFilter as StoredFilter } from '#contract/filters'
 import type { List, ListElement } from '#contract/lists'
@@ -10,6 +10,8 @@ import type { ErrorKey } from '#shared/errors/errors'
 import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { ListPage } from '../list-page'
+import type { OpenListView } from '../open-view'
+import { findInitialFilter } from './initial-filter'
 
 const title = taskFields.find(({ isPrimary }) => isPrimary) as ListElement
 const due = taskFields.find(({ uuid }) => uuid === 'due') as ListElement
@@ -18,12 +20,20 @@ const filterTree: FilterTree = { AND: { TERMS: [isLogo] } }
 const saved = { id: 5, uuid: 'logos', listId: 1, userId: 1, name: 'Logos', isPublic: true, filterTree } as StoredFilter
 const list = aList() as List
 
-async function open({ isAttached, filter = saved }: { isAttached: boolean; filter?: StoredFilter }) {
+async function open({
+  isAttached = false,
+  filter = saved,
+  settings = isAttached ? { filterId: saved.id } : {},
+}: {
+  isAttached?: boolean
+  filter?: StoredFilter
+  settings?: Record<string, unknown>
+}) {
   const view = { id: 1, uuid: 'view', listId: 1, name: 'Table', type: viewTypes.TABLE, isPublic: true }
   const page = await openTestPage({
     lists: [list],
     entries: ['Logo', 'Box'].map(name => anEntry(name, { title_text: name, displayString: name } as object)),
-    views: [{ ...view, settings: isAttached ? { filterId: saved.id } : {} }],
+    views: [{ ...view, settings }],
     more: step => step.set('LIST_FILTERS', { listId: 1 }, { [filter.uuid]: filter }),
   })
   const show = () => page.show(<ListPage initialList={list} initialListElements={taskFields} />)
@@ -116,6 +126,24 @@ test('an open view follows the filter that a colleague gives it, once nobody typ
   await expect.poll(() => collection.getView()?.settings.filter).toEqual(makeTree('log'))
   expect(read()).toEqual(['Box'])
 })
+
+test.each([
+  ['a saved filter', { filterId: saved.id }],
+  ['terms of its own', { filter: filterTree }],
+])(
+  'whoever searches in a view with %s goes on searching among all entries in the next one',
+  async (_case, settings) => {
+    const { application, scope, show } = await open({ settings })
+    const place = show()
+    await expect.poll(() => seenIn(place)).toContain('Logo')
+    const collection = application.get('CollectionService')
+    collection.setFilter(searchInFilter(collection.getFilter() as ListFilter, 'bo', taskFields))
+    await expect.poll(() => seenIn(place)).not.toContain('Logo')
+    const next = { uuid: 'next', settings: {} } as OpenListView
+    const filter = await findInitialFilter(scope, { list, listElements: taskFields, view: next })
+    expect([getSearchText(filter), filter.getTotal()]).toEqual(['bo', 1])
+  },
+)
 
 test('a condition goes with its field, and comes back with it, while the others stay', async () => {
   const { application, server, show, store } = await open({ isAttached: false })

@@ -1,7 +1,15 @@
 /** With which filter a view opens: its own, the one that somebody hands over, or the one that people see already. */
 import { isEqual } from 'es-toolkit'
 import { carryOut, type Injector, isTypingIn, peek, type Scope, ServicesContext, text } from '#client/core'
-import { anyElement, DefaultListFilter, type FilterJSON, ListFilter, type ListFilterTerm } from '#client/filters'
+import {
+  anyElement,
+  DefaultListFilter,
+  type FilterJSON,
+  getSearchText,
+  ListFilter,
+  type ListFilterTerm,
+  searchInFilter,
+} from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
@@ -52,21 +60,40 @@ async function loadFilterOfView(
   return stored && ListFilter.deserializeFromJSON(stored, listElements)
 }
 
+const makeUsual = (injector: Injector, list: List): ListFilter =>
+  DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list })
+
+/**
+ * What people take along into the next view. What came with the view before stays there, also where somebody has searched
+ * in it: they go on searching, among all entries.
+ */
+async function findOwnFilter(
+  injector: Injector,
+  { list, listElements }: Omit<ListInView, 'view'>,
+): Promise<ListFilter | undefined> {
+  const collection = injector.get('CollectionService')
+  const [open, view] = [collection.getFilterFor({ listId: list.id }), collection.getView()]
+  if (!open || !view) return open ?? undefined
+  if (isAttachedTo(view, open)) return undefined
+  const search = getSearchText(open)
+  const brought = search ? await loadFilterOfView(injector, { list, listElements, view }) : undefined
+  const isSearchInside =
+    brought && isEqual(searchInFilter(brought, search, listElements).buildFilterCriteria(), open.buildFilterCriteria())
+  return isSearchInside ? searchInFilter(makeUsual(injector, list), search, listElements) : open
+}
+
 export async function findInitialFilter(scope: Scope, { list, listElements, view }: ListInView): Promise<ListFilter> {
   const injector = injectorOf(scope)
-  const collection = injector.get('CollectionService')
   const listId = list.id
   const attached = readFilterOfView(view.settings)
-  // What came with the view before stays there.
-  const open = collection.getFilterFor({ listId })
-  const own = open && !isAttachedTo(collection.getView(), open) ? open : null
-  const usual = () =>
-    own ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list })
+  const usual = async () => (await findOwnFilter(injector, { list, listElements })) ?? makeUsual(injector, list)
 
   // After a reload the screen shows what it showed before.
+  const open = injector.get('CollectionService').getFilterFor({ listId })
   const kept = open ? null : findKeptFilter(injector, { list, listElements, viewUuid: view.uuid })
   if (kept) return kept
-  if (attached.type !== 'none') return (await loadFilterOfView(injector, { list, listElements, view })) ?? usual()
+  if (attached.type !== 'none')
+    return (await loadFilterOfView(injector, { list, listElements, view })) ?? (await usual())
   const handedOver = peek(injector.get('TavrikUrlService').state$).params.filter as FilterTree | null | undefined
   return handedOver && !isFilterEmpty(handedOver)
     ? ListFilter.deserializeFromJSON({ listId, filterTree: handedOver }, listElements)
@@ -99,9 +126,7 @@ export function followFilterOfView(
     if (isAlike(before, now) || !isUntouched()) return
     const next = await loadFilterOfView(injector, { list, listElements: peek(listElements$), view })
     if (scope.isEnded || !isAlike(view.settings, now) || !isUntouched()) return
-    collection.setFilter(
-      next ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list }),
-    )
+    collection.setFilter(next ?? makeUsual(injector, list))
   }
   // It may leave out the very entry in which the user types.
   const followUnlessTyping = () => {
