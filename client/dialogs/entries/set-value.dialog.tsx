@@ -78,7 +78,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
         return text('BULK_OPERATIONS.CONFIRM_CHECKBOX', { name, checked: value ? 'yes' : 'no' })
       // Who typed the value somewhere else learns here that there is none.
       if (mode === 'set' && isEmpty(value)) return text('BULK_OPERATIONS.CONFIRM_EMPTYING', { name })
-      return text('BULK_OPERATIONS.CONFIRM', named)
+      return text('BULK_OPERATIONS.CONFIRM', { ...named, name })
     }
 
     $dialog.onConfirm(async resolve => {
