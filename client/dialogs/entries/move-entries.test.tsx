@@ -40,7 +40,7 @@ test('a field whose name is a whole question leaves room for the field that it g
 test.each([
   ['moved', 1, false, 'and can then be read by Clara'],
   ['copied', 1, true, 'and can then be read by Clara'],
-  ['moved without any', 0, false, 'it can also be read by Clara'],
+  ['moved without any', 0, false, 'In “Clients” it can also be read by Clara'],
 ])(
   'who will read the comments on an entry stands there before it is %s',
   async (_how, comment_count, copies, expected) => {
