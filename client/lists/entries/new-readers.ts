@@ -32,7 +32,9 @@ export async function explainNewReaders(
 ): Promise<string> {
   const names = await nameReaders(scope, target, source)
   const hasComments = entries.some(entry => entry.comment_count)
-  return names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names, list: target.name })
+  return (
+    names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names, list: target.name })
+  )
 }
 
 /** The originals stay in the archive: whoever takes them back from a client hears that she still finds them there. */
