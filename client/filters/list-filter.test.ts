@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
-import { Scope } from '#client/core'
+import { Scope, setTexts } from '#client/core'
 import type { ListElement } from '#contract/lists'
+import uiTexts from '#localization/en/ui.json'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import type { FilterTerm, FilterTree } from '#shared/filters/filter-tree'
 import { DefaultListFilter } from './default-list-filter'
 import { ListFilter } from './list-filter'
 import { anyElement, ListFilterTerm, type TermValues } from './list-filter-term'
 import { MODI } from './modes'
-import { getSearchText, narrowFilter, searchInFilter } from './search'
+import { getSearchText, narrowFilter, searchInFilter, tellOfLoneSearch } from './search'
 
 const typeNames = Object.keys(elementcategoriesByName) as FieldTypeName[]
 const fields = typeNames.map((name, index) => {
@@ -116,4 +117,15 @@ test('a search narrows every filter, and changes no saved one', () => {
   const usual = DefaultListFilter({ currentUser: null, list: { id: 1 } })
   expect(searchInFilter(usual, 'owl', fields)).toBe(usual)
   expect(usual.findTerms()).toHaveLength(1)
+})
+
+test.each([
+  ['31/12', true],
+  ['31.12.', true],
+  ['2026-12-31', true],
+  ['10.50', false],
+  ['Tea', false],
+])('whoever searched for %s in vain reads where dates are found: %s', (search, isTold) => {
+  setTexts(uiTexts)
+  expect(tellOfLoneSearch(search).includes('doesn’t look at dates')).toBe(isTold)
 })

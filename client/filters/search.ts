@@ -1,4 +1,5 @@
 /** The search field of a list: one term on all fields, joined by AND to whatever else the filter asks. */
+import { joinSentences, text } from '#client/core'
 import { filterOperators } from '#shared/constants/data-model/filters'
 import { type FilterNode, type FilterTree, getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
 import { ListFilter, ListFilterTermTreeNode } from './list-filter'
@@ -13,6 +14,16 @@ export function getLoneSearch(tree: FilterTree | null): string | undefined {
   const search = terms.find(({ elementId, negated }) => elementId === anyElement.id && !negated)
   return terms.length === 1 ? search?.text : undefined
 }
+
+const looksLikeDay = (text: string) =>
+  /^(?:\d{4}[./-])?(?:0?[1-9]|[12]\d|3[01])[./-](?:0?[1-9]|[12]\d|3[01])(?:[./-]\d{0,4})?$/.test(text.trim())
+
+/** For whoever found nothing. The day that they look for may well stand in a column before them. */
+export const tellOfLoneSearch = (search: string): string =>
+  joinSentences([
+    text('UI.NOTHING_FOUND.SEARCH', { query: search }),
+    looksLikeDay(search) && text('UI.NOTHING_FOUND.DAY', { filter: text('FILTERS.FILTER') }),
+  ])
 
 /** Only a term that every entry has to meet is a search. */
 function findSearchTerm(filter: ListFilter | null): ListFilterTerm | undefined {

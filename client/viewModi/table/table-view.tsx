@@ -1,7 +1,7 @@
 import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
 import { component, directive, ignoreCancel, peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { getLoneSearch } from '#client/filters'
+import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
@@ -228,7 +228,11 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       return (
         <NothingFound
           search={search}
-          text={search ? undefined : text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })}
+          text={
+            search
+              ? tellOfLoneSearch(search)
+              : text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })
+          }
           onClear={commands.clearFilter}
         />
       )
