@@ -50,6 +50,16 @@ export const columnsOfFields = (elements: readonly ListElement[], manner: Manner
       isTitle: element.isPrimary,
     }))
 
+/**
+ * Exported files lie in a folder for each entry, named by its id: phones call every photo alike, and nobody would know
+ * whose receipt is whose. Only where there are some.
+ */
+export function columnsOfFolders(elements: readonly ListElement[], entries: readonly ListEntry[]): ExportColumn[] {
+  const fields = elements.filter(element => typeNameOf(element) === 'Files')
+  const hasFiles = (entry: ListEntry) => fields.some(({ uuid }) => entry[`${uuid}_files`]?.length)
+  return entries.some(hasFiles) ? [{ name: 'Id', write: entry => (hasFiles(entry) ? String(entry.id) : '') }] : []
+}
+
 /** As calendars write it. */
 function writeRule({ frequency, interval, byDay, byMonthDay, count, until }: RecurrenceRule): string {
   const parts = {

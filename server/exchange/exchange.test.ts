@@ -6,10 +6,12 @@ import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { aField, anEntry } from '#shared/entries/testing'
 import { createUUID } from '#shared/utils/random'
 import { findRecords } from '../lists/records'
 import { openContent } from '../lists/testing-content'
 import { startServer } from '../testing'
+import { columnsOfFolders } from './columns'
 import { readCsv } from './read-csv'
 
 const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
@@ -31,6 +33,14 @@ async function open() {
     namesOfLists: async () => (await ask('GET workspaces/:workspaceAllId/lists', at)).map(({ name }) => name),
   }
 }
+
+test('whose files lie in which folder of an export stands beside their names', () => {
+  const elements = [aField('Textfield', 'title'), aField('Files', 'receipt')]
+  const [flight, lunch] = [anEntry('Flight', { receipt_files: [7] }), anEntry('Lunch')]
+  const write = (...entries: ListEntry[]) =>
+    columnsOfFolders(elements, entries).map(({ name, write }) => [name, ...entries.map(write)])
+  expect([write(flight, lunch), write(lunch)]).toEqual([[['Id', `${flight.id}`, '']], []])
+})
 
 test('lines that end in different ways are rows of their own', async () => {
   const sheet = await readCsv({ csvString: 'a;b\r\n1;2\n3;4\r5;6' }, { timezone: 'UTC' } as User)

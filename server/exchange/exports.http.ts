@@ -14,7 +14,7 @@ import { readQuery } from '../core/formats'
 import { workspaceOf } from '../lists/changing'
 import { defineHttp, type HttpCall } from '../routes'
 import { translatorFor } from '../texts'
-import { arrange, columnsBesides, columnsOfFields, findElements } from './columns'
+import { arrange, columnsBesides, columnsOfFields, columnsOfFolders, findElements } from './columns'
 import { writeCsv } from './export-csv'
 import { gatherList, gatherWorkspace } from './gather'
 import { notationOf } from './notation'
@@ -74,7 +74,8 @@ export default defineHttp({
 
     const translate = translatorFor(user)
     const manner = { ...mannerOf(user, query.dateFormat), keepsMarkup: exportFormat === 'csv' && query.includeRichText }
-    const fields = columnsOfFields(arrange(exported.elements, query.elementOrder, query.hiddenElements), manner)
+    const elements = arrange(exported.elements, query.elementOrder, query.hiddenElements)
+    const fields = columnsOfFields(elements, manner)
     const columns = [...fields, ...columnsBesides(exported, manner, translate)]
     if (exportFormat === 'pdf')
       return asPdf(
@@ -91,6 +92,7 @@ export default defineHttp({
         write: ({ checklists }) => writeChecklists(checklists ?? []),
       })
     }
+    columns.push(...columnsOfFolders(elements, entries))
     return asJson({ string: await writeCsv(entries, columns, query) })
   },
 
