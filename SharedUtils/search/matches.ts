@@ -2,10 +2,14 @@
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { compileModus } from '../filters/modes'
+import { compileAmount } from './amounts'
 import { makeTextReader } from './readable-values'
 import { ignoringAccents } from './searched-text'
 
-/** Makes the test whether any field of an entry meets the text. `ignoresAccents`: "riviere" also finds "Rivière". */
+/**
+ * Makes the test whether any field of an entry meets the text. `ignoresAccents`, as in a search field: "riviere" also
+ * finds "Rivière", and "13,50" what is stored as 13.5.
+ */
 export function compileSearch(
   query: string | undefined,
   modusServerName: string,
@@ -18,7 +22,9 @@ export function compileSearch(
   // A field without a text of its own counts as an empty one.
   if (readers.includes(undefined) && matches('')) return () => true
   const reading = readers.filter(read => read !== undefined)
-  return entry => reading.some(read => read(entry).some(matches))
+  // What somebody may see can hang on a stored filter: it finds no more than its letters.
+  const hasAmount = ignoresAccents && modusServerName === 'contains' ? compileAmount(query, listElements) : undefined
+  return entry => reading.some(read => read(entry).some(matches)) || (hasAmount?.(entry) ?? false)
 }
 
 export function matchesSearchQuery(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { aField } from '../entries/testing'
-import { matchesSearchQuery } from './matches'
+import { compileSearch, matchesSearchQuery } from './matches'
 import { getScoreForEntry, readSearchQuery } from './scores'
 import { toSearchPattern } from './searched-text'
 
@@ -73,4 +73,18 @@ test.each([
   ['İstanbul'.toLowerCase(), 'Neu in İstanbul', 'İstanbul'],
 ])('"%s" is marked in "%s"', (typed, text, marked) => {
   expect(new RegExp(toSearchPattern(typed), 'i').exec(text)?.[0]).toBe(marked)
+})
+
+test.each<[query: string, number: number, isFound: boolean]>([
+  ['13.50', 13.5, true],
+  ['£ 13,5', 13.5, true],
+  ['1.234,50 €', 1234.4999999, true],
+  ['1,234', 1234.5, true],
+  ['13.5', 13.47, false],
+  ['31.12.', 3112, false],
+])('whoever searches for %s as a screen writes it finds %d: %s', (query, number, isFound) => {
+  const find = (isSearch: boolean) => compileSearch(query, 'contains', elements, isSearch)({ price_number: number })
+  expect(find(true)).toBe(isFound)
+  // A stored filter, by which people may be kept from entries, goes by its letters.
+  expect(find(false)).toBe(false)
 })
