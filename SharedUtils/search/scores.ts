@@ -5,6 +5,7 @@
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { spendLetters } from '../utils/effort'
+import { compileAmount } from './amounts'
 import { makeTextReader } from './readable-values'
 import { readSearchedText } from './searched-text'
 
@@ -37,13 +38,14 @@ export const getScoreForText = ({ text, ...query }: SearchQuery & { text: string
 /** Makes what scores many entries of one list. */
 export function compileScore(query: SearchQuery, elements: readonly ListElement[]): (entry: ListEntry) => number {
   const readers = elements.flatMap(element => (element.isPrimary ? [] : (makeTextReader(element, 'initials') ?? [])))
+  const hasAmount = compileAmount(query.lowerQuery, elements)
   return entry => {
     const titleScore = scoreText(query, entry.displayString)
     if (titleScore > 0) return 100 * titleScore
     let score = 0
     for (const read of readers) for (const text of read(entry)) score += scoreText(query, text)
     for (const { items } of entry.checklists ?? []) for (const { text } of items) score += scoreText(query, text)
-    return score
+    return score || Number(hasAmount?.(entry) ?? false)
   }
 }
 

@@ -43,6 +43,7 @@ test.each<[query: string, entry: object, score: number]>([
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['90012307', { notes_text: '07700 900123\n07700 900124' }, 0],
+  ['13,50', { price_number: 13.5 }, 1],
   ['x', {}, 0],
 ])('"%s" in %o scores %i', (query, entry, score) => {
   expect(getScoreForEntry({ ...readSearchQuery(query), entry: entry as ListEntry, elements })).toBe(score)
