@@ -1,5 +1,6 @@
 import {
   anyStringMatches,
+  closestFirst,
   component,
   createCategoryForListElement,
   ignoreCancel,
@@ -65,7 +66,11 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   const offered$ = scope.ComputedObservableValue(() => findOfferedCategories(listElement$.getValue(), held))
   const wanted = () => query$.getValue().trim().toLowerCase()
   const shown$ = scope.ComputedObservableValue(() =>
-    offered$.getValue().filter(({ name }) => anyStringMatches([name], wanted())),
+    closestFirst(
+      offered$.getValue().filter(({ name }) => anyStringMatches([name], wanted())),
+      wanted(),
+      ({ name }) => [name],
+    ),
   )
   const sameName = () => offered$.getValue().findLast(({ name }) => name.toLowerCase() === wanted())
 

@@ -1,4 +1,4 @@
-import { anyStringMatches, ObservableValue, peek, type Scope } from '#client/core'
+import { anyStringMatches, closestFirst, ObservableValue, peek, type Scope } from '#client/core'
 import { faceOf } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -50,7 +50,8 @@ export function searchPeople(scope: Scope, { listId, excludedUserIds, namedIn }:
     const found = await search(query)
     if (found === undefined) return
     if (found) {
-      users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, maxFound))
+      const offered = found.filter(({ id }) => !excluded.has(id)).slice(0, maxFound)
+      users$.setValue(closestFirst(offered, query, user => [faceOf(user).name, user.username]))
       answered$.setValue(query)
     }
     isLoading$.setValue(false)

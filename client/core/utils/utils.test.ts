@@ -10,7 +10,7 @@ import { getReadableFormulaString } from './formulas'
 import { calculateMinimumAndMaximumDate } from './intervals'
 import { EndlessLoopPrevention } from './loop-guard'
 import { executePromiseFn, mapSeries, timeout } from './promises'
-import { anyStringMatches } from './strings'
+import { anyStringMatches, closestFirst } from './strings'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -152,4 +152,11 @@ test.each([
   ['', true],
 ])('“%s” is found in names with accents: %s', (query, isFound) => {
   expect(anyStringMatches([null, 'Harbour Street café', 'Tomasz Zieliński'], query)).toBe(isFound)
+})
+
+test('what begins with the words that were typed comes before what merely holds them', () => {
+  const names = ['Hugo Lemoine', 'Marin', 'Ada In', 'Inès Roux', 'in', 'Zoé']
+  const find = (query: string) => closestFirst(names, query, name => [name])
+  expect(find('IN')).toEqual(['in', 'Ada In', 'Inès Roux', 'Hugo Lemoine', 'Marin', 'Zoé'])
+  expect([find('ines')[0], find('(')[0], find(' ')]).toEqual(['Inès Roux', 'Hugo Lemoine', names])
 })

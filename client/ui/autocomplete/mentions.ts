@@ -5,6 +5,7 @@
 import { once, uniqBy } from 'es-toolkit'
 import {
   anyStringMatches,
+  closestFirst,
   insertTextAtCaretPosition,
   placeCaretAtEndOfContentEditableElement,
   type Scope,
@@ -102,7 +103,12 @@ export const mentions =
       if (!mention) return []
       const { query, start } = mention
       const everyone: Mentionable = { username: usernameToMentionAllUsers, fullname: text('ALL') }
-      const named = people.filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
+      const namesOf = ({ fullname, username }: Mentionable) => [fullname, username]
+      const named = closestFirst(
+        people.filter(person => anyStringMatches(namesOf(person), query)),
+        query,
+        namesOf,
+      )
       // Enter takes the first. Whoever begins the name of one person must not call all of them.
       const typed = query.toLowerCase()
       const namesOfAll = [everyone.username, everyone.fullname].map(name => name.toLowerCase())

@@ -1,7 +1,7 @@
 /** What people choose from: any records at all, with what tells them apart and how they are written. */
-import { groupBy, partition } from 'es-toolkit'
+import { groupBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { anyStringMatches, type TextKey, text } from '#client/core'
+import { anyStringMatches, closestFirst, type TextKey, text } from '#client/core'
 
 export type Choices<T> = Identified<T> &
   Titled<T> & {
@@ -74,14 +74,11 @@ export function readerOf<T>({
     keyOf,
     titleOf,
     isSame: (one: T | null, other: T | null) => (one && keyOf(one)) === (other && keyOf(other)),
-    /** Whatever is called just what is typed comes first, so that Enter means “Done” and not the “Not done” above it. */
+    /** The closest first, so that Enter means “Done” and not the “Not done” above it. */
     find(options: readonly T[], query: string): readonly T[] {
       const namesOf = (option: T) => [titleOf(option), getAlsoFoundBy?.(option)]
       const found = options.filter(option => anyStringMatches(namesOf(option), query))
-      const wanted = query.trim().toLowerCase()
-      return wanted
-        ? partition(found, option => namesOf(option).some(name => name?.toLowerCase() === wanted)).flat()
-        : found
+      return closestFirst(found, query, namesOf)
     },
     /** An object lists its whole numbers first, which is the very order that is wanted. */
     groupsOf: (options: readonly T[]): [group: string, T[]][] =>
