@@ -15,6 +15,7 @@ test.each([
   [1234.5, point, field('decimal'), '1,234.50'],
   [1234.5, comma, field(), '1.234,50'],
   [1.005, point, field(), '1.01'],
+  [10.125 + 7.74 + 9.45, point, field(), '27.32'],
   [-2.345, point, field(), '-2.35'],
   [-0.001, point, field(), '0.00'],
   [2, comma, field('integer'), '2'],

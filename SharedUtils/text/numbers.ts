@@ -42,6 +42,9 @@ const formatterFor = memoize((key: string) => {
   })
 })
 
+/** What adding leaves behind the last digit: 27.314999999999998 is 27.315, and rounds up like the cells above it. */
+const withoutNoise = (value: number): number => (Number.isInteger(value) ? value : Number(value.toPrecision(15)))
+
 const displayParameters = {
   decimalFormat: { type: 'number' },
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },
@@ -57,7 +60,7 @@ interface NumberDisplay {
 export function getFormattedNumberText(given: NumberDisplay): string {
   try {
     const { decimalFormat, number } = validateParameters(given, displayParameters)
-    const value = Number.parseFloat(String(number))
+    const value = withoutNoise(Number.parseFloat(String(number)))
     if (Number.isNaN(value)) return ''
     const { format, currencyFormat } = settingsOf(given.listElement)
     const currency = format?.name === 'currency' ? getCurrencyOf(currencyFormat) : undefined
