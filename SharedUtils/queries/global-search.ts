@@ -6,6 +6,7 @@ import type { SearchResult } from '#contract/global-entries'
 import type { List, Workspace } from '#contract/lists'
 import { isListSupportedByApp } from '../apps/app-rules'
 import type { AppType } from '../apps/apps'
+import { compileDistance } from '../search/closest'
 import { compileScore, readSearchQuery } from '../search/scores'
 import { compareHeld } from '../sorting/held-order'
 import { askedOf, type ReadableList } from './readable-list'
@@ -35,7 +36,8 @@ export async function searchLists(
   )
 
   const searched = new Map<number, (typeof places)[number] & Pick<ReadableList, 'elements'>>()
-  let best: { entry: ListEntry; score: number }[] = []
+  const distanceOf = compileDistance(query.lowerQuery)
+  let best: { entry: ListEntry; score: number; distance: number }[] = []
   for (const place of query.lowerQuery ? places : []) {
     const list = await open(place.list)
     if (!list) continue
@@ -44,11 +46,13 @@ export async function searchLists(
     const weight = preferredListIds.includes(list.listId) ? weightOfPreferred : 1
     for (const entry of list.values()) {
       const score = Boolean(entry.deprecated_at) === searchInArchive && !excluded.has(entry.uuid) ? scoreOf(entry) : 0
-      if (score > 0) best.push({ entry, score: score * weight })
+      if (score > 0) best.push({ entry, score: score * weight, distance: distanceOf(entry.displayString) })
     }
     // One more than the page tells whether there are more.
     best = best
-      .sort((one, other) => other.score - one.score || compareHeld(one.entry, other.entry))
+      .sort(
+        (one, other) => other.score - one.score || one.distance - other.distance || compareHeld(one.entry, other.entry),
+      )
       .slice(0, skip + limit + 1)
   }
 

@@ -237,6 +237,13 @@ test.each([
   expect([titlesOf(found.listEntries), found.thereAreMoreResults]).toEqual([titles, thereAreMoreResults])
 })
 
+test('of equal answers a search puts first what begins with the typed letters', async () => {
+  const people = aList({ Hannah: {}, 'Jo Anders': {}, Anna: {} })
+  const workspaces = [{ lists: [{ id: 1, resourceType: 'database' }] }] as Workspace[]
+  const found = await searchLists({ query: 'an' }, { workspaces, appType: 'base', open: async () => people })
+  expect(titlesOf(found.listEntries).split(' ').at(-1)).toBe('Hannah')
+})
+
 /** The 10th to the 12th of March, where the reader lives. */
 const span = { from: Date.parse('2031-03-10T04:00:00Z'), to: Date.parse('2031-03-13T03:59:59.999Z') }
 const openCalendar = (list: ReadableList, filter?: object) =>

@@ -1,5 +1,5 @@
 import { partition } from 'es-toolkit'
-import type { Scope } from '#client/core'
+import { closestFirst, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FilterTree as FilterTreeOfTerms } from '#shared/filters/filter-tree'
@@ -32,6 +32,8 @@ function putCompleteFirst(query: string, entries: readonly ListEntry[], elements
   return [...complete, ...partial]
 }
 
+const namesOf = ({ displayString }: ListEntry) => [displayString]
+
 /** Finds entries of one list by what is typed; without a word the newest. */
 export function makeEntrySearch(scope: Scope, { listId, elements, filter, excludedUUIDs, limit }: EntrySearch) {
   const store = scope.service('TavrikStore')
@@ -56,7 +58,7 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
     const terms =
       primary?.id === undefined ? [] : [{ ...term({ elementId: primary.id, value: query }), ignoresAccents: true }]
     const tree = filterTree({ terms, baseTree: (filter ?? undefined) as FilterTreeOfTerms | undefined })
-    return store.entries({ listId }).load({ ...newest, filter: tree })
+    return [...closestFirst(await store.entries({ listId }).load({ ...newest, filter: tree }), query, namesOf)]
   }
 
   return async (query: string): Promise<readonly ListEntry[]> => {
