@@ -301,3 +301,27 @@ test('whoever sends a form that was closed meanwhile reads so, and not that a li
   await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
   await expect.poll(() => form.textContent).toContain(text('FORM.CLOSED'))
 })
+
+test('whoever sends a form again once the line is back need not wait until the page has noticed', async () => {
+  const name = aField('Textfield', 'name')
+  const control = { key: 'name', type: 'textInput', title: 'Name', elementId: 1, element: name }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, server, store } = await openTestPage({ elements: [name] })
+  const options: FormRunOptions = { list: aList(), pages, formViewId: 8, waitForServerResponse: true }
+  const onSent = vi.fn()
+  const form = show(<FormFilling options={options} onSent={onSent} />)
+  await expect.poll(() => form.querySelector('input')).toBeTruthy()
+  await userEvent.fill(form.querySelector('input') as HTMLElement, 'Ana')
+  server.cut(true)
+  await expect.poll(() => store.isOnline$.getValue()).toBe(false)
+  const send = () => userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  const look = vi.spyOn(store, 'checkConnection').mockResolvedValue(null)
+  await send()
+  await expect.poll(() => form.textContent).toContain(text('FORM.OFFLINE'))
+  look.mockImplementation(async () => {
+    server.cut(false)
+    return null
+  })
+  await send()
+  await expect.poll(() => onSent.mock.calls.length).toBe(1)
+})

@@ -5,7 +5,7 @@
  * Always true: nothing reaches the list before the form is sent, and then all of it together. What was refused, or got
  * no answer, leaves every answer where it is; sent again, it is the same entry.
  */
-import { isEqual, omit, omitBy } from 'es-toolkit'
+import { delay, isEqual, omit, omitBy } from 'es-toolkit'
 import {
   defineContext,
   findService,
@@ -35,6 +35,9 @@ import { type FormPage, numberControls } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
 import { describeRefused } from '../controls/problems'
 import { keepAnswers, type PendingEntry } from './kept-answers'
+
+/** On a dead line a look at the server takes long. */
+const maxLookMs = 1000
 
 export interface FormRunOptions {
   list: List
@@ -259,6 +262,12 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     }
   }
 
+  /** Whoever presses again has often got the line back just now, before the page noticed. */
+  async function isReachable(): Promise<boolean> {
+    if (!peek(store.isOnline$)) await Promise.race([store.checkConnection(), delay(maxLookMs)]).catch(() => {})
+    return peek(store.isOnline$)
+  }
+
   async function submit(isLast: boolean): Promise<ListEntry | undefined> {
     if (peek(isBusy$)) return undefined
     isBusy$.setValue(true)
@@ -272,7 +281,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
         })
         if (!(await isConfirmed(question))) return undefined
       }
-      if (options.waitForServerResponse && !peek(store.isOnline$)) {
+      if (options.waitForServerResponse && !(await isReachable())) {
         failure$.setValue(text('FORM.OFFLINE'))
         return undefined
       }
