@@ -43,7 +43,7 @@ const formatterFor = memoize((key: string) => {
 })
 
 /** What adding leaves behind the last digit: 27.314999999999998 is 27.315, and rounds up like the cells above it. */
-const withoutNoise = (value: number): number => (Number.isInteger(value) ? value : Number(value.toPrecision(15)))
+const withoutNoise = (value: number): number => Number(value.toFixed(6))
 
 const displayParameters = {
   decimalFormat: { type: 'number' },
