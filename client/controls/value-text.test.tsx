@@ -7,6 +7,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { makeEntrySummary } from './references/entry-summary'
 import { toPlainText } from './text/plain-text'
 import { makeElementsTextTemplates } from './text-templates'
 import { getValueText } from './value-text'
@@ -163,3 +164,12 @@ test('lists keep their numbers', () =>
   expect(
     toPlainText('<p>Away:</p><ol start="9"><li><p>May</p><ul><li>Ina</li></ul></li><li>Bo</li></ol>', 'html'),
   ).toBe('Away: 9. May Ina 10. Bo'))
+
+test('what is known of an entry where one is chosen says in the language of the page whether a box is ticked', () => {
+  setTexts({ 'BUTTONS.YES': 'Oui', 'BUTTONS.NO': 'Non' })
+  const summarise = makeEntrySummary(templates, ObservableValue([aField('Checkbox', 'sent', { name: 'Livré' })]))
+  expect([summarise(anEntry('a')), summarise(anEntry('b', { sent_checked: true }))]).toEqual([
+    'Livré: Non',
+    'Livré: Oui',
+  ])
+})

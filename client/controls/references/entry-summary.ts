@@ -1,7 +1,8 @@
-import type { Observable } from '#client/core'
+import { type Observable, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
 import { shorten } from '#shared/text/shorten'
 import { type ElementsTextTemplates, writeElement } from '../text-templates'
 
@@ -13,12 +14,17 @@ export const makeEntrySummary =
     hiddenUuids: readonly string[] = [],
   ) =>
   (entry: ListEntry): string => {
+    // Reports write boxes the same in every language, but here people read their own.
+    const write = (element: ListElement, entry: ListEntry) =>
+      typeNameOf(element) === 'Checkbox'
+        ? text(entry[`${element.uuid}_checked`] ? 'BUTTONS.YES' : 'BUTTONS.NO')
+        : writeElement(templates, element, entry)
     const parts = elements$.getValue().flatMap(element => {
       const isLeftOut =
         element.isPrimary ||
         hiddenUuids.includes(element.uuid) ||
         elementcategoriesById[element.elementcategory]?.isStatic
-      const value = isLeftOut ? '' : writeElement(templates, element, entry)
+      const value = isLeftOut ? '' : write(element, entry)
       return value ? `${shorten(element.name, 50)}: ${shorten(value, 75)}` : []
     })
     return shorten(parts.join(' · '), 300)
