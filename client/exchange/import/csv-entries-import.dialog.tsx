@@ -159,6 +159,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       void parse()
     }
 
+    const mayAddFields = scope
+      .service('UserAccessService')
+      .hasPermissionsInResource({ listId, permissions: ['createListElements'] })
     const names = () => {
       const list = allListsById$.getValue()[listId]
       return { ...scope.service('AppRules').getTranslateValues({ list }), name: list?.name ?? '' }
@@ -295,9 +298,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
               <h3>{text('IMPORT.COLUMN_IN_FILE')}</h3>
             </div>
             {fields$.getValue().map(renderMatch)}
-            <Button kind="quiet" icon="plus" class="tavrik-import__create" onPress={createField}>
-              {text('IMPORT.CREATE_FIELD')}
-            </Button>
+            {mayAddFields && (
+              <Button kind="quiet" icon="plus" class="tavrik-import__create" onPress={createField}>
+                {text('IMPORT.CREATE_FIELD')}
+              </Button>
+            )}
           </div>
         )}
         <p class="ui-field__hint">{text('IMPORT.WHICH_FIELDS')}</p>

@@ -319,7 +319,7 @@ test('whoever sends a form again once the line is back need not wait until the p
   await send()
   await expect.poll(() => form.textContent).toContain(text('FORM.OFFLINE'))
   look.mockImplementation(async () => {
-    server.cut(false)
+    setTimeout(() => server.cut(false), 100)
     return null
   })
   await send()

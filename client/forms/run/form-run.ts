@@ -264,7 +264,11 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
 
   /** Whoever presses again has often got the line back just now, before the page noticed. */
   async function isReachable(): Promise<boolean> {
-    if (!peek(store.isOnline$)) await Promise.race([store.checkConnection(), delay(maxLookMs)]).catch(() => {})
+    if (peek(store.isOnline$)) return true
+    const found = new Promise<unknown>(go => scope.own(ObservableValue.when(store.isOnline$, go)))
+    // It answers at once. What it finds comes as any other change of the connection.
+    store.checkConnection().catch(() => {})
+    await Promise.race([found, delay(maxLookMs)])
     return peek(store.isOnline$)
   }
 

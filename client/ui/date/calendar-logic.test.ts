@@ -143,6 +143,16 @@ test.each<[string, DateFormat, string | undefined]>([
   expect(readTypedDate(typed, format, day('2031-11-20'), 'en')?.toString()).toBe(expected),
 )
 
+test.each([
+  ['30.12.', '2031-01-04', '2030-12-30'],
+  ['30.11.', '2031-01-04', '2031-11-30'],
+  ['31.12.', '2031-02-01', '2031-12-31'],
+  ['4.1.', '2030-12-30', '2031-01-04'],
+  ['30.12.31', '2031-01-04', '2031-12-30'],
+])('around the turn of the year "%s" means, on %s, %s', (typed, today, expected) =>
+  expect(readTypedDate(typed, 'DD.MM.YYYY', day(today), 'de')?.toString()).toBe(expected),
+)
+
 // A Thursday.
 test.each([
   ['tomorrow', 'en', '2026-03-06'],

@@ -31,7 +31,7 @@ function spellOutYear(year: number, today: Temporal.PlainDate): number {
 
 /**
  * Undefined for a day that no month has. A year that is left out is that of `today`, or the next for a day that would
- * lie more than half a year back: in December people mean the coming January.
+ * lie more than half a year back: in December people mean the coming January. In January they still write down December.
  */
 function makeDay(
   { year, ...day }: { year?: number; month: number; day: number },
@@ -43,8 +43,10 @@ function makeDay(
       { ...day, year: spellOutYear(year ?? today.year, today) },
       { overflow: 'reject' },
     )
-    const isLongAgo = Temporal.PlainDate.compare(date, today.subtract({ months: 6 })) < 0
-    return year === undefined && isLongAgo ? date.add({ years: 1 }) : date
+    if (year !== undefined) return date
+    const { compare } = Temporal.PlainDate
+    if (compare(date, today.subtract({ months: 6 })) < 0) return date.add({ years: 1 })
+    return compare(date, today.add({ months: 11 })) > 0 ? date.subtract({ years: 1 }) : date
   } catch {
     return undefined
   }
