@@ -6,7 +6,7 @@ import { typeNameOf } from '../entries/rules'
 /** Grouped digits, and a fraction. */
 const shape = /^(-?\d{1,3}(?:[.,]?\d{3})*|-?\d+)(?:[.,](\d+))?$/
 /** Behind the decimal point. */
-const [shownDigits, mostDigits] = [2, 20]
+const [shownDigits, maxDigits] = [2, 20]
 const besides = /[\s'’\p{Sc}]/gu
 
 /** Undefined where the text is no number, or one that is stored as it was typed. */
@@ -23,7 +23,7 @@ export function compileAmount(
     return type === 'Formula' ? [`${element.uuid}_value` as const] : []
   })
   const wanted = `${whole.replace(/[.,]/g, '')}.${fraction}`
-  const digits = Math.max(shownDigits, Math.min(fraction.length, mostDigits))
+  const digits = Math.max(shownDigits, Math.min(fraction.length, maxDigits))
   return entry =>
     fields.some(field => {
       const value: unknown = entry[field as keyof NewEntry]

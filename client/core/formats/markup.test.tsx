@@ -9,6 +9,11 @@ test.each([
     {},
     ['https://example.org/a', 'https://example.org/b', 'https://example.org/?c=1&d'],
   ],
+  [
+    "kate.o'brien@mail.com, salaün@mail.fr, celui d'hugo@studio.fr, info@bücher.de.",
+    {},
+    ["mailto:kate.o'brien@mail.com", 'mailto:salaün@mail.fr', 'mailto:hugo@studio.fr', 'mailto:info@bücher.de'],
+  ],
   ['+49 30 1234567 or +49 40 7654321', {}, ['tel:+49 30 1234567']],
   ['https://example.org <b>now</b>', { htmlIsAlreadyEscaped: true }, []],
   ['javascript:https://example.org/%0Aalert(1)', {}, []],

@@ -16,7 +16,12 @@ interface Linking extends Escaping {
   getAttributesForLink?: (link: { url: string }) => { href?: string; target?: string }
 }
 
-const emailAddresses = /(?<![\w.%+-])[\w.%+-]+@(?:[a-z\d-]+\.)+[a-z]{2,}/gi
+/**
+ * Letters of all languages, and an apostrophe as in "kate.o'brien": half an address is that of a stranger. In French one stands
+ * before an address, too.
+ */
+const emailAddresses =
+  /(?<![\p{L}\p{N}_.%+-])(?:(?!(?:[cdjlmnst]|\p{L}{0,6}qu)['’])[\p{L}\p{N}_.%+-]+['’])?[\p{L}\p{N}_.%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/giu
 const phoneNumber = /(?<=^|\s)\+(?:\d ?){6,14}\d(?=\s|$)(?![^<]*>)/
 const quoted = (value: string) => `"${escapeHtml(value).replaceAll('"', '&quot;')}"`
 

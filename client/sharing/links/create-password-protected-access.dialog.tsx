@@ -1,5 +1,5 @@
 import { sayError } from '#client/account'
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, joinNames, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
   DialogHeader,
@@ -48,6 +48,16 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
     const form = makeForm(scope)
     /** The same at every attempt: one whose answer got lost has made the link all the same. */
     const uuid = createUUID()
+
+    /** Whoever wants to show their photos made a view for them, and sent a link without it. */
+    const privateViews$ = ObservableValue('')
+    scope.own(
+      store
+        .listViews({ listId: list.id })
+        .stream(views =>
+          privateViews$.setValue(joinNames(views.filter(({ isPublic }) => !isPublic).map(({ name }) => name))),
+        ),
+    )
 
     const getEnd = () => findEnd(expiry$.getValue(), custom$.getValue(), getNow())
     const pastEnd$ = scope.ComputedObservableValue(() => {
@@ -170,6 +180,9 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
                 </MenuToggle>
               </ListSection>
               <FormErrorMessage message$={pastEnd$} />
+              {privateViews$.getValue() && (
+                <Notice>{text('SHARING.PRIVATE_VIEWS', { views: privateViews$.getValue() })}</Notice>
+              )}
               <RestrictionRows
                 list={list}
                 roleId={roleId$.getValue()}
