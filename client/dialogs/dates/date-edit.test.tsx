@@ -60,6 +60,23 @@ test.each([
   expect([hasTime, chosen.toPlainDateTime().toString()]).toEqual([true, expected])
 })
 
+test('whoever has pressed a day saves it with Enter', async () => {
+  const { application } = await openTestPage({})
+  const date = Temporal.ZonedDateTime.from('2031-05-06T00:00[UTC]')
+  const answer = application.get('TavrikUiDialogService').createDialog('DateEditDialog', { date }).open()
+  const findDay = (day: string) => document.querySelector<HTMLElement>(`[data-day="${day}"] button`)
+  await expect.poll(() => findDay('2031-05-08')).not.toBeNull()
+  await userEvent.click(findDay('2031-05-08') as HTMLElement)
+  // By arrows, Enter first chooses the day.
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.poll(() => document.activeElement).toBe(findDay('2031-05-09'))
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => findDay('2031-05-09')?.ariaPressed).toBe('true')
+  await userEvent.keyboard('{Enter}')
+  const { date: chosen } = (await answer) as { date: Temporal.ZonedDateTime }
+  expect(chosen.toPlainDate().toString()).toBe('2031-05-09')
+})
+
 test('an end before the start keeps the press elsewhere from what lies there, which would take the dialog away', async () => {
   const { application } = await openTestPage({})
   const outside = document.body.appendChild(document.createElement('button'))

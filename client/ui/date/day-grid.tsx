@@ -81,6 +81,8 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
           type="button"
           tabIndex={iso === entry ? 0 : -1}
           aria-pressed={selected.includes(iso)}
+          // In a range the next press sets its end.
+          data-enter-submits={selected.includes(iso) && !isRangeSelection$.getValue() ? '' : undefined}
           aria-current={iso === today ? 'date' : undefined}
           aria-label={name}
           disabled={!isWithin(day, limits$.getValue())}

@@ -92,8 +92,10 @@ function submitByEnter({ pages, box }: DialogContainer, event: KeyboardEvent): v
     save.click()
     return
   }
-  // On a button Enter presses that button: it may be the one that says "Keep it". Ctrl Enter means the form around it.
-  if (target.closest('a[href]') || (target.closest('button') && !(withCtrl && top.options.isForm))) return
+  // On a button Enter presses that button: it may be the one that says "Keep it". Ctrl Enter means the form around it, and so
+  // does Enter on what is chosen already.
+  const isOnButton = target.closest('button:not([data-enter-submits])')
+  if (target.closest('a[href]') || (isOnButton && !(withCtrl && top.options.isForm))) return
   // In a text it begins the next line.
   if (target.matches('textarea') && !withCtrl) return
   event.preventDefault()
