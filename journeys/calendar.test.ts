@@ -22,7 +22,7 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
   act(
     'CREATE_LIST_VIEW',
     { listId, uuid: createUUID() },
-    { name: 'Plan', type: viewTypes.CALENDAR, settings: { view } },
+    { name: 'Plan', type: viewTypes.CALENDAR, settings: { view }, isPublic: true },
   )
   const { shortId } = await ask('GET lists/:listAllId', list)
   const context = await browser.newContext({ locale: 'en', timezoneId, viewport: { width: 1600, height: 1000 } })
@@ -182,6 +182,33 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   await plants.click()
   await page.getByText('Change this one').click()
   await page.getByRole('button', { name: /05\/19\/2027/ }).waitFor()
+})
+
+test('who may only read a list sees what a later date of a series says, and is offered no change of it', async () => {
+  const { act, add, day, field, listId, page, share, show, url } = await openCalendar(
+    '2027-05-12',
+    'Europe/Berlin',
+    'month',
+  )
+  const { id: entryId } = await add('Rehearsal', { date: '2027-05-12', hasTime: false })
+  await act(
+    'CREATE_RECURRENCE_RULE',
+    { listId },
+    {
+      elementId: field('dueDate').id,
+      entryId: entryId as number,
+      rule: { type: 'auto', frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' },
+    },
+  )
+  const { token } = await share('jonas', 'readOnlyListUser')
+  await page.context().addCookies([tokenCookieFor(url, token)])
+  await show()
+
+  await day('2027-05-19').locator('[data-event]').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('Rehearsal').waitFor()
+  await dialog.getByText(/05\/19\/2027/).waitFor()
+  expect(await dialog.getByText(/this one/).count()).toBe(0)
 })
 
 test('in a calendar over many lists, what has no date goes from its list onto a day, and alone goes back there', async () => {

@@ -1,12 +1,19 @@
-import { peek, text } from '#client/core'
-import { DialogContent, defineDialog, ListRow, ListSection } from '#client/ui'
+import { followPermission, makeEntrySummary } from '#client/controls'
+import { getEntryDisplayString, ObservableValue, peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 
 export interface VirtualOccurrenceInput {
   listId: number
   ruleId: number
   /** Its number in the series. */
   sequence: number
+  /** What it says, for those who came to read it. */
+  occurrence: ListEntry
+  list: List
+  elements: readonly ListElement[]
 }
 
 const reasons = {
@@ -14,11 +21,14 @@ const reasons = {
   except: 'virtual-occurrence-dialog-create-exception',
 } as const
 
-/** An occurrence that nobody stored yet: it becomes an entry of its own, which is the answer, or leaves the series. */
+/**
+ * An occurrence that nobody stored yet: it becomes an entry of its own, which is the answer, or leaves the series. Who may
+ * only read sees what it says.
+ */
 export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, ListEntry | null>(
   'VirtualOccurrenceDialog',
-  { size: 'small', showHeader: false, isForm: false },
-  ({ listId$, ruleId$, sequence$ }, scope, $dialog) => {
+  { size: 'small', isForm: false },
+  ({ listId$, ruleId$, sequence$, occurrence$, list$, elements$ }, scope, $dialog) => {
     const { dispatch, recurrenceRule } = scope.service('TavrikStore')
     const rule = recurrenceRule({ listId: peek(listId$), id: peek(ruleId$) })
     const at = { sequence: peek(sequence$) }
@@ -32,6 +42,10 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
       await dispatch(rule.createException(at))
       return resolve(null)
     })
+    const list = peek(list$)
+    const canCreate$ = followPermission(scope, list, neededRights.CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE)
+    const canExcept$ = followPermission(scope, list, neededRights.CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE)
+    const summarize = makeEntrySummary(scope.service('ElementsTextTemplates'), ObservableValue(peek(elements$)))
     const row = (reason: keyof typeof reasons, icon: 'pencil' | 'calendar-off', title: 'MAKE_REAL' | 'LEAVE_OUT') => (
       <ListRow
         icon={icon}
@@ -41,12 +55,18 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
       />
     )
     return () => (
-      <DialogContent>
-        <ListSection>
-          {row('create', 'pencil', 'MAKE_REAL')}
-          {row('except', 'calendar-off', 'LEAVE_OUT')}
-        </ListSection>
-      </DialogContent>
+      <>
+        <DialogHeader title={getEntryDisplayString(peek(occurrence$), list)} />
+        <DialogContent>
+          <p>{summarize(peek(occurrence$))}</p>
+          {(canCreate$.getValue() || canExcept$.getValue()) && (
+            <ListSection>
+              {canCreate$.getValue() && row('create', 'pencil', 'MAKE_REAL')}
+              {canExcept$.getValue() && row('except', 'calendar-off', 'LEAVE_OUT')}
+            </ListSection>
+          )}
+        </DialogContent>
+      </>
     )
   },
 )

@@ -75,19 +75,17 @@ export async function assignUser(scope: Scope, list: List, getEntry: () => ListE
  * It can be left out of its series, or made an entry of its own. That one opens: who saw the details of the series
  * instead would change all the others.
  */
-export async function openOccurrence(
-  scope: Scope,
-  { listId, occurrence }: ListEntry,
-  listShortId: string | undefined,
-): Promise<void> {
-  if (!occurrence) return
+export async function openOccurrence(scope: Scope, given: ListEntry, list: List | undefined): Promise<void> {
+  const { listId, occurrence } = given
+  if (!occurrence || !list) return
   const { ruleId, sequence } = occurrence
+  const elements = await scope.service('TavrikStore').elements({ listId }).load()
   const entry = await scope
     .service('TavrikUiDialogService')
-    .createDialog('VirtualOccurrenceDialog', { listId, ruleId, sequence })
+    .createDialog('VirtualOccurrenceDialog', { listId, ruleId, sequence, occurrence: given, list, elements })
     .open()
     .catch(ignoreCancel)
   if (!entry) return
-  const place = { listShortId, entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined }
+  const place = { listShortId: list.shortId, entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined }
   await scope.service('TavrikUrlService').goToEntryState({ ...place, relativeToCurrentState: true })
 }

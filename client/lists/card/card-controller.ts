@@ -123,7 +123,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
   })
   function act(outcome: ClickOutcome, event: MouseEvent | KeyboardEvent): void {
     if (outcome === 'select') select()
-    else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$), peek(list$).shortId)
+    else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$), peek(list$))
     else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
     else if (outcome === 'open-cover') void openCover()
     else if (outcome === 'open') open(event)

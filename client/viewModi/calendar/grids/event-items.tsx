@@ -58,7 +58,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
     pressed.preventDefault()
     if (event.isExternal) carryOut(externalDetails?.({ event: event.externalEvent }).open())
     else if (event.isVirtualOccurrence)
-      void openOccurrence(scope, event.listEntry, listsById$.getValue()[event.listEntry.listId]?.shortId)
+      void openOccurrence(scope, event.listEntry, listsById$.getValue()[event.listEntry.listId])
     else if (selection.isEntrySelectionModeActive({ listId: event.listEntry.listId }))
       selection.toggleListEntrySelected(identify(event.listEntry))
     else void urls.goToEntryState({ ...placeOf(event.listEntry), event: pressed })
