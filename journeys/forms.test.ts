@@ -2,6 +2,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
 import { makeControl, makePage } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
@@ -189,4 +190,33 @@ test('an order with two items, one of them removed again, and a file makes one o
   expect([order?.displayString, item?.displayString]).toEqual(['Ana', 'Plate'])
   expect(order?.[`${listOfItems}_references`]).toEqual([item?.uuid])
   expect(order?.[`${files}_filesData`]).toMatchObject([{ fileName: 'sketch.png' }])
+})
+
+test('a guest who knows the password of a timetable that hides a field still fills in the open form that asks for it', async () => {
+  const app = await openApp()
+  const { ask, lists } = await openLists(app, ['Lessons'])
+  const [{ list, shortId, fields, addForm }] = lists as [(typeof lists)[number]]
+  const field = { uuid: createUUID(), name: 'Phone', elementcategory: elementcategoriesByName.Textfield.id }
+  const phone = (await ask('POST lists/:listAllId/elements', [field], list)).find(({ uuid }) => uuid === field.uuid)
+  const name = fields.find(({ isPrimary }) => isPrimary)
+  const controls = [name, phone].map(each => makeControl('textInput', { title: each?.name, elementId: each?.id }))
+  const { shortId: form } = await addForm({ pages: [makePage(String, { controls })] })
+  await ask('POST lists/:listAllId/entries', { ...toValue(`${name?.uuid}_text`, 'Jumping') }, list)
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  const uuid = createUUID()
+  const providerData = { name: 'Parents', password: 'open sesame 1' }
+  const elementRestrictions = { mode: 'denyList' as const, elementIds: [phone?.id as number] }
+  const shown = { uuid, roleId: 'readOnlyListUser', provider: 'password' as const, providerData, elementRestrictions }
+  await ask('POST lists/:listAllId/accesses', shown, list)
+  const way = `/f/${shortId}?v=${form}`
+  const guest = await app.visitAs(undefined, way)
+  await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
+  for (const _ of ['first', 'second']) {
+    await guest.goto(`${app.url}/unlock/${uuid}?redirect=${encodeURIComponent(`/c/${shortId}`)}`)
+    await guest.getByLabel('Password', { exact: true }).fill(providerData.password)
+    await guest.keyboard.press('Enter')
+    await guest.getByText('Jumping').waitFor()
+    await guest.goto(`${app.url}${way}`)
+    await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
+  }
 })

@@ -11,6 +11,7 @@ import {
 import type { List } from '#contract/lists'
 import { listStates } from '#contract/states'
 import { TavrikError } from '#shared/errors/errors'
+import { findRole } from '#shared/people/roles'
 import { normalizeStringForLink } from '#shared/text/link'
 import { viewTypes } from '#shared/views/view-types'
 import { applyLinkLayout, carryLinkLayout } from './link-layout'
@@ -70,6 +71,17 @@ function followName(context: StateContext, scope: Scope, list: List): Stop {
   return names$.onChange(
     names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)),
   )
+}
+
+/**
+ * A link with a password can show less than the form asks for, and the form is open to everybody: it is filled in as by
+ * any guest. The list then asks for its password again.
+ */
+async function leavePassword({ service }: StateContext, { publicAccess }: List): Promise<void> {
+  const authentication = service('AuthenticationService')
+  const isOpenToAll = findRole(publicAccess?.roleId)?.permissions.includes('createListEntries')
+  if (isOpenToAll && authentication.isAuthenticated() && !(await authentication.requestCurrentUser()))
+    await authentication.signOut({ staysHere: true })
 }
 
 /** What a link fills into a form. One that can't be read fills nothing. */
@@ -138,7 +150,9 @@ export default defineStates(listStates, {
     params: { listName: nameForPeople },
     resolve: {
       ...ofList,
-      initialListView: after(['initialList'], async ({ service, params }, { initialList }) => {
+      initialListView: after(['initialList'], async (context, { initialList }) => {
+        const { service, params } = context
+        await leavePassword(context, initialList)
         const wish = { viewType: viewTypes.FORM, similarViewAllId: params.v }
         const view = await service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred(wish)
         // Where there is no such form the store offers another one, or another view.

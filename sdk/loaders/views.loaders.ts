@@ -4,7 +4,7 @@ import { hasAllId } from '#contract/lists'
 import type { ListView, UserView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import { bySortOrder, isSeenBy } from '#shared/views/order'
-import { isUserViewType } from '#shared/views/view-types'
+import { isUserViewType, viewTypes } from '#shared/views/view-types'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { showAtOnce } from '../storage/show-at-once'
 import { readLive, takeSome } from '../storage/views.take'
@@ -71,6 +71,8 @@ function makeListViewLoaders(collaborators: Collaborators): LoadersByResource {
         await optimisticState.initialLoad
         await inMemoryDb.ensureListStateIsLoaded({ listId })
         const view = await findPreferred(listId, wish)
+        // Guests come to a form by a link of its own, and to the list for its entries.
+        if (view.type === viewTypes.FORM && !getUser()) return view
         await showAtOnce(inMemoryDb, step => step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid), {
           forcePersist: true,
         })

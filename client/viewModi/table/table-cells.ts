@@ -30,6 +30,7 @@ import {
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { typeNameOf } from '#shared/entries/rules'
 import type { TableContext } from './beside'
 import type { TableViewColumn } from './columns'
 import type { NewEntries } from './new-entries'
@@ -160,6 +161,9 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     const isOther = range?.rowKey !== before?.rowKey || range?.columnKey !== before?.columnKey
     if (isOther && !typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
     newEntries.takeMade()
+    // Whoever comes back to it changes it like any other.
+    if (range?.rowKey !== filled?.uuid) filled = undefined
+    dated = undefined
     range$.setValue(range)
     chosen = new Set(range && keysInRange(layout(), range))
     if (selection.count()) selection.clear()
@@ -182,8 +186,10 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     onEnd(cell, end, isBackwards) {
       const uuid = newEntries.takeMade()
       if (end === 'Enter') {
-        const next = !isBackwards && filled?.uuid === cell.rowKey ? beginNext(filled) : undefined
-        setMainCell(next ?? cellBelow(layout(), cell, isBackwards ? -1 : 1))
+        const entry = !isBackwards && filled?.uuid === cell.rowKey ? filled : undefined
+        const isLeft = setMainCell((entry && beginNext(entry)) ?? cellBelow(layout(), cell, isBackwards ? -1 : 1))
+        const element = findElement(cell.columnKey)
+        if (isLeft && entry && element && typeNameOf(element) === 'Date') dated = { entry, cell }
       }
       if (end !== 'Tab') return
       if (uuid !== undefined) filled = { uuid, addRowKey: cell.rowKey }
@@ -194,6 +200,13 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   // ---- A new entry, filled in field by field
   /** Made by the last text in the row that adds one, and left by Tab: its other fields come next. */
   let filled: { uuid: string; addRowKey: string } | undefined
+  /** Enter may have been for its date alone, and not for all of the entry: Tab then goes on behind that date. */
+  let dated: { entry: { uuid: string; addRowKey: string }; cell: CellAddress } | undefined
+  function tabFrom(range: CellRange, isBackwards: boolean): CellRange {
+    if (!dated || isBackwards) return moveByTab(range, isBackwards)
+    filled = dated.entry
+    return moveByTab(oneCell(dated.cell), false)
+  }
   function beginNext({ addRowKey }: { addRowKey: string }): CellAddress | undefined {
     const [column] = peek(fields$)
     return column && { rowKey: addRowKey, columnKey: column.key }
@@ -288,7 +301,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     const table = inputs.getTable()
     const isRightToLeft = table !== null && getComputedStyle(table).direction === 'rtl'
     const pressed = { key, shiftKey, isCommand, isRightToLeft }
-    const moved = key === 'Tab' ? moveByTab(range, shiftKey) : moveSelection(range, pressed, layout())
+    const moved = key === 'Tab' ? tabFrom(range, shiftKey) : moveSelection(range, pressed, layout())
     if (moved) {
       select(moved)
       return true

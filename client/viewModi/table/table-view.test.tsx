@@ -355,6 +355,40 @@ test('new entries are filled in along their rows without a pause', async () => {
   await expect.poll(hours).toMatchObject({ Bag: 7, Hat: 8 })
 })
 
+test('Enter leads down the column from an entry that was new a while ago', async () => {
+  const { edit, cell, titles, store, server } = await open()
+  await edit('Box')
+  await userEvent.keyboard('{Enter}Bag{Tab}7{Tab}')
+  await expect.poll(titles).toContain('Bag')
+  await server.doElsewhere(store.entry({ listId, uuid: 'Late' }).create({ title_text: 'Late', sortOrder: 'highest' }))
+  await expect.poll(() => cell('Late')).not.toBeNull()
+  const held = (await store.entries({ listId }).load()) as (EntryValues & { uuid: string })[]
+  const bag = held.find(entry => entry.title_text === 'Bag')?.uuid as string
+  await edit('Logo', 'hours')
+  await edit(bag, 'hours')
+  await userEvent.keyboard('8{Enter}9{Enter}')
+  await expect
+    .poll(async () => ((await store.entry({ listId, uuid: 'Late' }).load()) as EntryValues).hours_number)
+    .toBe(9)
+  expect(await titles()).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Late'])
+})
+
+test('Tab after the Enter that took a date goes on in the same new entry', async () => {
+  const { edit, titles, store } = await open(undefined, [...elements, aField('Number', 'price')])
+  await edit('Box')
+  await userEvent.keyboard('{Enter}Bag{Tab}7{Tab}{Tab}')
+  await expect.poll(titles).toContain('Bag')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('1/9/2027{Enter}')
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog')).toBeNull()
+  await userEvent.keyboard('{Tab}12{Tab}Hat{Enter}')
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Hat'])
+  expect(await store.entries({ listId }).load()).toContainEqual(
+    expect.objectContaining({ title_text: 'Bag', hours_number: 7, price_number: 12 }),
+  )
+})
+
 test('Tab shows the next field of a new entry, also where the table was scrolled away from it', async () => {
   const numbers = ['a', 'b', 'c', 'd', 'e'].map(uuid => aField('Number', uuid))
   const { place, edit } = await open(undefined, [...elements, ...numbers])
