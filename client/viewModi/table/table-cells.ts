@@ -164,6 +164,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     // Whoever comes back to it changes it like any other.
     if (range?.rowKey !== filled?.uuid) filled = undefined
     dated = undefined
+    isTicked = false
     range$.setValue(range)
     chosen = new Set(range && keysInRange(layout(), range))
     if (selection.count()) selection.clear()
@@ -185,12 +186,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     find,
     onEnd(cell, end, isBackwards) {
       const uuid = newEntries.takeMade()
-      if (end === 'Enter') {
-        const entry = !isBackwards && filled?.uuid === cell.rowKey ? filled : undefined
-        const isLeft = setMainCell((entry && beginNext(entry)) ?? cellBelow(layout(), cell, isBackwards ? -1 : 1))
-        const element = findElement(cell.columnKey)
-        if (isLeft && entry && element && typeNameOf(element) === 'Date') dated = { entry, cell }
-      }
+      if (end === 'Enter') goDown(cell, isBackwards)
       if (end !== 'Tab') return
       if (uuid !== undefined) filled = { uuid, addRowKey: cell.rowKey }
       select(moveByTab(oneCell({ ...cell, rowKey: uuid ?? cell.rowKey }), isBackwards))
@@ -200,8 +196,16 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   // ---- A new entry, filled in field by field
   /** Made by the last text in the row that adds one, and left by Tab: its other fields come next. */
   let filled: { uuid: string; addRowKey: string } | undefined
+  /** The box in the selected cell was just ticked or unticked, and Enter leads on as it does from what was typed. */
+  let isTicked = false
   /** Enter may have been for its date alone, and not for all of the entry: Tab then goes on behind that date. */
   let dated: { entry: { uuid: string; addRowKey: string }; cell: CellAddress } | undefined
+  function goDown(cell: CellAddress, isBackwards: boolean): void {
+    const entry = !isBackwards && filled?.uuid === cell.rowKey ? filled : undefined
+    const isLeft = setMainCell((entry && beginNext(entry)) ?? cellBelow(layout(), cell, isBackwards ? -1 : 1))
+    const element = findElement(cell.columnKey)
+    if (isLeft && entry && element && typeNameOf(element) === 'Date') dated = { entry, cell }
+  }
   function tabFrom(range: CellRange, isBackwards: boolean): CellRange {
     if (!dated || isBackwards) return moveByTab(range, isBackwards)
     filled = dated.entry
@@ -229,6 +233,10 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     letGo?.()
     return uuid === undefined ? undefined : entries.hold(uuid)
   })
+  function isSwitch(columnKey: string): boolean {
+    const element = findElement(columnKey)
+    return element !== undefined && fieldViewOf(element).toggle !== undefined
+  }
   /** For whoever may only read, a title leads to its entry: there is nothing else to do with it. */
   function edit({ rowKey, columnKey }: CellAddress): void {
     const row = findRow(rowKey)
@@ -236,6 +244,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (openEntry && row?.type === 'entryRow' && !peek(rights.canEdit$) && findElement(columnKey)?.isPrimary)
       openEntry(row.entry)
     else typing.edit({ rowKey, columnKey })
+    isTicked = isSwitch(columnKey)
   }
 
   // ---- What a key means on a cell that nobody types in
@@ -309,14 +318,13 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (isCommand) return false
     if (key === 'Enter' || key === 'F2') {
       if (isRange(range)) changeRange(range)
+      else if (isTicked && key === 'Enter') goDown(range, shiftKey)
       else edit(range)
       return true
     }
     if (key === ' ') {
-      const element = findElement(range.columnKey)
-      const isSwitch = element !== undefined && fieldViewOf(element).toggle !== undefined
       if (isRange(range) || inputs.toggleBranch(range.rowKey)) return true
-      if (isSwitch) edit(range)
+      if (isSwitch(range.columnKey)) edit(range)
       // A task is ticked off beside its title.
       else inputs.getTable()?.querySelector<HTMLElement>('[aria-selected=true] .ui-check--task')?.click()
       return true

@@ -373,6 +373,20 @@ test('Enter leads down the column from an entry that was new a while ago', async
   expect(await titles()).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Late'])
 })
 
+test('Enter behind a box that was ticked leads on to the next new entry, and to the box below', async () => {
+  const { edit, stored, titles, store } = await open(undefined, elements.slice(0, 3))
+  await edit('Box')
+  await userEvent.keyboard('{Enter}Bag{Tab}{Tab} {Enter}Red hat{Enter}')
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Red hat'])
+  await expect
+    .poll(() => store.entries({ listId }).load())
+    .toContainEqual(expect.objectContaining({ title_text: 'Bag', ok_checked: true }))
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Tab} {Enter} {Enter}')
+  await expect.poll(async () => (await stored('Label')).ok_checked).toBe(true)
+  expect((await stored('Logo')).ok_checked).toBe(true)
+})
+
 test('Tab after the Enter that took a date goes on in the same new entry', async () => {
   const { edit, titles, store } = await open(undefined, [...elements, aField('Number', 'price')])
   await edit('Box')
