@@ -52,7 +52,32 @@ function makeDay(
   }
 }
 
-/** In English as well: much of what is pasted comes from there. */
+const months = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]
+/**
+ * In English as well: much of what is pasted comes from there. Beside a day some languages write the month in another
+ * form: "8 января".
+ */
+function isNamed(day: Temporal.PlainDate, part: 'month' | 'weekday', name: string, language: string): boolean {
+  const noon = new Date(day.year, day.month - 1, day.day, 12)
+  const write = (locale: string, more: Intl.DateTimeFormatOptions = {}) =>
+    new Intl.DateTimeFormat(locale, { [part]: 'long', ...more }).formatToParts(noon).find(({ type }) => type === part)
+  return [write(language), write('en'), write(language, { day: 'numeric' })].some(found =>
+    found?.value.toLowerCase().startsWith(name.toLowerCase()),
+  )
+}
+const findMonth = (name: string, language: string): number | undefined =>
+  months.find(month => isNamed(Temporal.PlainDate.from({ year: 2000, month, day: 1 }), 'month', name, language))
+
+/** "Tue 12.1.": the date says which day of the week it is. Other words mean something that the numbers don't tell. */
+function hasOtherWords(typed: string, language: string): boolean {
+  const [first, ...others] = typed.match(/[\p{Script=Latin}\p{Script=Cyrillic}]+/gu) ?? []
+  if (!first) return false
+  const isWeekday = months
+    .slice(0, 7)
+    .some(day => isNamed(Temporal.PlainDate.from({ year: 2001, month: 1, day }), 'weekday', first, language))
+  return others.length > 0 || !isWeekday || findMonth(first, language) !== undefined
+}
+
 export function readNamedMonth(
   typed: string,
   today: Temporal.PlainDate,
@@ -61,11 +86,7 @@ export function readNamedMonth(
   const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(typed.trim()) ?? []
   const name = (monthBehind ?? monthFirst)?.toLowerCase()
   if (!name) return undefined
-  const isMeant = (month: number) =>
-    [language, 'en'].some(locale =>
-      new Date(2000, month - 1).toLocaleDateString(locale, { month: 'long' }).toLowerCase().startsWith(name),
-    )
-  const month = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].find(isMeant)
+  const month = findMonth(name, language)
   if (!month) return undefined
   return makeDay({ year: year ? Number(year) : undefined, month, day: Number(dayFirst ?? dayBehind) }, today)
 }
@@ -81,7 +102,7 @@ export function readTypedDate(
     /\p{L}/u.test(typed) && (readNameOfDay(typed, today, language) ?? readNamedMonth(typed, today, language))
   if (named) return named
   // Where there is no place for a time, its hour would become the year.
-  if (splitTypedTime(typed).time) return undefined
+  if (splitTypedTime(typed).time || hasOtherWords(typed, language)) return undefined
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)
@@ -105,19 +126,24 @@ export function readTypedTime(typed: string): { hour: number; minute: number } |
 /** Minutes or a word tell an hour from a year. */
 const behindDay = [
   /\d{1,2}:\d{2}\s*(?:[ap]\.?m\.?|uhr|h)?/,
-  /\d{1,2}\s*[ap]\.?m\.?/,
+  /\d{1,2}(?:\.\d{2})?\s*[ap]\.?m\.?/,
   /\d{1,2}(?:\.\d{2})?\s*uhr/,
   /\d{1,2}\s*h(?:\s*\d{2})?/,
 ]
 const clock = behindDay.map(({ source }) => source).join('|')
-const timeBehindDay = new RegExp(`^(.*?[^\\s,])[\\s,]+(?:(?:at|um|ab|à)\\s+(${clock}|\\d{1,2})|(${clock}))\\s*$`, 'i')
+const timeBehindDay = new RegExp(
+  `^(.*?[^\\s,])[\\s,]+(?:(?:at|um|ab|à|às|ore|alle|a las|в)\\s+(${clock}|\\d{1,2}(?:\\.\\d{2})?)|(${clock}))\\s*$`,
+  'i',
+)
+/** Behind a whole day, as in "7.1. 9.30" and "7 Jan 9.30", a point stands in a time. */
+const pointBehindDay = /^(.*(?:\d\D+\d|\d\W*\p{L}|\p{L}\W*\d).*?)[\s,]+(\d{1,2}\.\d{2})\s*$/u
 
 /** Of "12.1. 18 - 20 Uhr" the last hour is the end, and the first one no year. */
 const isFromHour = /(?:[-–]|\s(?:bis|to|till|until))$/i
 
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
 export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
-  const [, day = typed, named, alone = ''] = timeBehindDay.exec(typed) ?? []
+  const [, day = typed, named, alone = ''] = timeBehindDay.exec(typed) ?? pointBehindDay.exec(typed) ?? []
   const time = isFromHour.test(day) ? undefined : readTypedTime(named ?? alone)
   return time ? { day, time } : { day: typed }
 }
