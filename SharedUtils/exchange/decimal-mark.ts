@@ -13,19 +13,38 @@ function holdsThousands(column: readonly string[]): boolean {
   return withPoint.length > 1 && hundreds.length > 1 && withPoint.length + whole.length === filled.length
 }
 
+const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
+  column.every(cell => pattern.test(joinThousands(cell.trim().replace(signs, ''))))
+const holdsChapters = (column: readonly string[]): boolean => areChapters(column.map(cell => cell.trim()))
+
+/** Devices write rows such as "0.50,1.125". A decimal comma would stand between quotes. */
+const isOfDevice = (columns: readonly (readonly string[])[], delimiter: string | undefined): boolean =>
+  delimiter === ',' &&
+  !columns.some(column => column.some(cell => cell.includes(','))) &&
+  columns.some(
+    column =>
+      !holdsChapters(column) &&
+      isWrittenAs(column, decimalPatterns.POINT) &&
+      !isWrittenAs(column, decimalPatterns.COMMA),
+  )
+
 /**
  * Rows are written in one way throughout: beside a price with a decimal comma, the point in a stock joins thousands, also
- * for somebody who writes decimals with it. The other way round nothing is certain: it may be a time, or a version.
+ * for somebody who writes decimals with it. The other way round nothing is certain, but in a file with commas between its
+ * columns: it may be a time, or a version.
  */
-export function findDecimalComma(columns: readonly (readonly string[])[], own: boolean): boolean {
-  if (own) return true
+export function findDecimalComma(
+  columns: readonly (readonly string[])[],
+  own: boolean,
+  /** Of the file that they come from. */
+  delimiter?: string,
+): boolean {
+  if (own) return !isOfDevice(columns, delimiter)
   let isFound = false
   for (const column of columns) {
-    if (areChapters(column.map(cell => cell.trim()))) continue
-    const isWrittenAs = (pattern: RegExp) =>
-      column.every(cell => pattern.test(joinThousands(cell.trim().replace(signs, ''))))
-    const hasPoint = isWrittenAs(decimalPatterns.POINT)
-    const hasComma = isWrittenAs(decimalPatterns.COMMA)
+    if (holdsChapters(column)) continue
+    const hasPoint = isWrittenAs(column, decimalPatterns.POINT)
+    const hasComma = isWrittenAs(column, decimalPatterns.COMMA)
     if (hasPoint && !hasComma) return false
     isFound ||= hasComma && (!hasPoint || holdsThousands(column))
   }

@@ -31,7 +31,7 @@ export interface FieldColumn {
 }
 
 const signInFront = new RegExp(`^([+-]?)\\s*${currencySign}\\s*`, 'u')
-const leadingNumber = /^[+-]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
+const leadingNumber = /^[+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
 
 /** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {

@@ -14,8 +14,8 @@ export type DecimalFormat = (typeof decimalFormats)[keyof typeof decimalFormats]
 
 /** What counts as a typed number. Every part may be missing, so the empty text does, too. */
 export const decimalPatterns = {
-  COMMA: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:\.\d{3})+)?(?:,(\d+))?(?:e[+-]\d+)?$/i,
-  POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
+  COMMA: /^(?:[+-](?=[\d,.]))?(?:\d*|[1-9]\d{0,2}(?:\.\d{3})+)?(?:,(\d+))?(?:e[+-]\d+)?$/i,
+  POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|[1-9]\d{0,2}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
 } as const
 
 /**

@@ -199,3 +199,28 @@ test('a copy holds the same categories under ids of its own, and plays no part i
   expect(stages).not.toContain(done?.id)
   expect((await readEntries(opened)).map(entry => entry[`${uuid}_categories`])).toEqual([[done?.id], []])
 })
+
+test('an archived entry is referred to, not made anew', async () => {
+  const opened = await openList()
+  const { ask, list, workspaceId } = opened
+  const there = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Samples' }, { workspaceAllId: workspaceId })
+  const at = { listAllId: there.id }
+  const [title] = await ask('GET lists/:listAllId/elements', at)
+  await fill({ ...opened, listId: there.id, list: at }, title?.uuid as string, 'text', ['PH-1', 'PH-2'])
+  const [sample] = (await ask('POST lists/:listAllId/entries/filter', {}, at)).filter(e => e.displayString === 'PH-1')
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...at, entryAllId: sample?.uuid as string })
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['PH-1', 'PH-2'])
+  await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    {
+      newElementPrototype: {
+        elementcategory: elementcategoriesByName.References.id,
+        elementData: { childListUUID: there.uuid },
+      },
+    },
+    { ...list, elementAllId: uuid },
+  )
+  const all = await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, at)
+  expect(all.map(e => e.displayString).sort()).toEqual(['PH-1', 'PH-2'])
+})

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { allElementsFilterId } from '#shared/constants/data-model/filters'
+import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
@@ -327,6 +327,28 @@ test('a formula finds nothing by titles of a third list that its author does not
   const address = { listAllId: clients.id, entryAllId: client }
   await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${name?.uuid as string}_text`, 'Secret Inc'), address)
   expect(await readCounts()).toEqual([1, 1])
+})
+
+test('a formula counts what is due today where its author lives', async () => {
+  const { ask, addFormula, create, field, read, runtime, subentries } = await openFormulas()
+  // There it is mostly another day than here: 14 hours ahead.
+  const { timezone } = await ask('PUT users/me/timezone', { timezone: 'Pacific/Kiritimati' })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime(new Date(2027, 0, 31, 22))
+  const due = field('dueDate')
+  const isToday = constant({ AND: { TERMS: [{ elementId: due.id, dateType: dateTimeFilterModi.TODAY }] } })
+  const count = await addFormula(
+    'Number',
+    numberOf({ type: 'count-entry-references', references: held(subentries), filter: isToday }),
+  )
+  const day = new Date().toLocaleDateString('sv', { timeZone: timezone as string })
+  const tasks = [day, day, '2027-01-31'].map(date => create(toValue(`${due.uuid}_date`, date)))
+  const parent = await create(toValue(`${subentries.uuid}_references`, await Promise.all(tasks)))
+  expect([day, (await read(parent))[`${count.uuid}_number`]]).toEqual(['2027-02-01', 2])
+
+  vi.setSystemTime(new Date(2027, 1, 1, 22))
+  await renewFormulas(runtime, false, zone => zone === timezone)
+  expect((await read(parent))[`${count.uuid}_number`]).toBe(0)
 })
 
 test('what took too long is worked out once it has rested', async () => {

@@ -2,9 +2,12 @@
  * Formulas that follow no change of an entry: what counts the entries due today has another value tomorrow, and what took
  * too long is worked out later.
  */
+import { memoize } from 'es-toolkit'
+import { dayAt, getZone } from '#shared/dates/zones'
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { readAccount } from '../accounts/people'
 import { passOnFormulas, readFormulas } from '../elements/formulas'
 import { log } from '../log'
 import { findUserIds, listTarget } from '../rights/rights'
@@ -14,7 +17,7 @@ import { takeRested } from './formula-effort'
 import { changeEntries } from './step'
 
 const quarter = 15 * 60_000
-const today = () => new Date().toDateString()
+const dayIn = (timezone: string | null | undefined, moment: number) => dayAt(getZone(timezone).wallClock(moment))
 
 const asksForDates = (part: unknown): boolean => {
   if (typeof part !== 'object' || part === null) return false
@@ -37,13 +40,21 @@ async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
   await writeAs({})(({ now }) => ({ result: undefined, changes: passOnFormulas({ database, now }, userIds) }))
 }
 
-/** Of lists that have rested, and each day of those that ask for dates. */
-export async function renewFormulas(runtime: Runtime, isNewDay: boolean): Promise<void> {
+/** Of lists that have rested, and each day of those that ask for dates: days begin where whoever made a formula lives. */
+export async function renewFormulas(
+  runtime: Runtime,
+  isNewDay: boolean,
+  hasNewDay: (timezone: string | null | undefined) => boolean = () => isNewDay,
+): Promise<void> {
   const { database } = runtime
   if (isNewDay) await passOnAll(runtime)
   const { all, ofList } = readFormulas(database)
   const listIds = new Set(takeRested().filter(listId => ofList.has(listId)))
-  if (isNewDay) for (const { element, expression } of all) if (asksForDates(expression)) listIds.add(element.listId)
+  const isDue = memoize((userId: number | undefined) =>
+    hasNewDay(userId === undefined ? undefined : readAccount(database, userId)?.timezone),
+  )
+  for (const { element, expression, userId } of all)
+    if (isDue(userId) && asksForDates(expression)) listIds.add(element.listId)
   for (const listId of listIds) {
     try {
       await runtime.writeAs({})(({ now }) =>
@@ -57,13 +68,16 @@ export async function renewFormulas(runtime: Runtime, isNewDay: boolean): Promis
 }
 
 export default defineService(runtime => {
-  let day: string | undefined
+  let lookedAt: number | undefined
   let round: Promise<unknown> = Promise.resolve()
 
   function renew(): Promise<void> {
-    const isNewDay = day !== today()
-    day = today()
-    return renewFormulas(runtime, isNewDay)
+    const before = lookedAt
+    const now = Date.now()
+    lookedAt = now
+    const hasNewDay = (timezone?: string | null) =>
+      before === undefined || dayIn(timezone, before) !== dayIn(timezone, now)
+    return renewFormulas(runtime, hasNewDay(), hasNewDay)
   }
   const look = () => {
     round = round.then(renew).catch(error => log('Formulas of a new day', error))

@@ -215,13 +215,17 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
         const known = tests.get(filter)
         if (known) return known
         const listElementsByUuid = findSource(listId).fields ?? {}
-        const matches = compileStoredFilter(filter, { listElementsByUuid, userTagAssignments: [], now })
+        const author = accountOf(userId)
+        // "This month" is that of whoever made the formula, wherever the server stands.
+        const currentUser = author && { id: 0, timezone: author.timezone, settings: author.settings }
+        const matches = compileStoredFilter(filter, { listElementsByUuid, currentUser, userTagAssignments: [], now })
         const show = searchesTitles(filter) ? hideTitles(userId, Object.values(listElementsByUuid)) : undefined
         const test: EntryTest = show ? entry => matches(show(entry as ListEntry)) : matches
         tests.set(filter, test)
         return test
       },
       decimalFormat: accountOf(userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
+      timezone: accountOf(userId)?.timezone,
     }
   }
 }

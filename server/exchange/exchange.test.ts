@@ -262,6 +262,22 @@ test.each([
   expect(first).toEqual(expected)
 })
 
+test.each([
+  ['Sample,In,Out\nM1,0.50,1.125\nM2,0.75,2.250', [0.5, 1.125]],
+  ['Sample,In,Out\nM1,"0,50",1.125\nM2,"0,75",2.250', [0.5, 1125]],
+  ['Sample;Start;Stock\nM1;9.30;1.125\nM2;10.45;2.250', [9.3, 1125]],
+])(
+  'who writes decimal commas imports points from files with commas between the columns: %j',
+  async (csvString, expected) => {
+    const settings = { decimalFormat: 0 }
+    const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
+      timezone: 'UTC',
+      settings,
+    } as User)
+    expect(columns.slice(1).map(({ values: [value] }) => value?.number ?? value?.text)).toEqual(expected)
+  },
+)
+
 test('matches are called by who plays, not by when they begin', async () => {
   const { ask } = await open()
   const { columns } = await ask(

@@ -217,7 +217,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   }
   const own = notationOf(user)
   const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
-  const notation = { ...own, hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma) }
+  const notation = { ...own, hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter) }
   const columns: NamedColumn[] = []
   for (const [place, cells] of cellsByPlace.entries()) {
     // Others have their turn between two columns.

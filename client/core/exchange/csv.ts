@@ -44,22 +44,23 @@ type ParseOptions = Pick<ParseConfig, 'preview' | 'skipEmptyLines' | 'quoteChar'
   encoding?: string
 }
 
+/** With the delimiter that was found. */
+type Parsed = Pick<ParseResult<string[]>, 'data' | 'errors'> & { delimiter?: string }
+
 export const TavrikCSVService = {
   lazyLoad,
   /** What the parser could bear is told in `errors`. It works in pieces, so that the page stays alive meanwhile. */
-  async parse(
-    input: string | File,
-    { delimiter, encoding, ...options }: ParseOptions = {},
-  ): Promise<Pick<ParseResult<string[]>, 'data' | 'errors'>> {
+  async parse(input: string | File, { delimiter, encoding, ...options }: ParseOptions = {}): Promise<Parsed> {
     const parser = await lazyLoad()
     // Decoded whole: a letter of several bytes may lie across two pieces.
     const written = typeof input === 'string' ? input : new TextDecoder(encoding).decode(await input.arrayBuffer())
     const csv = withEqualLineEnds(written)
-    const result: Pick<ParseResult<string[]>, 'data' | 'errors'> = { data: [], errors: [] }
+    const result: Parsed = { data: [], errors: [] }
     return new Promise((resolve, reject) => {
-      const chunk = ({ data, errors }: ParseResult<string[]>, handle: { pause(): void; resume(): void }) => {
+      const chunk = ({ data, errors, meta }: ParseResult<string[]>, handle: { pause(): void; resume(): void }) => {
         result.data = result.data.concat(data)
         result.errors = result.errors.concat(errors)
+        result.delimiter = meta.delimiter
         handle.pause()
         setTimeout(() => handle.resume())
       }

@@ -59,6 +59,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const delimiter$ = ObservableValue<string | null>(null)
     const hasHeader$ = ObservableValue(true)
     const rows$ = ObservableValue<readonly (readonly string[])[]>([])
+    const foundDelimiter$ = ObservableValue<string | undefined>(undefined)
     const problem$ = ObservableValue<string | undefined>(undefined)
     const isReading$ = ObservableValue(false)
     const elements$ = ObservableValue<readonly ListElement[]>([])
@@ -88,7 +89,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         dateFormat: dateFormat ?? dateFormats.ISO,
         timeFormat: timeFormat ?? timeFormats.CLOCK_24,
         timezone: authentication.getTimezone(),
-        hasDecimalComma: findDecimalComma(columns, decimalFormat === decimalFormats.DECIMAL_COMMA),
+        hasDecimalComma: findDecimalComma(
+          columns,
+          decimalFormat === decimalFormats.DECIMAL_COMMA,
+          foundDelimiter$.getValue(),
+        ),
       }
     })
     const nobody: FindPeople = () => undefined
@@ -144,11 +149,12 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       const turn = ++reading
       isReading$.setValue(true)
       const outcome = await readRows(file, peek(delimiter$)).then(
-        rows => ({ rows, problem: undefined }),
-        error => ({ rows: [], problem: describeError(TavrikError.from(error)) }),
+        read => ({ ...read, problem: undefined }),
+        error => ({ rows: [], delimiter: undefined, problem: describeError(TavrikError.from(error)) }),
       )
       // A newer choice has its own answer.
       if (turn !== reading) return
+      foundDelimiter$.setValue(outcome.delimiter)
       rows$.setValue(outcome.rows)
       problem$.setValue(outcome.problem)
       isReading$.setValue(false)
@@ -406,9 +412,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
   },
 )
 
-async function readRows(file: File, delimiter: string | null): Promise<string[][]> {
+async function readRows(file: File, delimiter: string | null): Promise<{ rows: string[][]; delimiter?: string }> {
   const refuse = (reason: string) => new TavrikError('SPREADSHEET_PARSING_ERROR', reason, reason)
-  const { data, errors } = await TavrikCSVService.parse(await readCsvFile(file), { delimiter })
+  const { data, errors, delimiter: found } = await TavrikCSVService.parse(await readCsvFile(file), { delimiter })
   // A file of one column has no delimiter that could be found.
   const error = errors.find(({ code }) => code !== 'UndetectableDelimiter')
   if (error) throw refuse(text('ORGANIZATION_USER_IMPORT_COULD_NOT_PARSE_FILE', { row: (error.row ?? 0) + 1 }))
@@ -417,7 +423,7 @@ async function readRows(file: File, delimiter: string | null): Promise<string[][
   const { rows, columns, cells } = exchangeLimits
   if (data.length > rows + 1 || width > columns || data.length * width > cells + width)
     throw refuse(text('IMPORT.TOO_MANY_ROWS', { rows, columns, cells }))
-  return data
+  return { rows: data, delimiter: found }
 }
 
 declare module '#client/ui' {

@@ -78,10 +78,11 @@ function findReferenced(call: Call, { elementData }: ListElement, names: readonl
   const listId = elementData?.childList?.id
   if (listId === undefined) throw new TavrikError('API_VALIDATION_FAILED', 'childListUUID names no list')
   const { list, sees, right, elements } = getVisibleList(call, listId)
-  const live = [...list.values()]
-    .filter(entry => !entry.deprecated_at && sees(entry))
-    .sort((a, b) => (b.id ?? 0) - (a.id ?? 0))
-  const uuids = new Map(live.map(({ displayString, uuid }) => [keyOf(displayString ?? ''), uuid]))
+  // Where no other has the name, an archived one is meant: a second would be an empty twin.
+  const known = [...list.values()]
+    .filter(sees)
+    .sort((a, b) => Number(!a.deprecated_at) - Number(!b.deprecated_at) || (b.id ?? 0) - (a.id ?? 0))
+  const uuids = new Map(known.map(({ displayString, uuid }) => [keyOf(displayString ?? ''), uuid]))
   const title = elements.find(({ isPrimary }) => isPrimary)
   if (!title || elementData?.allowCreation === false || !permits(right, 'createListEntries')) return uuids
   const missing = names.filter(({ name, isArchived }) => !isArchived && !uuids.has(keyOf(name)))
