@@ -1,7 +1,16 @@
 import './date-edit.css'
 import { type DateEditResult, leaveByTabBehindFields, ReminderOffsetControl } from '#client/controls'
 import { component, device, ObservableValue as Holder, type ObservableValue, peek, text } from '#client/core'
-import { Button, DateTimePicker, DialogContent, DialogHeader, defineDialog, Form, makeForm } from '#client/ui'
+import {
+  Button,
+  DateTimePicker,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  makeForm,
+  splitTypedTime,
+} from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { isSameResult } from './same-result'
 
@@ -86,7 +95,10 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
       isLast(field) {
         const fields = [...document.querySelectorAll('.tavrik-date-edit .tavrik-ui-date-time-input input[type=text]')]
         // The time can be typed behind the day.
-        return field === fields.at(-1) || (fields.length === 2 && field === fields[0] && field.value.includes(':'))
+        return (
+          field === fields.at(-1) ||
+          (fields.length === 2 && field === fields[0] && splitTypedTime(field.value).time !== undefined)
+        )
       },
       onTab: () => form.check() && props.onTab(),
       close: () => void $dialog.submit(reasonsToCloseDialog.clickOutside),

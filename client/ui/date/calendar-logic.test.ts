@@ -174,6 +174,11 @@ test.each([
   ['7/1 vers 9', 'fr', undefined],
   ['2027年5月13日', 'ja', '2027-05-13'],
   ['8 января', 'ru', '2026-01-08'],
+  ['Friday, 8th January', 'en', '2026-01-08'],
+  ['8 de enero de 2027', 'es', '2027-01-08'],
+  ['1er janvier', 'fr', '2026-01-01'],
+  ['7.1. 9', 'de', undefined],
+  ['7. 1. 27', 'de', '2027-01-07'],
 ])('the day "%s" is %s: %s', (typed, language, expected) =>
   expect(readTypedDate(typed, 'DD.MM.YYYY', day('2026-03-05'), language)?.toString()).toBe(expected),
 )

@@ -182,10 +182,10 @@ test('a text that can’t be read in the end leaves the date that stood there, n
   const value$ = ObservableValue<DateTime | null>(at('2027-01-03T14:30'))
   show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
   await userEvent.click(field('Due, date'))
-  await userEvent.keyboard('1/4 14')
+  await userEvent.keyboard('1/4/14')
   expect(value$.getValue()?.year).toBe(2014)
   await userEvent.keyboard(' - 17')
-  expect([field('Due, date').value, write(value$.getValue())]).toEqual(['1/4 14 - 17', '2027-01-03T14:30'])
+  expect([field('Due, date').value, write(value$.getValue())]).toEqual(['1/4/14 - 17', '2027-01-03T14:30'])
 })
 
 test('a day that is pressed after the date was emptied keeps its time', async () => {

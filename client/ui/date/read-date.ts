@@ -18,8 +18,14 @@ function readNameOfDay(typed: string, today: Temporal.PlainDate, language: strin
     )?.day
 }
 
-/** "8 Jan", "Jan 8, 2027", "5. Januar 2027": cards show days so, too. Spreadsheets show "8-Jan-27". */
-const namedMonth = /^(?:(\d\d?)(?:\.? ?|-)(\p{L}{3,})\.?|(\p{L}{3,})\.? ?(\d\d?)),?(?:[ -](\d{4}|\d\d))?$/u
+/**
+ * "8 Jan", "Jan 8, 2027", "5. Januar 2027", "8 de enero": cards show days so, too. Spreadsheets show "8-Jan-27", and some
+ * people count: "8th January", "1er janvier".
+ */
+const namedMonth =
+  /^(?:(\d\d?)(?:st|nd|rd|th|er|°|º)?(?:\.? ?|-)(?:de )?(\p{L}{3,})\.?|(\p{L}{3,})\.? ?(\d\d?)(?:st|nd|rd|th)?),?(?:(?: | de |-)(\d{4}|\d\d))?$/u
+/** "Friday, 8 January" */
+const dayOfTheWeek = /^(\p{L}+)\.?,? (?=\d)/u
 
 const maxYearsAhead = 10
 
@@ -68,14 +74,16 @@ function isNamed(day: Temporal.PlainDate, part: 'month' | 'weekday', name: strin
 const findMonth = (name: string, language: string): number | undefined =>
   months.find(month => isNamed(Temporal.PlainDate.from({ year: 2000, month, day: 1 }), 'month', name, language))
 
+const isWeekday = (name: string, language: string): boolean =>
+  findMonth(name, language) === undefined &&
+  months
+    .slice(0, 7)
+    .some(day => isNamed(Temporal.PlainDate.from({ year: 2001, month: 1, day }), 'weekday', name, language))
+
 /** "Tue 12.1.": the date says which day of the week it is. Other words mean something that the numbers don't tell. */
 function hasOtherWords(typed: string, language: string): boolean {
   const [first, ...others] = typed.match(/[\p{Script=Latin}\p{Script=Cyrillic}]+/gu) ?? []
-  if (!first) return false
-  const isWeekday = months
-    .slice(0, 7)
-    .some(day => isNamed(Temporal.PlainDate.from({ year: 2001, month: 1, day }), 'weekday', first, language))
-  return others.length > 0 || !isWeekday || findMonth(first, language) !== undefined
+  return first !== undefined && (others.length > 0 || !isWeekday(first, language))
 }
 
 export function readNamedMonth(
@@ -83,13 +91,17 @@ export function readNamedMonth(
   today: Temporal.PlainDate,
   language: string,
 ): Temporal.PlainDate | undefined {
-  const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(typed.trim()) ?? []
+  const date = typed.trim().replace(dayOfTheWeek, (all, name: string) => (isWeekday(name, language) ? '' : all))
+  const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(date) ?? []
   const name = (monthBehind ?? monthFirst)?.toLowerCase()
   if (!name) return undefined
   const month = findMonth(name, language)
   if (!month) return undefined
   return makeDay({ year: year ? Number(year) : undefined, month, day: Number(dayFirst ?? dayBehind) }, today)
 }
+
+/** What stands apart in "7/1 9" is rather an hour. Nobody would see that it became the year 2009. */
+const hourOrYear = /\d[^\d\s]\d{1,2}\W?\s+\d{1,3}\s*$/
 
 /** Undefined for what is no date. */
 export function readTypedDate(
@@ -103,6 +115,7 @@ export function readTypedDate(
   if (named) return named
   // Where there is no place for a time, its hour would become the year.
   if (splitTypedTime(typed).time || hasOtherWords(typed, language)) return undefined
+  if (hourOrYear.test(typed)) return undefined
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)

@@ -543,7 +543,7 @@ test('Tab leads from a date to the next cell, and today counts once somebody has
   const dueOf = async (name: string) => (await stored(name)).due_date
   const hasCalendar = () => document.querySelector('[aria-current=date]') !== null
   await edit('Logo', 'hours')
-  await userEvent.keyboard('{Tab}{Tab}1/9/2027 8:30{Tab}7{Tab}')
+  await userEvent.keyboard('{Tab}{Tab}1/9/2027 8am{Tab}7{Tab}')
   await expect.poll(async () => (await stored('Logo')).cost_number).toBe(7)
   expect(await dueOf('Logo')).toMatch('2027-01-09')
   await userEvent.click(cell('Label', 'due'))
