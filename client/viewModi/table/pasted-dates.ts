@@ -1,6 +1,6 @@
 /** Dates in pasted cells: as our own cells show them, as spreadsheets write them, and as people type them. */
 import type { CellContext, FieldValue } from '#client/controls'
-import { readNamedMonth, readTypedDate } from '#client/ui'
+import { readNamedMonth, readTypedDate, readTypedTime, splitTypedTime } from '#client/ui'
 import { type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { forDuration, untilEnd } from '#shared/exchange/cells'
 import { makeDateReaders } from '#shared/exchange/read-dates'
@@ -37,17 +37,25 @@ export function orderOfPastedDates(column: readonly string[], own: DateFormat): 
   return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
 
+const writeClock = (time: ReturnType<typeof readTypedTime>): string | undefined =>
+  time && [time.hour, time.minute].map(part => String(part).padStart(2, '0')).join(':')
+/** "11/01 8h", "12.1. um 18 Uhr": in the order of the other pattern. */
+function splitAsTyped(written: string): [string, string, string?] {
+  const { day, time } = splitTypedTime(written)
+  return [written, day, writeClock(time)]
+}
+
 /** Undefined for what is no date, or has an end that can't be read. */
 export function readPastedDate(typed: string, { settings, timezone }: CellContext): FieldValue | undefined {
   const today = Temporal.Now.plainDateISO(timezone ?? undefined)
   /** In the user's own order, with all digits of the year. Whatever is written differently stays as it is. */
   const spellOut = (written: string) => {
-    const [, day = written, time] = dayWithTime.exec(written) ?? []
+    const [, day = written, time] = dayWithTime.exec(written) ?? splitAsTyped(written)
     const language = settings.language ?? 'en'
     const date = asTyped.test(day)
       ? readTypedDate(day, settings.dateFormat, today, language)
       : readNamedMonth(day, today, language)
-    return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
+    return date ? { day: `${date}`, time, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
   }
   const [first = '', end, ...rest] = typed.split(untilEnd)
   if (rest.length) return undefined
@@ -56,7 +64,10 @@ export function readPastedDate(typed: string, { settings, timezone }: CellContex
   if (end !== undefined) {
     const duration = readDuration(end, settings.language)
     if (duration) text += forDuration + duration
-    else text += untilEnd + (onlyTime.test(end) ? `${start.day} ${end}` : spellOut(end).text)
+    else {
+      const time = onlyTime.test(end) ? end : start.time && writeClock(readTypedTime(end))
+      text += untilEnd + (time ? `${start.day} ${time}` : spellOut(end).text)
+    }
   }
   const notation = { ...settings, timezone, hasDecimalComma: settings.decimalFormat === decimalFormats.DECIMAL_COMMA }
   for (const read of makeDateReaders(notation)) {
