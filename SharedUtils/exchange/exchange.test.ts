@@ -120,6 +120,7 @@ const people = makePeopleFinder([
   { id: 1, displayname: 'Mara Lindqvist', username: 'mara@example.org' },
   { id: 2, displayname: 'Jo Berg', username: 'jo@example.org' },
   { id: 3, displayname: 'Jo Berg', username: 'berg@example.org' },
+  { id: 4, displayname: 'Nadia', username: 'nadia' },
 ])
 const stage = {
   predefinedCategories: [
@@ -184,6 +185,18 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
       { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T19:00:00.000Z' },
     ],
   ],
+  [
+    'times as people say them',
+    'Date',
+    ['03/04/2031 9h', '03/04/2031 9h30 - 11h', '03/04/2031 9am-2pm', '4.3.2031 9 Uhr'],
+    american,
+    [
+      { date: '2031-03-04T14:00:00.000Z' },
+      { date: '2031-03-04T14:30:00.000Z', endDate: '2031-03-04T16:00:00.000Z' },
+      { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T19:00:00.000Z' },
+      { date: '2031-03-04T14:00:00.000Z' },
+    ],
+  ],
   ['no dates', 'Date', ['Spring 1', 'March'], american, [undefined, undefined]],
   [
     'addresses',
@@ -199,7 +212,13 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
     american,
     [{ categories: [7] }, { categories: [8] }, undefined],
   ],
-  ['people', 'Persons', ['mara lindqvist, jo@example.org', 'Jo Berg'], american, [{ persons: [1, 2] }, undefined]],
+  [
+    'people',
+    'Persons',
+    ['mara lindqvist, jo@example.org', 'Jo Berg', 'nadia'],
+    american,
+    [{ persons: [1, 2] }, undefined, { persons: [4] }],
+  ],
 ])('cells for a field: %s', (_case, type, cells, notation, values) => {
   const element = aField(type as 'Number', 'field', { elementData: stage as never })
   const read = readForField(cells, { element, notation, findPeople: people })

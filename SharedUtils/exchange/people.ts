@@ -13,10 +13,8 @@ export function makePeopleFinder(people: readonly NamedPerson[]): FindPeople {
   /** Two people of one name are told apart by their addresses only. */
   const ids = new Map<string, number | null>()
   for (const { id, displayname, fullname, username } of people) {
-    for (const name of new Set([displayname, fullname, username])) {
-      const key = name?.trim().toLowerCase()
-      if (key) ids.set(key, ids.has(key) ? null : id)
-    }
+    const names = [displayname, fullname, username].map(name => name?.trim().toLowerCase())
+    for (const name of new Set(names)) if (name) ids.set(name, ids.has(name) ? null : id)
   }
   return cell => {
     const found = cell.split(betweenValues).map(name => ids.get(name.trim().toLowerCase()))

@@ -77,9 +77,12 @@ const onlyTime = /^\d\d?:\d\d(:\d\d)?( ?[ap]m)?$/i
 /** "14:00-14:30". A zone stands behind a "T", or behind seconds. */
 const closeTimes = /( \d\d?:\d\d(?: ?[ap]m)?)[-–](\d\d?:\d\d(?: ?[ap]m)?)$/i
 const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
+/** "8h", "9h30", "9 Uhr" and "9am", as people write times into their sheets. */
+const spokenTime = /(?<=[ –-])(\d\d?) ?(?:h ?(\d\d)?|uhr|(?=[ap]m\b))(?=[ap]m|[\s–-]|$)/gi
+const spellOutTimes = (cell: string) => cell.replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
 
 function readSpan(written: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
-  const cell = written.replace(closeTimes, `$1${untilEnd}$2`)
+  const cell = spellOutTimes(written).replace(closeTimes, `$1${untilEnd}$2`)
   // With the dash people see it on a card.
   const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
   if (!between) return read(cell)
