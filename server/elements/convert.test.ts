@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { aField, anEntry } from '#shared/entries/testing'
+import { type FormSettings, makeControl, makePage } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../lists/testing'
 import { makeSay } from './convert'
 import { readDate } from './read-date'
@@ -223,4 +225,26 @@ test('an archived entry is referred to, not made anew', async () => {
   )
   const all = await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, at)
   expect(all.map(e => e.displayString).sort()).toEqual(['PH-1', 'PH-2'])
+})
+
+test('what a form leaves out of the entries that it offers stays out once its field is converted', async () => {
+  const { ask, list, addField } = await openList()
+  const price = await addField('Number')
+  const control = makeControl('referencesInput', { elementId: price.id, hiddenListElementUuids: [price.uuid] })
+  const form = {
+    uuid: createUUID(),
+    type: viewTypes.FORM,
+    settings: { pages: [makePage(String, { controls: [control] })] },
+  }
+  await ask('POST lists/:listAllId/views', form, list)
+  const newElementPrototype = { elementcategory: elementcategoriesByName.Textfield.id }
+  const at = { ...list, elementAllId: price.uuid }
+  const { createdElement } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype },
+    at,
+  )
+  const views = await ask('GET users/me/lists/:listAllId/views', list)
+  const pages = (views.find(({ uuid }) => uuid === form.uuid)?.settings as FormSettings | undefined)?.pages
+  expect(pages?.[0]?.controls[0]?.hiddenListElementUuids).toEqual([price.uuid, createdElement.uuid])
 })
