@@ -82,10 +82,21 @@ export default defineService(runtime => {
   const look = () => {
     round = round.then(renew).catch(error => log('Formulas of a new day', error))
   }
-  const looking = setInterval(look, quarter)
+  /** In every zone days begin at a quarter of an hour. */
+  let next: NodeJS.Timeout
+  const wait = () => {
+    next = setTimeout(
+      () => {
+        look()
+        wait()
+      },
+      quarter - (Date.now() % quarter),
+    )
+  }
   look()
+  wait()
   runtime.own(() => {
-    clearInterval(looking)
+    clearTimeout(next)
     return round
   })
 })
