@@ -11,7 +11,6 @@ import {
 import type { List } from '#contract/lists'
 import { listStates } from '#contract/states'
 import { TavrikError } from '#shared/errors/errors'
-import { findRole } from '#shared/people/roles'
 import { normalizeStringForLink } from '#shared/text/link'
 import { viewTypes } from '#shared/views/view-types'
 import { applyLinkLayout, carryLinkLayout } from './link-layout'
@@ -79,8 +78,10 @@ function followName(context: StateContext, scope: Scope, list: List): Stop {
  */
 async function leavePassword({ service }: StateContext, { publicAccess }: List): Promise<void> {
   const authentication = service('AuthenticationService')
-  const isOpenToAll = findRole(publicAccess?.roleId)?.permissions.includes('createListEntries')
-  if (isOpenToAll && authentication.isAuthenticated() && !(await authentication.requestCurrentUser()))
+  if (!publicAccess || !authentication.isAuthenticated() || (await authentication.requestCurrentUser())) return
+  // Signing in needs no roles, and would wait for them.
+  const { findRole } = await import('#shared/people/roles')
+  if (findRole(publicAccess.roleId)?.permissions.includes('createListEntries'))
     await authentication.signOut({ staysHere: true })
 }
 
