@@ -53,7 +53,9 @@ export function convertChecklistToSubentries(
   if (!checklist) throw new TavrikError('NOT_FOUND', `Entry ${uuid} has no checklist ${checklistUuid}`)
   const { elements, taskData } = readRules(step, listId)
   const title = elements.find(element => element.isPrimary)
-  const makeUuid = makeUuidsFrom(checklistUuid)
+  // A duplicate of this entry, or its next repetition, has a checklist of the same uuid.
+  const own = uuid.slice(-12).padStart(12, '0')
+  const makeUuid = makeUuidsFrom(`${own.slice(0, 8)}-${own.slice(8)}${checklistUuid.slice(13)}`)
   const subentryWrappers = checklist.items.map(({ text, checked }) => ({
     entry: {
       uuid: makeUuid(),

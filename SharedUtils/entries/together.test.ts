@@ -257,9 +257,13 @@ describe('in a list of tasks', () => {
     const entry = convertChecklistToSubentries(data, { listId, uuid: 'c', checklistUuid: uuid, listElementUuid: 'sub' })
     expect(entry).toMatchObject({
       checklists: [],
-      sub_references: ['ffffffff-ffff-4fff-bfff-ffffffffffff', 'ffffffff-ffff-4fff-bfff-000000000000'],
+      sub_references: ['00000000-000c-4fff-bfff-ffffffffffff', '00000000-000c-4fff-bfff-000000000000'],
       sub_references_sort: [{ displayString: 'Book', stage_categories: [3] }, { displayString: 'Pack' }],
     })
+    // As a duplicate has it.
+    updateChecklists(data, { listId, uuid: 'd', change })
+    convertChecklistToSubentries(data, { listId, uuid: 'd', checklistUuid: uuid, listElementUuid: 'sub' })
+    expect([...data.all().values()].filter(({ displayString }) => displayString === 'Book')).toHaveLength(2)
   })
 
   test.each<[string, () => unknown]>([

@@ -1,4 +1,4 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { joinSentences, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import {
   Button,
@@ -63,7 +63,10 @@ export const ChecklistOptionsDialog = withWholeInput(
         const names = { entryNamePlural: nameInSentence(list, 2) }
         const question = {
           title: text('CONVERT_CHECKLIST_TO_SUBENTRIES', names),
-          text: text('CONFIRM_CONVERTING_CHECKLIST_TO_SUBENTRIES', names),
+          text: joinSentences([
+            text('CONFIRM_CONVERTING_CHECKLIST_TO_SUBENTRIES', names),
+            listEntry.occurrence && text('RECURRENCE.SUBENTRIES_STAY', { field: text('ELEMENTCATEGORIES.SUBENTRIES') }),
+          ]),
         }
         if (!(await isConfirmed(confirm.confirm(question)))) return
         const convert = async () => {
