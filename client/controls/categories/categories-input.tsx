@@ -19,9 +19,10 @@ export const CategoriesFieldInput = component<FieldInputProps>('tavrikCategories
     onChange(value)
   }
   async function take(categories: number[]): Promise<void> {
+    // Whoever goes on at once has chosen them, though new ones have no names here yet.
+    set(categories)
     const { listId, uuid } = peek(element$)
     if (peek(props.list$)) withNewLabels$.setValue(await scope.service('TavrikStore').element({ listId, uuid }).load())
-    set(categories)
   }
   const pick = () => {
     const list = peek(props.list$)

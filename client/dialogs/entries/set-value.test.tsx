@@ -139,3 +139,25 @@ test('many entries get a label that is new', async () => {
   document.querySelector<HTMLElement>('.tavrik-select-categories__save')?.click()
   await expect.poll(() => document.querySelector('.tavrik-field-input')?.textContent).toContain('Sent')
 })
+
+test('a label that was just chosen counts, though its field has not been loaded anew', async () => {
+  const { application, store } = await openTestPage({ entries: [anEntry('Logo')] })
+  const stage = (await store.elements({ listId: 1 }).load()).find(({ uuid }) => uuid === 'stage') as ListElement
+  application
+    .get('BulkOperationService')
+    .openModalAndSetValues({
+      list: aList(),
+      filter: null,
+      listEntriesFilteredTotal: 1,
+      availableListElementsInDialog: [stage],
+      selectedListElementInDialog: stage,
+    })
+    .catch(() => {})
+  await userEvent.click(page.getByRole('button', { name: 'Label' }))
+  const option = page.getByRole('option').first()
+  await expect.element(option).toBeVisible()
+  vi.spyOn(application.get('TavrikStore'), 'element').mockReturnValue({ load: () => new Promise(() => {}) } as never)
+  await userEvent.click(option)
+  await userEvent.click(page.getByRole('button', { name: 'Change', exact: true }))
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('the value changes in 1')
+})

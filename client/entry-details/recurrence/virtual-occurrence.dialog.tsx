@@ -58,13 +58,11 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
       <>
         <DialogHeader title={getEntryDisplayString(peek(occurrence$), list)} />
         <DialogContent>
-          <p>{summarize(peek(occurrence$))}</p>
-          {(canCreate$.getValue() || canExcept$.getValue()) && (
-            <ListSection>
-              {canCreate$.getValue() && row('create', 'pencil', 'MAKE_REAL')}
-              {canExcept$.getValue() && row('except', 'calendar-off', 'LEAVE_OUT')}
-            </ListSection>
-          )}
+          <ListSection>
+            <ListRow icon="calendar" subTitle={summarize(peek(occurrence$))} />
+            {canCreate$.getValue() && row('create', 'pencil', 'MAKE_REAL')}
+            {canExcept$.getValue() && row('except', 'calendar-off', 'LEAVE_OUT')}
+          </ListSection>
         </DialogContent>
       </>
     )

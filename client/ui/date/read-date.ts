@@ -5,7 +5,8 @@ import type { DateFormat } from '#shared/formats/dates'
 
 /** "tomorrow", "Friday", "fri": days near by are shown so, too. A day of the week is the next one. */
 function readNameOfDay(typed: string, today: Temporal.PlainDate, language: string): Temporal.PlainDate | undefined {
-  const plain = (name: string) => name.trim().replace(/\.$/, '').toLocaleLowerCase(language)
+  // "aujourd'hui" has the apostrophe of the keyboard.
+  const plain = (name: string) => name.trim().replace(/\.$/, '').replace("'", '’').toLocaleLowerCase(language)
   const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
   const name = plain(typed)
   return [0, 1, -1, 2, 3, 4, 5, 6, 7]

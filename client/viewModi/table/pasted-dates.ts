@@ -1,6 +1,6 @@
 /** Dates in pasted cells: as our own cells show them, as spreadsheets write them, and as people type them. */
 import type { CellContext, FieldValue } from '#client/controls'
-import { readNamedMonth, readTypedDate, readTypedTime, splitTypedTime } from '#client/ui'
+import { readNamedMonth, readTypedDate, splitTypedTime } from '#client/ui'
 import { type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { forDuration, untilEnd } from '#shared/exchange/cells'
 import { makeDateReaders } from '#shared/exchange/read-dates'
@@ -10,7 +10,7 @@ import { decimalFormats } from '#shared/formats/numbers'
 const dayWithTime = /^(.*\d)(?:T|,? )(\d\d?:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
 const onlyTime = /^\d\d?:\d\d/
 /** As people type them: numbers alone, or the name of a day near by, such as "tomorrow". */
-const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s]*\.?)$/u
+const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s'’]*\.?)$/u
 /** Maybe behind the day of the week. */
 const dayAndMonth = /^(?:\p{L}+\.?,? )?(\d\d?)(?:[./](\d\d?)(?!\d)|-(\d\d?)-\d{4})/u
 /** Whoever writes points puts the day first, as an imported file is read, too. */
@@ -37,12 +37,10 @@ export function orderOfPastedDates(column: readonly string[], own: DateFormat): 
   return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
 
-const writeClock = (time: ReturnType<typeof readTypedTime>): string | undefined =>
-  time && [time.hour, time.minute].map(part => String(part).padStart(2, '0')).join(':')
 /** "11/01 8h", "12.1. um 18 Uhr": in the order of the other pattern. */
 function splitAsTyped(written: string): [string, string, string?] {
   const { day, time } = splitTypedTime(written)
-  return [written, day, writeClock(time)]
+  return [written, day, time && `${time.hour}:${String(time.minute).padStart(2, '0')}`]
 }
 
 /** Undefined for what is no date, or has an end that can't be read. */
@@ -55,7 +53,7 @@ export function readPastedDate(typed: string, { settings, timezone }: CellContex
     const date = asTyped.test(day)
       ? readTypedDate(day, settings.dateFormat, today, language)
       : readNamedMonth(day, today, language)
-    return date ? { day: `${date}`, time, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
+    return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
   }
   const [first = '', end, ...rest] = typed.split(untilEnd)
   if (rest.length) return undefined
@@ -64,10 +62,7 @@ export function readPastedDate(typed: string, { settings, timezone }: CellContex
   if (end !== undefined) {
     const duration = readDuration(end, settings.language)
     if (duration) text += forDuration + duration
-    else {
-      const time = onlyTime.test(end) ? end : start.time && writeClock(readTypedTime(end))
-      text += untilEnd + (time ? `${start.day} ${time}` : spellOut(end).text)
-    }
+    else text += untilEnd + (onlyTime.test(end) ? `${start.day} ${end}` : spellOut(end).text)
   }
   const notation = { ...settings, timezone, hasDecimalComma: settings.decimalFormat === decimalFormats.DECIMAL_COMMA }
   for (const read of makeDateReaders(notation)) {
