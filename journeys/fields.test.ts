@@ -120,6 +120,9 @@ test('texts become dates, day first, and the archived field comes back with what
   await dialog.getByRole('combobox', { name: 'Date' }).selectOption({ index: 1 })
   await dialog.getByRole('checkbox', { name: /Archive the old field/ }).check()
   await dialog.getByRole('button', { name: 'Convert', exact: true }).click()
+  await dialog.getByText('couldn’t be converted: soon').waitFor()
+  expect(await findField('Bought')).toBeDefined()
+  await dialog.getByRole('banner').getByRole('button', { name: 'Archive' }).click()
   await expect.poll(() => findField('Bought')).toBeUndefined()
   const day = await findField('Day')
   const readValues = async (key: string) =>

@@ -55,6 +55,8 @@ export interface MigrationParameters {
 export interface MigratedElement {
   elements: ListElement[]
   createdElement: ListElement
+  /** What could not be read leaves the new field empty. Not there where all could be. */
+  unread?: { count: number; examples: string[] }
 }
 
 const copying = { newElementParams: anyJson, copyEntryValues: { type: ['boolean', 'absent'] } } as const

@@ -1,5 +1,5 @@
 import { currencySign } from '../formats/currencies'
-import { decimalPatterns, joinThousands } from '../formats/numbers'
+import { decimalPatterns, tidyNumber } from '../formats/numbers'
 import { areChapters } from './read-column'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
@@ -14,7 +14,7 @@ function holdsThousands(column: readonly string[]): boolean {
 }
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
-  column.every(cell => pattern.test(joinThousands(cell.trim().replace(signs, ''))))
+  column.every(cell => pattern.test(tidyNumber(cell.trim().replace(signs, ''))))
 const holdsChapters = (column: readonly string[]): boolean => areChapters(column.map(cell => cell.trim()))
 
 /** Devices write rows such as "0.50,1.125". A decimal comma would stand between quotes. */

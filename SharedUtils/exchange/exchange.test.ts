@@ -37,6 +37,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
   ['Swiss francs', ['CHF 1’240.80', '', '600.00 CHF'], german, 'Number', { number: 1240.8 }],
   ['euros without cents', ['EUR 850', 'EUR 1.300'], german, 'Number', { number: 850 }],
+  ['prices without cents', ['CHF 89.50', 'CHF 72.–', '12.-'], german, 'Number', { number: 89.5 }],
+  ['dashes for cents alone', ['12,-', '1 350,–'], german, 'Number', { number: 12 }],
   ['Swiss thousands', ["1'300", '850'], german, 'Number', { number: 1300 }],
   ['points of an agenda', ['TOP 1', 'TOP 2'], german, 'Textfield'],
   ['concentrations that would read 0.00', ['3.2E-09', '0.00035', '0', '1.5'], american, 'Textfield'],

@@ -9,7 +9,7 @@ import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencies, currencySign } from '../formats/currencies'
-import { joinThousands } from '../formats/numbers'
+import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import type { FindPeople } from './people'
 import { makeDateReaders } from './read-dates'
@@ -55,10 +55,10 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 }
 
 /** Phone numbers have spaces, too, but usual ones and no decimals. */
-const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,]\d+$/
+const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,](?:\d+|[-–—]{1,2})$/
 
 /** Of letters alone, "TOP 3" is no amount. */
-const hasCents = /[.,]\d\d(?!\d)/
+const hasCents = /[.,](?:\d\d(?!\d)|[-–—])/
 const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
 
 /** "Member since": nobody adds them up, nor reads 2,014. */
@@ -97,8 +97,8 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   )
   const mark = sign === '$' ? '[$]' : sign
   const amountOf = (cell: string) => {
-    if (currency) return joinThousands(cell.replace(new RegExp(`^(-?)${mark}\\s?|\\s?${mark}$`), '$1'))
-    return spacedNumber.test(cell) ? joinThousands(cell) : cell
+    if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s?|\\s?${mark}$`), '$1'))
+    return spacedNumber.test(cell) ? tidyNumber(cell) : cell
   }
   const column = readAll(
     'Number',

@@ -8,7 +8,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { currencySign } from '../formats/currencies'
-import { joinThousands } from '../formats/numbers'
+import { tidyNumber } from '../formats/numbers'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
@@ -35,7 +35,7 @@ const leadingNumber = /^[+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.
 
 /** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
-  const plain = joinThousands(cell.trim().replace(signInFront, '$1'))
+  const plain = tidyNumber(cell.trim().replace(signInFront, '$1'))
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
   const found = leadingNumber.exec(text)?.[0]
   if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined

@@ -20,10 +20,12 @@ export const decimalPatterns = {
 
 /**
  * "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. In
- * Switzerland it is an apostrophe.
+ * Switzerland it is an apostrophe. "72.–" as "72": on price lists a dash stands for no cents.
  */
-export const joinThousands = (typed: string): string =>
-  typed.replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
+export const tidyNumber = (typed: string): string =>
+  typed
+    .replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
+    .replace(/(?<=\d)[.,][-–—]{1,2}(?!\d)/, '')
 
 /** A locale that writes numbers so that the patterns of the format read them back. */
 export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>

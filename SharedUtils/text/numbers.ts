@@ -10,7 +10,7 @@ import {
   decimalFormats,
   decimalPatterns,
   getLocaleForDecimalFormat,
-  joinThousands,
+  tidyNumber,
   type NumberFormatName,
 } from '../formats/numbers'
 import { validateParameters } from '../utils/validate'
@@ -110,7 +110,7 @@ export function parseNumberFromInput(given: NumberInput): number | null {
     const number =
       typeof numberInput === 'number'
         ? numberInput
-        : readNumber(joinThousands(numberInput.replace(symbol, '').trim()), decimalFormat)
+        : readNumber(tidyNumber(numberInput.replace(symbol, '').trim()), decimalFormat)
     // What is more than any number would be stored as none.
     if (!Number.isFinite(number)) return null
     return fitNumberToField(number, given.listElement)

@@ -1,5 +1,5 @@
 import { ElementSettings } from '#client/controls'
-import { ObservableValue, peek, text } from '#client/core'
+import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Checkbox,
@@ -13,7 +13,7 @@ import {
   Select,
   TextField,
 } from '#client/ui'
-import type { MigrationParameters } from '#contract/elements'
+import type { MigratedElement, MigrationParameters } from '#contract/elements'
 import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -60,6 +60,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const losses$ = ObservableValue.fromPromise(describeLosses(scope, old), '')
     /** The new field is there, whatever becomes of the old one: pressing again makes no second. */
     const isConverted$ = ObservableValue(false)
+    const unread$ = ObservableValue<MigratedElement['unread']>(undefined)
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 
@@ -81,6 +82,9 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
         )
         if (!converted) return
         isConverted$.setValue(true)
+        const { unread } = converted.result
+        // Before the old field goes: it alone still says this.
+        if (unread) return unread$.setValue(unread)
       }
       if (canArchive && peek(archivesOld$) && !(await send(accessor.deprecate()))) return
       resolve(null)
@@ -114,17 +118,30 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
       )
     }
 
+    const wordOfSubmit = () => {
+      if (!isConverted$.getValue()) return 'ELEMENT_SETTINGS.CONVERT'
+      return archivesOld$.getValue() ? 'BUTTONS.DEPRECATE' : 'BUTTONS.OK'
+    }
+    function renderUnread() {
+      const unread = unread$.getValue()
+      if (!unread) return null
+      const { count, examples } = unread
+      return (
+        <Notice kind="warning" isAnswer>
+          {text('ELEMENT_SETTINGS.UNREAD', { count, examples: joinNames(examples) })}
+        </Notice>
+      )
+    }
+
     return () => (
       <>
-        <DialogHeader
-          title={text('MIGRATE_ELEMENT', { elementName: old.name })}
-          submit={text(isConverted$.getValue() ? 'BUTTONS.DEPRECATE' : 'ELEMENT_SETTINGS.CONVERT')}
-        />
+        <DialogHeader title={text('MIGRATE_ELEMENT', { elementName: old.name })} submit={text(wordOfSubmit())} />
         <DialogContent>
           <Form of={form} onSubmit={() => $dialog.submit()}>
             {renderFailure()}
             {!targets.length && <Notice>{text('ELEMENT_SETTINGS.CANNOT_CONVERT')}</Notice>}
             {isConverted$.getValue() && <Notice>{text('ELEMENT_SETTINGS.CONVERTED')}</Notice>}
+            {renderUnread()}
             {targets.length > 0 && !isConverted$.getValue() && renderFields()}
             {canArchive && (
               <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>

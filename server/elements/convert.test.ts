@@ -58,10 +58,10 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   [
     'Textfield',
     'text',
-    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'CHF 1,300.00', 'many', ''],
+    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'CHF 1,300.00', 'CHF 72.–', 'many', ''],
     'Number',
     'number',
-    [1234.5, 12, 1240.8, 1300, null, null],
+    [1234.5, 12, 1240.8, 1300, 72, null, null],
   ],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
@@ -114,6 +114,22 @@ test.each<[FieldTypeName, object, string[], number?]>([
   const values = Object.fromEntries(Object.entries(value).map(([key, part]) => [`f_${key}`, part]))
   const said = makeSay(aField(type, 'f'), german, false)(anEntry('e', values))
   expect([said.texts, said.number ?? undefined]).toEqual([texts, number])
+})
+
+test('a conversion names what it could not read', async () => {
+  const opened = await openList()
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['12', 'free', 'free', '', 'asked', 'a', 'b', 'c'])
+  const convertTo = async (type: FieldTypeName) => {
+    const { unread } = await opened.ask(
+      'PUT lists/:listAllId/elements/:elementAllId/migrate',
+      { newElementPrototype: { elementcategory: elementcategoriesByName[type].id } },
+      { ...opened.list, elementAllId: uuid },
+    )
+    return unread
+  }
+  expect(await convertTo('Number')).toEqual({ count: 6, examples: ['free', 'asked', 'a'] })
+  expect(await convertTo('Categories')).toBeUndefined()
 })
 
 test('names become references to the entries that bear them, and those that are missing are made once', async () => {

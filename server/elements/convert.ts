@@ -14,7 +14,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { currencySign } from '#shared/formats/currencies'
-import { decimalFormats, joinThousands } from '#shared/formats/numbers'
+import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
@@ -123,7 +123,7 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader }) {
-    const numberInput = number ?? joinThousands(text.replace(signs, '').trimEnd())
+    const numberInput = number ?? tidyNumber(text.replace(signs, '').trimEnd())
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

@@ -8,7 +8,7 @@ import {
   type Scope,
   text,
 } from '#client/core'
-import { type DecimalFormat, decimalFormats, decimalPatterns, joinThousands } from '#shared/formats/numbers'
+import { type DecimalFormat, decimalFormats, decimalPatterns, tidyNumber } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { Input, type InputProps } from './input'
@@ -33,7 +33,7 @@ function formatOfLanguage(language: string): DecimalFormat {
  * other: the number keys of many phones have only a comma, whatever language somebody reads.
  */
 export function readNumber(typed: string, format: DecimalFormat): number | null | undefined {
-  const trimmed = joinThousands(typed.trim())
+  const trimmed = tidyNumber(typed.trim())
   if (!trimmed) return null
   const [hasPoint, hasComma] = [decimalPatterns.POINT.test(trimmed), decimalPatterns.COMMA.test(trimmed)]
   if (!hasPoint && !hasComma) return undefined

@@ -1,4 +1,4 @@
-import { partition, pick, uniqBy } from 'es-toolkit'
+import { partition, pick, uniq, uniqBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { PayloadOf } from '#contract/define'
 import { elementActions, elementKeys, type MigrationParameters, type NewElementPrototype } from '#contract/elements'
@@ -25,6 +25,8 @@ type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 
 /** A board with more columns helps nobody, and every device gets them with the field. */
 const maxCategories = 1000
+const [maxExamples, maxLetters] = [3, 40]
+const shorten = (text: string) => (text.length > maxLetters ? `${text.slice(0, maxLetters)}…` : text)
 const keyOf = (name: string) => name.trim().toLowerCase()
 
 function readPrototype(
@@ -131,21 +133,29 @@ function migrate(call: Call) {
     parameters: { ...parameters, dateFormat: findDateOrder(texts, parameters.dateFormat) },
     findNamed: name => named.get(keyOf(name)),
   }
-  const filled = fillEntries(
-    call,
-    listId,
-    ({ uuid }) => convert(said.get(uuid) ?? { texts: [] }, target) as EntryValues | undefined,
-  )
-  return { element, mirrors, filled, hidden }
+  const converted = new Map([...said].map(([uuid, each]) => [uuid, convert(each, target)]))
+  const filled = fillEntries(call, listId, ({ uuid }) => converted.get(uuid) as EntryValues | undefined)
+  const isEmpty = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
+  const unread = entries.flatMap(({ uuid, deprecated_at }) => {
+    const text = said.get(uuid)?.texts.join(', ')
+    return text && !deprecated_at && Object.values(converted.get(uuid) ?? {}).every(isEmpty) ? text : []
+  })
+  return { element, mirrors, filled, hidden, unread }
 }
 
 export default defineAction(
   'MIGRATE_LIST_ELEMENT',
   call => {
-    const { element, mirrors, filled, hidden } = migrate(call)
+    const { element, mirrors, filled, hidden, unread } = migrate(call)
     const added: ResourceChange[] = [element, ...mirrors].map(after => ({ resource: 'LIST_ELEMENT', after }))
     return {
-      result: { elements: readSeenElements(call, element.listId), createdElement: element },
+      result: {
+        elements: readSeenElements(call, element.listId),
+        createdElement: element,
+        ...(unread.length > 0 && {
+          unread: { count: unread.length, examples: uniq(unread).slice(0, maxExamples).map(shorten) },
+        }),
+      },
       changes: [...hidden, ...added, ...filled],
     }
   },
