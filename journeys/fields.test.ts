@@ -100,6 +100,31 @@ test('a field of every type is made with its default, shows in another window, a
   ]).toEqual(['Hello', 4, expect.stringMatching(/^\d{4}-/), true, [high?.id], [expect.any(Number)]])
 })
 
+test('new labels that are typed into a table are made by Tab, too, and the next cells get what is theirs', async () => {
+  const { app, ask, list, path, findField, readEntries } = await open('database')
+  for (const [name, { id }] of Object.entries({
+    Room: elementcategoriesByName.Categories,
+    Chairs: elementcategoriesByName.Number,
+  }))
+    await ask('POST lists/:listAllId/elements', [{ uuid: createUUID(), name, elementcategory: id }], list)
+  const page = await app.visit(path)
+  await page.getByRole('main').getByRole('button', { name: 'New entry' }).first().click()
+  await page.keyboard.type('Lamp', { delay: 20 })
+  for (const typed of ['', 'Attic', '4']) {
+    await page.keyboard.press('Tab')
+    await page.keyboard.type(typed, { delay: 20 })
+  }
+  await page.keyboard.press('Enter')
+  const readValues = async () => {
+    const [room, chairs] = [await findField('Room'), await findField('Chairs')]
+    const [attic, ...others] = room?.elementData?.predefinedCategories ?? []
+    const entries = (await readEntries()) as unknown as Record<string, unknown>[]
+    const hasAttic = (entry: Record<string, unknown>) => String(entry[`${room?.uuid}_categories`]) === `${attic?.id}`
+    return [others, ...entries.map(entry => [entry.displayString, hasAttic(entry), entry[`${chairs?.uuid}_number`]])]
+  }
+  await expect.poll(readValues).toEqual([[], ['Lamp', true, 4]])
+})
+
 test('texts become dates, day first, and the archived field comes back with what it held', async () => {
   const { app, ask, list, path, findField, readEntries } = await open('database')
   const uuid = createUUID()

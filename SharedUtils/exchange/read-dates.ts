@@ -3,6 +3,7 @@
  */
 import type { EntryValueTypes } from '#contract/entries'
 import { findDurationUnit } from '../dates/durations'
+import { findMonth } from '../dates/month-names'
 import { getZone, isInCalendar } from '../dates/zones'
 import { dateFormats } from '../formats/dates'
 import { forDuration, untilEnd } from './cells'
@@ -13,29 +14,14 @@ type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 
 const dateText =
   /^(\d{1,4})([-./])(\d\d?)\2(\d{1,4})(?:(?:T|,? )(\d\d?):(\d\d)(?::(\d\d(?:\.\d+)?))?(?: ?([AP]M)|(Z|[+-]\d\d:?\d\d))?)?$/i
 
-/** In six languages. "Marina" is no month, though it begins like one. */
-const months = [
-  'january januar janvier enero gennaio janeiro',
-  'february februar février febrero febbraio fevereiro',
-  'march märz mrz mars marzo março',
-  'april avril abril aprile',
-  'may mai mayo maggio maio',
-  'june juni juin junio giugno junho',
-  'july juli juillet julio luglio julho',
-  'august août agosto',
-  'september septembre septiembre settembre setembro',
-  'october oktober octobre octubre ottobre outubro',
-  'november novembre noviembre novembro',
-  'december dezember décembre diciembre dicembre dezembro',
-]
 const namedMonth =
   /^(?:(\d\d?)(?:\.? |-)(\p{L}{3,10})|(\p{L}{3,10})\.? (\d\d?))\.?,?[ -](\d{4}|(?<=-)\d\d)(?=$|,? \d\d?:\d\d)/u
 
 /** "9 Apr 2027", "April 9, 2027", and "9-Apr-27", as spreadsheets show it unless told otherwise. */
 const withMonthAsNumber = (text: string): string =>
   text.replace(namedMonth, (all, day, month, otherMonth, otherDay, year) => {
-    const place = months.findIndex(names => ` ${names}`.includes(` ${(month ?? otherMonth).toLowerCase()}`))
-    return place < 0 ? all : `${day ?? otherDay}.${place + 1}.${year}`
+    const place = findMonth(month ?? otherMonth)
+    return place ? `${day ?? otherDay}.${place}.${year}` : all
   })
 
 const daysOfWeek = [

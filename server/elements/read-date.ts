@@ -4,6 +4,7 @@
  */
 import type { MigrationParameters } from '#contract/elements'
 import { toISODateString } from '#shared/dates/days'
+import { findMonth } from '#shared/dates/month-names'
 import { getZone, isInCalendar } from '#shared/dates/zones'
 
 interface FoundDate {
@@ -17,12 +18,6 @@ export const writeMoment = (
 ): FoundDate | undefined =>
   isInCalendar(date) ? { date: toISODateString({ date, hasTime, timezone }), hasTime } : undefined
 
-/** By their first three letters, in English and German. */
-const months = ['jan', 'feb', 'mar mär', 'apr', 'may mai', 'jun', 'jul', 'aug', 'sep', 'oct okt', 'nov', 'dec dez'].map(
-  names => names.split(' '),
-)
-const monthOf = (word: string) => months.findIndex(names => names.includes(word.slice(0, 3).toLowerCase())) + 1
-
 const momentText = /^\d{4}-\d\d-\d\dT[\d:.]+(Z|[+-]\d\d:?\d\d)$/
 const timeText = /(\d{1,2}):(\d\d)(?::[\d.]+)?\s*([ap]m)?/i
 
@@ -31,7 +26,7 @@ type Day = readonly [year: string, month: string, day: string]
 /** A year in full says where it stands, a month's name where that does; the rest goes by what the person chose. */
 function findDay(text: string, first: MigrationParameters['dateFormat']): Day | undefined {
   const numbers = text.match(/\d+/g) ?? []
-  const named = (text.match(/\p{L}{3,}/gu) ?? []).map(monthOf).find(Boolean)
+  const named = (text.match(/\p{L}{3,}/gu) ?? []).map(findMonth).findLast(Boolean)
   const [a = '', b = '', c = ''] = numbers
   const isYearFirst = a.length === 4 || (first === 'year' && numbers.at(-1)?.length !== 4)
   if (numbers.length !== (named ? 2 : 3)) return undefined

@@ -57,6 +57,7 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
       },
       close: () => void $dialog.submit(),
       leadsOn: peek(props.leadsOn$) === true,
+      makesNew: true,
     }
     /** One is all there is to choose: then the choice is the answer. */
     const finish = () => {

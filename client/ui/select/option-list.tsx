@@ -62,6 +62,8 @@ export interface OverCell {
   leave(choose: () => void): boolean
   /** Whether there is a next cell at all: the same dialogs open from rows and forms. */
   leadsOn?: boolean
+  /** Making what is not there yet is as light as choosing: Tab does it, too. */
+  makesNew?: boolean
   /** What stands there is right. */
   close(): void
 }
@@ -232,7 +234,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     const overCell = peek(overCell$)
     const mayChoose = isTyped()
     const entry = peek(active$)
-    if (!overCell || (mayChoose && (!entry || entry.hasNoBox))) return false
+    if (!overCell || (mayChoose && (!entry || (entry.hasNoBox && !overCell.makesNew)))) return false
     return overCell.leave(() => {
       if (mayChoose && !entry?.isSelected) choose(entry, true)
     })

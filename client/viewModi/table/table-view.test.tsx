@@ -610,13 +610,13 @@ test.each([
   ['at once', false],
   ['once its dialog stands', true],
 ])(
-  'what is typed %s behind a label that nobody has stands beside it, and makes none of both',
+  'what is typed %s behind the name of nobody stands beside it, and makes no entry of both',
   async (_when, isWaited) => {
-    const place = aField('Categories', 'place', { elementData: { multiple: true, predefinedCategories: [] } })
-    const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), place, ...elements.slice(1, 2)])
+    const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+    const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), tenant, ...elements.slice(1, 2)])
     await edit('Logo')
     await userEvent.keyboard('{Tab}')
-    await expect.poll(where).toBe('Logo place')
+    await expect.poll(where).toBe('Logo tenant')
     const search = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog [role=combobox]')
     await userEvent.keyboard('Attic')
     if (isWaited) await expect.poll(() => document.activeElement === search() && search()?.value).toBe('Attic')
