@@ -61,7 +61,7 @@ export interface CsvPreview {
     isPrimary: boolean
     isChecklists: boolean
   }[]
-  /** The first rows: numbers as such, dates by their start as entries hold it, null for an empty cell. */
+  /** The first rows: numbers as such, dates as entries hold them, with " - " before an end, null for an empty cell. */
   rows: (string | number | boolean | null)[][]
   rowCount: number
 }

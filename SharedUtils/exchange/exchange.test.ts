@@ -44,6 +44,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ['concentrations that would read 0.00', ['3.2E-09', '0.00035', '0', '1.5'], american, 'Textfield'],
   ['weights, one of them tiny', ['12.5', '0.0004', '-0.3'], american, 'Number', { number: 12.5 }],
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
+  ['weights, some without decimals', ['1 250,75', '85', '2 100'], german, 'Number', { number: 1250.75 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],
   ['postal codes', ['10115', '01067'], german, 'Textfield'],

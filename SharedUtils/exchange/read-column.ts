@@ -54,8 +54,9 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
     : undefined
 }
 
-/** Phone numbers have spaces, too, but usual ones and no decimals. */
+/** Phone numbers have spaces, too, but usual ones and no decimals: those of one cell speak for its column. */
 const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,](?:\d+|[-–—]{1,2})$/
+const spacedDecimal = /\d \d{3}[.,]\d+$/
 
 /** Of letters alone, "TOP 3" is no amount. */
 const hasCents = /[.,](?:\d\d(?!\d)|[-–—])/
@@ -96,9 +97,10 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
     ({ symbol, code }) => symbol === sign || (code === sign && areAmounts()),
   )
   const mark = sign === '$' ? '[$]' : sign
+  const areSpaced = cells.some(cell => spacedDecimal.test(cell))
   const amountOf = (cell: string) => {
     if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s?|\\s?${mark}$`), '$1'))
-    return spacedNumber.test(cell) ? tidyNumber(cell) : cell
+    return areSpaced || spacedNumber.test(cell) ? tidyNumber(cell) : cell
   }
   const column = readAll(
     'Number',

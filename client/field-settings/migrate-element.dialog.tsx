@@ -96,7 +96,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     }
 
     function renderFields() {
-      const { elementcategory } = element$.getValue()
+      const { elementcategory, elementData } = element$.getValue()
       return (
         <>
           <TextField
@@ -114,6 +114,9 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
           </Field>
           {elementcategory === elementcategoriesByName.Date.id && <DateMigrationSettings parameters$={parameters$} />}
           <ElementSettings key={elementcategory} list$={props.list$} element$={element$} occasion="converting" />
+          {elementcategory === elementcategoriesByName.References.id && elementData?.allowCreation !== false && (
+            <p class="ui-field__hint">{text('ELEMENT_SETTINGS.MISSING_ARE_MADE')}</p>
+          )}
         </>
       )
     }

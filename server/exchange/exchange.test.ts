@@ -334,7 +334,7 @@ test.each([
 
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
-  const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'
+  const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh;4.1.2031 - 6.1.2031'
   expect(
     await ask(
       'POST workspaces/:workspaceAllId/lists/import/csv/preview',
@@ -352,7 +352,7 @@ test('the preview finds the delimiter and the types, and what is refused leaves 
     ],
     rows: [
       [1, 'Tea; green', '2030-12-25', 2.5],
-      [2, 'Milk, fresh', null, null],
+      [2, 'Milk, fresh', '2031-01-04 - 2031-01-06', null],
     ],
   })
   for (const wrong of [

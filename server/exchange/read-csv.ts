@@ -5,7 +5,7 @@ import { maxBy } from 'es-toolkit'
 import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { undoDisarm } from '#shared/exchange/cells'
+import { undoDisarm, untilEnd } from '#shared/exchange/cells'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
@@ -238,6 +238,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
 export function previewOf({ delimiter, rowCount, columns }: CsvSheet, name: string): CsvPreview {
   const showCell = ({ values, cells }: NamedColumn, row: number) => {
     const value = values[row]
+    if (value?.date && value.endDate) return `${value.date}${untilEnd}${value.endDate}`
     return value ? (value.number ?? value.date ?? value.checked ?? undoDisarm(cells[row] ?? '')) : null
   }
   return {

@@ -347,10 +347,15 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
           </>
         )
       }
-      const leavesOutMonths = () =>
-        frequency$.getValue() === 'monthly' &&
-        monthMode$.getValue().id === 'day-of-month' &&
-        daysOfMonth$.getValue().some(day => day > 28)
+      function explainGaps(): string {
+        const frequency = frequency$.getValue()
+        const { month, day } = start$.getValue()
+        if (frequency === 'yearly') return month === 2 && day === 29 ? text('RECURRENCE.REPEAT_ENTRY.SHORT_YEARS') : ''
+        const isByDay = frequency === 'monthly' && monthMode$.getValue().id === 'day-of-month'
+        return isByDay && daysOfMonth$.getValue().some(day => day > 28)
+          ? text('RECURRENCE.REPEAT_ENTRY.SHORT_MONTHS')
+          : ''
+      }
       return () => (
         <>
           <DialogHeader title={text('REPEATER')} submit={text('RECURRENCE.REPEAT')} />
@@ -396,11 +401,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               {frequency$.getValue() === 'monthly' && drawMonth()}
               {drawEnd()}
             </ListSection>
-            {leavesOutMonths() && (
-              <p class="ui-secondary tavrik-recurrence__note">{text('RECURRENCE.REPEAT_ENTRY.SHORT_MONTHS')}</p>
-            )}
-            {move$.getValue() && <p class="ui-secondary tavrik-recurrence__note">{move$.getValue()}</p>}
-            {[subentriesStay, otherDates()].map(
+            {[explainGaps(), move$.getValue(), subentriesStay, otherDates()].map(
               note => note && <p class="ui-secondary tavrik-recurrence__note">{note}</p>,
             )}
           </DialogContent>

@@ -27,6 +27,18 @@ test('an end in a field of its own stays the same each time, which is said', asy
   await expect.element(page.getByText('stay the same each time: End. An end that is to move along')).toBeVisible()
 })
 
+test('whoever repeats a leap day every year reads that the other years are left out', async () => {
+  const elements = [aField('Date', 'due')]
+  const entry = anEntry('Inspection', { due_date: '2028-02-29' })
+  const { application } = await openTestPage({ elements, entries: [entry] })
+  void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
+  const note = page.getByText('Years without this day are left out')
+  await page.getByRole('button', { name: 'week', exact: true }).click()
+  await expect.element(note).not.toBeInTheDocument()
+  await page.getByRole('option', { name: 'year' }).click()
+  await expect.element(note).toBeVisible()
+})
+
 test('whoever repeats the 31st every month reads that shorter months are left out', async () => {
   const elements = [aField('Date', 'due')]
   const entry = anEntry('Rent', { due_date: '2031-07-31' })

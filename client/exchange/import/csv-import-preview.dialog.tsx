@@ -113,14 +113,18 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
         return getFormattedNumberText({ number: value as number, listElement: column, decimalFormat })
       // A day without a time is stored as such.
       if (typeof value === 'string' && column.elementcategoryName === 'Date')
-        return formats.dateLocale(value, value.includes('T'))
+        return value
+          .split(untilEnd)
+          .map(date => formats.dateLocale(date, date.includes('T')))
+          .join(' – ')
       if (typeof value === 'boolean') return text(value ? 'IMPORT.YES' : 'IMPORT.NO')
       return String(value)
     }
     /** Spreadsheets have the end in a column of its own. Each event would last an hour, and each phase a day. */
     function explainEnds({ columns, rows }: CsvPreview): string {
+      const hasEnds = (place: number) => rows.some(row => String(row[place]).includes(untilEnd))
       const dates = columns.flatMap((column, place) =>
-        column.elementcategoryName === 'Date' ? [{ column, place }] : [],
+        column.elementcategoryName === 'Date' && !hasEnds(place) ? [{ column, place }] : [],
       )
       const [first, second] =
         rows
