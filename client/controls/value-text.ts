@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { getLanguage, text } from '#client/core'
 import { faceOf } from '#client/ui'
 import { getDateDisplayString } from '#shared/dates/display'
 import { type WritingManner, writeValue } from '#shared/fields/write-value'
@@ -38,14 +38,14 @@ export function mannerOfSummary(
   includeRichText = false,
 ): WritingManner {
   const { person: _, ...manner } = mannerOfScreen({ settings, timezone })
+  const isEnglish = getLanguage() === 'en'
   return {
     ...manner,
     text: ({ text, searchText }) => (includeRichText ? text : searchText),
     number: (number, element) => manner.number(fitNumberToField(Number.parseFloat(String(number)), element), element),
     result: manner.number,
-    // The same in every language.
-    checked: 'checked',
-    unchecked: 'unchecked',
+    checked: isEnglish ? 'checked' : text('BUTTONS.YES'),
+    unchecked: isEnglish ? 'unchecked' : text('BUTTONS.NO'),
     reference({ ACCESS_DENIED, displayString }, type) {
       if (ACCESS_DENIED) return undefined
       return displayString || (type === 'References' ? text('LIST_ENTRIES.UNTITLED_ENTRY') : '')

@@ -7,7 +7,7 @@ import type { ListView, UserView } from '#contract/views'
 import { createUUID } from '#shared/utils/random'
 import { isListViewType, viewTypes } from '#shared/views/view-types'
 import { getRecord } from '../lists/records'
-import type { ReadContext, WriteContext } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import { at, findSeen, listViews, may, readSeen, type ShelfResult, userViews } from './shelves'
 import { putView } from './views'
@@ -45,7 +45,10 @@ function choose(from: ReadContext, listId: number, { viewType, similarViewAllId,
   const used = [...named, ...views.filter(({ id }) => id === preferredId)]
   const { defaultViewModus } = getRecord(from.database, 'lists', listId)
   const shared = views.filter(({ isPublic }) => isPublic)
-  const ranked = [...used, ...shared.filter(view => view.type === defaultViewModus), ...shared, ...views]
+  // Whoever may only fill in a form would see no more than a refusal in any other view.
+  const mayRead = permits(findRight(from, listTarget(listId)), 'getListEntries')
+  const first = shared.filter(({ type }) => type === (mayRead ? defaultViewModus : viewTypes.FORM))
+  const ranked = [...used, ...first, ...shared, ...views]
   const type = viewType === undefined || viewType === '' ? undefined : Number(viewType)
   const ofType = ranked.find(view => view.type === type)
   const isToBeMade =

@@ -140,4 +140,7 @@ test('a list opens with the view that was chosen for it, unless somebody has fou
   await ask('PUT lists/:listAllId', { defaultViewModus: viewTypes.KANBAN }, list)
   const { ask: asJonas } = await share('jonas', 'readOnlyListUser')
   expect([await firstOf(asJonas), await firstOf(ask)]).toEqual([viewTypes.KANBAN, viewTypes.TABLE])
+  await ask('POST lists/:listAllId/views', { uuid: createUUID(), type: viewTypes.FORM, isPublic: true }, list)
+  const { ask: asWriter } = await share('amira', 'writeOnlyListUser')
+  expect(await firstOf(asWriter)).toBe(viewTypes.FORM)
 })

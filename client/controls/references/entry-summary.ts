@@ -14,7 +14,7 @@ export const makeEntrySummary =
     hiddenUuids: readonly string[] = [],
   ) =>
   (entry: ListEntry): string => {
-    // Reports write boxes the same in every language, but here people read their own.
+    // "Checked" fits a column with that name alone.
     const write = (element: ListElement, entry: ListEntry) =>
       typeNameOf(element) === 'Checkbox'
         ? text(entry[`${element.uuid}_checked`] ? 'BUTTONS.YES' : 'BUTTONS.NO')
