@@ -1,7 +1,7 @@
 import './import.css'
 import { uniq } from 'es-toolkit'
 import { addLabels, fieldViewOf, findNewLabels, loadPeopleFinder, writeElement } from '#client/controls'
-import { directive, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import { directive, joinNames, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -314,6 +314,13 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         <p class="ui-field__hint">{text('IMPORT.WHICH_FIELDS')}</p>
       </div>
     )
+    /** Such as that of a field for entries, which no file can fill. */
+    function nameLeftOut(): string {
+      const taken = new Set(filled$.getValue().map(({ index }) => index))
+      const isEmpty = (index: number) => cells$.getValue().every(row => !row[index])
+      const names = columns$.getValue().flatMap(({ index, name }) => (taken.has(index) || isEmpty(index) ? [] : name))
+      return joinNames(names.map(name => shorten(name, 40)))
+    }
     const renderPreview = () => {
       const entries = entries$.getValue()
       const filled = filled$.getValue()
@@ -349,6 +356,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
           {titles && entries.length > 0 && !columns.some(({ id }) => id === titles.uuid) && (
             <div class="tavrik-import__problem">
               <Notice kind="warning">{text('IMPORT.NO_TITLES', { field: titles.name })}</Notice>
+            </div>
+          )}
+          {entries.length > 0 && nameLeftOut() && (
+            <div class="tavrik-import__problem">
+              <Notice>{text('IMPORT.COLUMNS_LEFT_OUT', { columns: nameLeftOut() })}</Notice>
             </div>
           )}
           {entries.length ? (

@@ -37,6 +37,9 @@ test('the rows of a file become entries, once every matched column fits, and one
   await need('[role=alert] + p', /^Spring$/)
   expect((find('[role=dialog] button', 'Import') as HTMLButtonElement).disabled).toBe(true)
   await choose('No column')
+  await expect
+    .poll(() => document.querySelector('[role=dialog]')?.textContent)
+    .toContain('Left out of the file: Season')
   await userEvent.click(await need('[role=dialog] button', /Import 2/))
   await result
   const load = async () =>
