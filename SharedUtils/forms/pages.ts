@@ -103,13 +103,13 @@ interface Input {
   listElements: readonly ListElement[]
 }
 
-/** A form that nobody has designed yet asks for the title of the entry. */
+/** A form that nobody has designed yet asks for what its entries are called by. */
 function makeFirstPage({ list, listElements }: Input, read: ReadWord): FormPage {
   const element = listElements.find(({ isPrimary }) => isPrimary)
   const control = makeControl('textInput', {
     // The same each time that it is read: nobody loses what they type.
     key: `default-control--${list.id}`,
-    title: read('FORM.FIRST_QUESTION'),
+    title: element?.name || read('FORM.FIRST_QUESTION'),
     required: true,
     elementId: element?.id,
     element: element ?? null,
