@@ -35,7 +35,9 @@ function findReach(from: ReadContext, listId: number): Reach | undefined {
   const right = findRight(from, listTarget(listId))
   if (!right) return undefined
   const elements = right.elementRestrictions
-    ? from.database.prepare('SELECT id, isPrimary, elementcategory FROM elements WHERE listId = ?').all(listId)
+    ? from.database
+        .prepare('SELECT id, isPrimary, elementcategory, deprecated_at FROM elements WHERE listId = ?')
+        .all(listId)
     : []
   const hiddenElementIds = (elements as ListElement[])
     .filter(element => !seesElement(right, element))

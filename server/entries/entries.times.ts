@@ -2,7 +2,7 @@ import type { List } from '#contract/lists'
 import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
-import { readElements } from '../elements/elements'
+import { readArchivedElements, readElements } from '../elements/elements'
 import { getRecord } from '../lists/records'
 import { defineTimes, type TimesCall } from '../lists/times'
 import { findRight, listTarget, permits } from '../rights/rights'
@@ -20,12 +20,19 @@ function nameArchived({ database, id, right }: Pick<TimesCall, 'database' | 'id'
   return named.filter(elementId => !live.includes(elementId as number)).join()
 }
 
+/** Whoever doesn't see all fields sees none that is archived: restored, its values have to come to them. */
+const nameUnseen = ({ database, id, right }: Pick<TimesCall, 'database' | 'id' | 'right'>): string | false =>
+  Boolean(right.elementRestrictions) &&
+  readArchivedElements(database, id)
+    .map(element => element.id)
+    .join()
+
 /** Another name: other restrictions hold, or the day or the fields changed on which they rest. */
 function nameSight(call: Pick<TimesCall, 'database' | 'caller' | 'id' | 'right'>): string {
   const { caller, right } = call
   const isDaily = getAllFilterTerms(right.entryRestrictions?.filter).some(({ dateType }) => !fixed.includes(dateType))
   const day = isDaily && toISODateString({ date: Date.now(), timezone: caller.user?.timezone })
-  return [right.restrictionsId, nameArchived(call), day].filter(Boolean).join(' ')
+  return [right.restrictionsId, nameArchived(call), nameUnseen(call), day].filter(Boolean).join(' ')
 }
 
 /**

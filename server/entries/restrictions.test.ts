@@ -279,11 +279,17 @@ test('archived fields take along what restrictions ask of them, and give all of 
   await ask('PUT lists/:listAllId/elements/:elementAllId/restore', named('assignments'))
   expect(await readCopy()).toEqual({ syncId, listEntries })
 
-  // No entry changes when a field comes back: copies that were made meanwhile need its values.
+  // Nobody was asked whether an archived field is hidden from him. No entry changes when it comes back: the copy gets
+  // another name.
+  const due = `${field('dueDate').uuid}_date`
   for (const role of ['dueDate', 'notes']) await ask('DELETE lists/:listAllId/elements/:elementAllId', named(role))
-  const [entry] = (await readCopy()).listEntries
-  expect(entry).toHaveProperty(`${field('dueDate').uuid}_date`)
-  expect(entry).not.toHaveProperty(`${notes.uuid}_text`)
+  const archived = await readCopy()
+  expect(archived.listEntries[0]).not.toHaveProperty(due)
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', named('dueDate'))
+  const restored = await readCopy()
+  expect(restored.syncId).not.toBe(archived.syncId)
+  expect(restored.listEntries[0]).toHaveProperty(due)
+  expect(restored.listEntries[0]).not.toHaveProperty(`${notes.uuid}_text`)
 })
 
 test('whoever sees only some entries goes on with those that they create, or hears that they can’t', async () => {
