@@ -189,3 +189,23 @@ test.each([
     await expect.poll(() => (highlight.query() as HTMLInputElement | null)?.checked).toBe(is)
   },
 )
+
+test('amounts get the currency that the list has already', async () => {
+  const fee = aField('Number', 'fee', {
+    elementData: { format: { name: 'currency' }, currencyFormat: { code: 'GBP' } },
+  })
+  const price = aField('Textfield', 'price', { name: 'Price' })
+  const elements = [...taskFields, fee, price]
+  const { application, store } = await openTestPage({ elements })
+  const list = (await store.list({ id: 1 }).load()) as List
+  const collection = application.get('CollectionService')
+  collection.setList(list)
+  collection.setElements(elements)
+  void application
+    .get('TavrikUiDialogService')
+    .show(MigrateElementDialog, { list, element: price })
+    .catch(() => {})
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), 'Number')
+  await userEvent.selectOptions(page.getByRole('combobox', { name: /format/i }), 'Currency')
+  await expect.poll(() => document.querySelector('.tavrik-choice')?.textContent).toBe('£')
+})

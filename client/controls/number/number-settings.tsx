@@ -1,5 +1,6 @@
-import { component, nameInSentence, text } from '#client/core'
+import { component, nameInSentence, peek, text } from '#client/core'
 import { Field, NumberInput, Select, selectDialog } from '#client/ui'
+import type { ListElement } from '#contract/lists'
 import { type Currency, currencies, sortCurrencies } from '#shared/formats/currencies'
 import { type NumberFormatName, numberFormats } from '#shared/formats/numbers'
 import type { FieldSettingsProps } from '../field-view'
@@ -9,24 +10,34 @@ import { changeSettings } from '../settings/working-copy'
 
 const allCurrencies: readonly Currency[] = Object.values(currencies)
 const findCurrency = (code: string | undefined) => allCurrencies.find(each => each.code === code)
-const firstCurrency = 'EUR'
+const usualCurrency = 'EUR'
+const codeOf = ({ elementData }: Pick<ListElement, 'elementData'>) =>
+  (elementData?.currencyFormat as { code?: string } | null)?.code
+
+/** That of other fields in the list, else that of the region: £267 must not become € 267. */
+function proposeCurrency(others: readonly ListElement[]): string {
+  const { region } = new Intl.Locale(navigator.language)
+  const [own] = sortCurrencies(region)
+  return others.map(codeOf).find(Boolean) ?? (region && own?.code.startsWith(region) ? own.code : usualCurrency)
+}
 
 /** How numbers are written, and the number that new entries begin with. Also for what a formula works out. */
 export const NumberElementSettings = component<FieldSettingsProps>('tavrikNumberElementSettings', (props, scope) => {
   const { list$, element$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
+  const collection = scope.service('CollectionService')
+  const findOthers = () => (collection.getList()?.id === peek(element$).listId ? (collection.getElements() ?? []) : [])
   const setFormat = (name: NumberFormatName) =>
     changeSettings(element$, 'elementData', {
       format: { name },
-      currencyFormat: name === 'currency' ? { code: firstCurrency } : null,
+      currencyFormat: name === 'currency' ? { code: proposeCurrency(findOthers()) } : null,
     })
   return () => {
     const { elementData, businessData } = element$.getValue()
     const isDisabled = props.isReadOnly$.getValue()
     const held = (elementData?.format as { name?: string } | null)?.name
     const format = numberFormats.find(({ name }) => name === held)?.name ?? 'decimal'
-    const code = (elementData?.currencyFormat as { code?: string } | null)?.code
-    const currency = findCurrency(code) ?? findCurrency(firstCurrency)
+    const currency = findCurrency(codeOf({ elementData })) ?? findCurrency(usualCurrency)
     const number = businessData?.number
     return (
       <FieldPair>

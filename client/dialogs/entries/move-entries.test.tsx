@@ -4,9 +4,9 @@ import type { ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients' })]
-
-async function openMove(elements: ListElement[], entry: ListEntry, copyEntries = false) {
+async function openMove(elements: ListElement[], entry: ListEntry, copyEntries = false, publicRole?: string) {
+  const publicAccess = publicRole ? { uuid: 'public', provider: 'public' as const, roleId: publicRole } : null
+  const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients', publicAccess })]
   const { application, store } = await openTestPage({ lists, elements, entries: [entry] })
   const dora = { id: 1, displayname: 'Dora' }
   const others = { 1: { id: 3, displayname: 'Olaf' }, 2: { id: 2, displayname: 'Clara' } }
@@ -52,3 +52,13 @@ test.each([
     expect(summary()?.includes('There they can still be read by Olaf')).toBe(!copies)
   },
 )
+
+test.each([
+  ['readOnlyListUser', true],
+  ['writeOnlyListUser', false],
+])('whoever moves an entry to a list that strangers open as %s is told if they can read it', async (role, can) => {
+  await openMove([aField('Textfield', 'title', { isPrimary: true })], anEntry('Crack'), false, role)
+  await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
+  const summary = document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
+  expect(summary?.includes('“Clients” is public')).toBe(can)
+})

@@ -1,9 +1,10 @@
-import { joinNames, type Scope, text } from '#client/core'
+import { joinNames, joinSentences, type Scope, text } from '#client/core'
 import { faceOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { textEllipsis } from '#shared/formats/entries'
+import { findRole } from '#shared/people/roles'
 
 const maxNames = 4
 export const namePeople = (people: readonly User[]): string => {
@@ -23,6 +24,9 @@ async function nameReaders(scope: Scope, list: List, other: List): Promise<strin
   return known.size ? namePeople(readers.filter(({ id }) => !known.has(id))) : ''
 }
 
+const isReadByPublic = ({ publicAccess }: List): boolean =>
+  findRole(publicAccess?.roleId)?.permissions.includes('getListEntries') === true
+
 /** Names those who will read the entries only there, with all that colleagues have said about them. */
 export async function explainNewReaders(
   scope: Scope,
@@ -32,9 +36,10 @@ export async function explainNewReaders(
 ): Promise<string> {
   const names = await nameReaders(scope, target, source)
   const hasComments = entries.some(entry => entry.comment_count)
-  return (
-    names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names, list: target.name })
-  )
+  return joinSentences([
+    names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names, list: target.name }),
+    isReadByPublic(target) && !isReadByPublic(source) && text('MOVE_ENTRIES.READ_BY_PUBLIC', { list: target.name }),
+  ])
 }
 
 /** The originals stay in the archive: whoever takes them back from a client hears that she still finds them there. */
