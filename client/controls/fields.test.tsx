@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import '../ui/styles/layers.css'
+import { expect, onTestFinished, test } from 'vitest'
 import { ObservableValue, setTexts } from '#client/core'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import type { Category, List, ListElement } from '#contract/lists'
 import coreTexts from '#localization/en/core.json'
 import modelTexts from '#localization/en/model.json'
 import uiTexts from '#localization/en/ui.json'
@@ -154,6 +155,31 @@ test('a kept reference to an archived entry is told from the others', () => {
   expect(
     [lineOf({}), lineOf({ deprecated_at: '2031-03-11T08:05:00.000Z' })].map(line => /Archived/.test(line ?? '')),
   ).toEqual([false, true])
+})
+
+test('on a phone the buttons of a line stay beside its name, however long its label is', () => {
+  const phone = ['tavrik-mobile', 'tavrik-mobile-phone']
+  document.body.classList.add(...phone)
+  onTestFinished(() => document.body.classList.remove(...phone))
+  const kind = element('Categories', {
+    predefinedCategories: [{ uuid: 'a', id: 1, name: 'Moving head with a case for the van' }] as Category[],
+  })
+  const line = show(
+    <div style={{ width: 360 }}>
+      <EntryLine
+        entry={entry({ categories: [1] }, { displayString: 'L-0013' })}
+        list={null}
+        elements={[kind]}
+        context={context}
+        tools={<button type="button">x</button>}
+      />
+    </div>,
+  )
+  const boxOf = (selector: string) => line.querySelector(selector)?.getBoundingClientRect() as DOMRect
+  const [name, tools, label] = ['h3', '[class$=tools]', '.ui-chip'].map(boxOf) as [DOMRect, DOMRect, DOMRect]
+  expect(tools.top).toBeLessThan(name.bottom)
+  expect(label.top).toBeGreaterThanOrEqual(name.bottom)
+  expect(label.right).toBeLessThanOrEqual(boxOf('article').right)
 })
 
 test('only safe addresses become links, and people need not type the beginning of one', () => {

@@ -59,7 +59,7 @@ export function EntryLine(props: EntryLineProps) {
       class={classes(
         'tavrik-entry-line',
         (isDone || entry.deprecated_at) && 'tavrik-entry-line--done',
-        Boolean(right) && 'tavrik-entry-line--detailed',
+        Boolean(right || tools) && 'tavrik-entry-line--detailed',
       )}
       style={level ? { '--ui-level': level } : undefined}
       data-entry={entry.uuid}
