@@ -209,3 +209,19 @@ test('amounts get the currency that the list has already', async () => {
   await userEvent.selectOptions(page.getByRole('combobox', { name: /format/i }), 'Currency')
   await expect.poll(() => document.querySelector('.tavrik-choice')?.textContent).toBe('£')
 })
+
+test('names become entries of a list only once somebody has chosen it', async () => {
+  const customer = aField('Textfield', 'customer', { name: 'Customer' })
+  const { application, store } = await openTestPage({ elements: [...taskFields, customer] })
+  const dispatch = vi.spyOn(store, 'dispatch')
+  const list = (await store.list({ id: 1 }).load()) as List
+  application.get('CollectionService').setList(list)
+  void application
+    .get('TavrikUiDialogService')
+    .show(MigrateElementDialog, { list, element: customer })
+    .catch(() => {})
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Type' }), 'References')
+  await page.getByRole('button', { name: 'Convert', exact: true }).click()
+  await expect.element(page.getByText('Choose a list')).toBeVisible()
+  expect(dispatch).not.toHaveBeenCalled()
+})

@@ -40,9 +40,9 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const accessor = scope.service('TavrikStore').element({ listId: old.listId, uuid: old.uuid })
     const targets = findConversionTargets(old)
     const canArchive = !reasonToKeepElement({ list: peek(props.list$), element: old })
-    const openList = scope.service('CollectionService').getList()
+    /** Into which list names are to go has to be chosen: customers would become orders in the open one. */
     const startWith = (type: Elementcategory | undefined): ListElement => {
-      const settings = type && settingsOfNewField(type, openList)
+      const settings = type && settingsOfNewField(type, null)
       // Days that were texts, such as those of receipts, are deadlines only where something can be done.
       const isRecord = type?.name === 'Date' && !isListSomeKindOfTaskList(peek(props.list$))
       return {
