@@ -1,8 +1,10 @@
 import { joinNames, joinSentences, type Scope, text } from '#client/core'
 import { findWorkedOut } from '#client/lists'
+import { isConfirmed } from '#client/ui'
 import { dependsOnField } from '#client/viewModi/framework'
 import type { Access } from '#contract/accesses'
-import type { ListElement } from '#contract/lists'
+import type { Category, ListElement } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { viewTypes } from '#shared/views/view-types'
 
@@ -61,4 +63,40 @@ export async function confirmArchiving(scope: Scope, element: ListElement): Prom
     text: losses,
     okButtonText: text('BUTTONS.DEPRECATE'),
   })
+}
+
+/**
+ * Before labels of a field are taken away: entries keep them, and filters for the others miss these entries. False: they
+ * are to stay.
+ */
+export async function confirmRemoving(
+  scope: Scope,
+  { id: elementId, listId, elementData }: ListElement,
+  changed: readonly Category[] | undefined,
+): Promise<boolean> {
+  const gone = new Set(changed?.flatMap(({ id, deprecated_at }) => (id && deprecated_at ? id : [])))
+  const removed = (elementData?.predefinedCategories ?? []).filter(
+    ({ id, deprecated_at }) => !deprecated_at && gone.has(id ?? 0),
+  )
+  if (!removed.length) return true
+  const terms = removed.map(({ id }) => ({
+    elementId,
+    modus: filterTermModi.CONTAINS,
+    filterCategories: [id as number],
+  }))
+  const { filteredTotal: count } = await scope
+    .service('TavrikStore')
+    .entries({ listId })
+    .count({ filter: { AND: { OR: { TERMS: terms } } } })
+    // A warning that can't be had keeps nobody from saving.
+    .catch(() => ({ filteredTotal: 0 }))
+  if (!count) return true
+  const labels = joinNames(removed.map(({ name }) => name))
+  return isConfirmed(
+    scope.service('TavrikConfirmService').confirmDelete({
+      title: text('ELEMENT_SETTINGS.REMOVE_LABELS', { labels }),
+      text: text('ELEMENT_SETTINGS.REMOVED_LABELS_STAY', { count }),
+      okButtonText: text('BUTTONS.REMOVE'),
+    }),
+  )
 }

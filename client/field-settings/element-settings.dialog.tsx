@@ -17,6 +17,7 @@ import { ElementDependentViews } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { changesOf } from './changed-settings'
+import { confirmRemoving } from './confirm-archiving'
 import { describeElementType } from './element-types'
 import { type FieldCommandName, offerFieldCommands } from './field-commands'
 import { TypeIcon } from './type-picker'
@@ -85,6 +86,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
       if (!isWanted) return reject()
       if (!form.check()) return
       const changes = readGiven()
+      if (!(await confirmRemoving(scope, current ?? before, changes.elementData?.predefinedCategories))) return
       // New categories get their ids from the server, and it checks formulas: a refusal has to find them still open.
       const hasNewCategories = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
       const needsServer = hasNewCategories || changes.formulaData !== undefined

@@ -4,10 +4,10 @@ import { ObservableValue, peek } from '#client/core'
 import type { Access } from '#contract/accesses'
 import type { MigrationParameters } from '#contract/elements'
 import type { Group } from '#contract/groups'
-import type { List, ListElement } from '#contract/lists'
+import type { Category, List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { aField, aList, taskFields } from '#shared/entries/testing'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { buildFormulaExpressionForElementcategory } from '#shared/expressions/formulas'
 import { viewTypes } from '#shared/views/view-types'
 import { testUser } from '../store/testing'
@@ -224,4 +224,35 @@ test('names become entries of a list only once somebody has chosen it', async ()
   await page.getByRole('button', { name: 'Convert', exact: true }).click()
   await expect.element(page.getByText('Choose a list')).toBeVisible()
   expect(dispatch).not.toHaveBeenCalled()
+})
+
+test('whoever removes a label hears how many entries keep it, and can go back', async () => {
+  const categories = [
+    { uuid: 'a', id: 1, name: 'Medium' },
+    { uuid: 'b', id: 2, name: 'medium' },
+    { uuid: 'c', id: 3, name: 'Unused' },
+  ] as Category[]
+  const box = aField('Categories', 'box', { elementData: { multiple: true, predefinedCategories: categories } })
+  const entries = [[1], [2], [1, 2], []].map((ids, at) => anEntry(`${at}`, { box_categories: ids }))
+  const { application, store } = await openTestPage({ elements: [...taskFields, box], entries })
+  const dispatch = vi.spyOn(store, 'dispatch').mockResolvedValue(box as never)
+  const list = (await store.list({ id: 1 }).load()) as List
+  const open = () =>
+    void application
+      .get('TavrikUiDialogService')
+      .show(ElementSettingsDialog, { list, listElement: box })
+      .catch(() => {})
+  const removeRow = async (row: number) => {
+    await page.getByRole('button', { name: 'Remove', exact: true }).nth(row).click()
+    await page.getByRole('button', { name: 'Save' }).click()
+  }
+  open()
+  await removeRow(1)
+  await expect.element(page.getByText('2 entries have it and keep it')).toBeVisible()
+  expect(dispatch).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: 'Remove', exact: true }).last().click()
+  await expect.poll(() => dispatch.mock.calls.length).toBe(1)
+  open()
+  await removeRow(2)
+  await expect.poll(() => dispatch.mock.calls.length).toBe(2)
 })
