@@ -10,8 +10,8 @@ import {
   decimalFormats,
   decimalPatterns,
   getLocaleForDecimalFormat,
-  tidyNumber,
   type NumberFormatName,
+  tidyNumber,
 } from '../formats/numbers'
 import { validateParameters } from '../utils/validate'
 
