@@ -27,6 +27,7 @@ import type { CellContext, CellProps } from '../field-view'
 import { fieldViewOf } from '../field-views'
 import { type LineDraft, makeLineDraft } from './line-draft'
 import { openCellDialog } from './open-cell-dialog'
+import { undoBefore } from './undo-before'
 
 /** How an editor closed. `leave`: the focus went elsewhere. */
 export type EditEnd = 'Enter' | 'Tab' | 'Escape' | 'leave'
@@ -345,7 +346,9 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   function press(event: KeyboardEvent): void {
     const { key, shiftKey } = event
     const isText = event.isComposing || event.keyCode === 229 || isLetter(event)
-    const isOpen = kept || peek(draft$)
+    const draft = peek(draft$)
+    if (draft && !kept && undoBefore(scope, event, draft)) return
+    const isOpen = kept || draft
     // The view around moves by the other keys, and opens or toggles with a space.
     if (isOpen || event.isComposing || (isText && key !== ' ')) event.stopPropagation()
     if (!isOpen || isText || !isWaitedFor.has(key)) return

@@ -19,6 +19,8 @@ export interface LineDraft {
   /** What is wrong with the text, once the user wanted to save it. */
   readonly problem$: Observable<string | undefined>
   type(typed: string): void
+  /** Whether there is anything of this person's own in it. */
+  isTouched(): boolean
   /** False while the text can't be read. */
   commit(): boolean
   takeBack(): void
@@ -94,6 +96,7 @@ export function makeLineDraft(
       problem$.setValue(undefined)
       typed$.setValue(typed)
     },
+    isTouched: () => isTouched && peek(typed$) !== before,
     commit,
     takeBack() {
       isTouched = false

@@ -3,6 +3,7 @@ import type { TargetedEvent } from 'preact'
 import { component, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { growsWithText, SignKey } from '#client/ui'
 import { type LineDraft, makeLineDraft } from '../edit/line-draft'
+import { undoBefore } from '../edit/undo-before'
 import type { CellProps, LineEditor } from '../field-view'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
@@ -70,7 +71,7 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
   const press = (event: KeyboardEvent) => {
     const input = event.currentTarget as Field
     const draft = peek(draft$)
-    if (!draft || event.isComposing) return
+    if (!draft || event.isComposing || undoBefore(scope, event, draft)) return
     if (events.isEscapeKey(event)) draft.takeBack()
     else if (!events.isEnterKey(event) || (peek(isMultiline$) && !event.ctrlKey && !event.metaKey)) return
     event.preventDefault()

@@ -76,6 +76,22 @@ test.each([
   await expect.poll(async () => (await stored('Logo')).title_text).toBe(title)
 })
 
+test('in a cell that a click has opened, undo means the change before, until somebody types there', async () => {
+  const { application, edit, editor } = await open()
+  const undo = vi.fn()
+  application.get('GlobalShortcutsService').handle('UNDO', undo)
+  await edit('Label', 'hours')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(undo).toHaveBeenCalledOnce()
+  await userEvent.keyboard('7')
+  await expect.poll(() => editor()?.value).toBe('7')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.poll(() => editor()?.value).toBe('2')
+  expect(undo).toHaveBeenCalledOnce()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(undo).toHaveBeenCalledTimes(2)
+})
+
 test('whoever may only read opens an entry by its title', async () => {
   const no$ = ObservableValue(false)
   const openEntry = vi.fn()
