@@ -82,10 +82,7 @@ const followFields = ({ database, now, changes }: Consequence): ResourceChange[]
       }))
   })
 
-/**
- * What a rule leaves out follows its entries: the date of one that is archived, and for some people that of one which
- * they don't see. Their devices are to ask again.
- */
+/** What a rule leaves out for somebody follows the entries of it that they don't see: their devices are to ask again. */
 function followSight({ database, now, changes }: Consequence): ResourceChange[] {
   const ruleIds = new Set<number>()
   for (const { resource, before, after } of changes) {
@@ -94,8 +91,7 @@ function followSight({ database, now, changes }: Consequence): ResourceChange[] 
     if (!occurrence || !listId || ruleIds.has(occurrence.ruleId)) continue
     const isOther = ({ sees }: { sees: VisibleList['sees'] }) =>
       isHiddenOccurrence(sees, before) !== isHiddenOccurrence(sees, after)
-    const isFreed = before && after && !before.occurrence !== !after.occurrence
-    if (isFreed || findRestricted(database, listId).some(isOther)) ruleIds.add(occurrence.ruleId)
+    if (findRestricted(database, listId).some(isOther)) ruleIds.add(occurrence.ruleId)
   }
   return [...ruleIds].flatMap(id => {
     const before = recurrenceRules.find(database, id)

@@ -152,27 +152,13 @@ test('by the calendar, occurrences become entries when their day has come: not t
   expect(await days()).toEqual(['0: 2131-03-06', '2: 2131-03-13', '3: 2131-03-15', '4: 2131-03-20'])
 })
 
-test('a later date that was changed and then archived stays free, in calendars and on its day', async () => {
-  const { act, ask, field, rule, runtime, show, entries } = await repeat('2131-03-05', { frequency: 'weekly' })
-  const { listId } = rule
-  const findPlanned = async () => {
-    const { virtualOccurrences } = await ask('POST users/me/entries/calendar', {
-      sources: [{ listId, dateElementId: field('dueDate').id }],
-      dateFrom: '2131-03-01T00:00:00.000Z',
-      dateTo: '2131-04-03T00:00:00.000Z',
-    })
-    return virtualOccurrences?.map(({ occurrence }) => occurrence.sequence)
-  }
-  const findTimes = async () => (await ask('POST multiple-lists/updated-at', { listIds: [listId] }))[listId]
+test('a later date that was changed and then archived does not come again on its day', async () => {
+  const { act, rule, runtime, show, entries } = await repeat('2131-03-05', { frequency: 'weekly' })
   for (const sequence of [2, 3]) await act('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', rule, { sequence })
   const [cancelled, back] = (await entries()).slice(-2).map(({ uuid }) => ({ listId: rule.listId, uuid }))
   if (!cancelled || !back) throw new Error('Two dates are entries')
-  const before = await findTimes()
   for (const each of [cancelled, back]) await act('DEPRECATE_LIST_ENTRY', each, {})
-  expect(await findPlanned()).toEqual([1, 4])
-  expect((await findTimes())?.recurrenceRules).not.toBe(before?.recurrenceRules)
   await act('RESTORE_LIST_ENTRY', back, {})
-  expect(await findPlanned()).toEqual([1, 4])
   await storeDueOccurrences(runtime, '2131-04-03T12:00:00.000Z')
   const days = (await show()).map(([, day]) => day).sort()
   expect(days).toEqual(['2131-03-05', '2131-03-12', '2131-03-26', '2131-04-02'])

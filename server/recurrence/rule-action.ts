@@ -19,7 +19,7 @@ export function getSeenRule(
 ): { stored: StoredRule; shown: RecurrenceRule } {
   const sight = getVisibleList(from, listId)
   const [stored] = recurrenceRules.findAll(from.database, 'id = ? AND listId = ?', id, listId)
-  const shown = stored && showRule(from, sight, stored)
+  const shown = stored && showRule(sight, stored)
   if (!stored || !shown) throw new TavrikError('NOT_FOUND')
   return { stored, shown }
 }
@@ -37,7 +37,7 @@ export function workOnRule(
   const { result, changes } = changeEntries(writing, step => {
     const work = new Work(writing, step, listId)
     const after = run(work)
-    return { after, rule: showRule(writing, work.sight, after), entries: work.changedHere() }
+    return { after, rule: showRule(work.sight, after), entries: work.changedHere() }
   })
   const { after, rule, entries } = result
   const ofRule: ResourceChange[] = after === before ? [] : [{ resource: 'RECURRENCE_RULE', before, after }]

@@ -26,27 +26,19 @@ export const recurrenceRules = table<StoredRule>('recurrenceRules', {
 export const recurrenceUtils = createRecurrenceRuleUtils({ RRuleTemporal })
 
 /**
- * An occurrence that has become an entry shows as that one alone. Once that is archived its date stays free, as if it had
- * been left out. Who does not see the entry, such as after a course was handed over, is shown nothing in its place.
+ * An occurrence that has become an entry shows as that one alone. Who does not see the entry, such as after a course was
+ * handed over, is shown nothing in its place: to them its date is left out.
  */
-function findHiddenDates({ database }: ReadContext, { list, right, sees }: VisibleList, listId: number) {
+function findHiddenDates({ list, right, sees }: VisibleList): Map<number, string[]> {
   const dates = new Map<number, string[]>()
-  const hide = ({ ruleId, date }: Occurrence) => dates.set(ruleId, [...(dates.get(ruleId) ?? []), date])
-  const present = new Set<string>()
-  for (const entry of list.values()) {
-    if (!entry.occurrence || entry.deprecated_at) continue
-    present.add(nameOf(entry.occurrence))
-    if (right.entryRestrictions && !sees(entry)) hide(entry.occurrence)
-  }
-  const archived = database.prepare('SELECT occurrence FROM archivedOccurrences WHERE listId = ?').all(listId)
-  for (const row of archived) {
-    const occurrence = JSON.parse((row as { occurrence: string }).occurrence) as Occurrence
-    if (!present.has(nameOf(occurrence))) hide(occurrence)
-  }
+  if (!right.entryRestrictions) return dates
+  for (const entry of list.values())
+    if (isHiddenOccurrence(sees, entry)) {
+      const { ruleId, date } = entry.occurrence as NonNullable<ListEntry['occurrence']>
+      dates.set(ruleId, [...(dates.get(ruleId) ?? []), date])
+    }
   return dates
 }
-type Occurrence = NonNullable<ListEntry['occurrence']>
-const nameOf = ({ ruleId, sequence }: Occurrence) => `${ruleId} ${sequence}`
 export const isHiddenOccurrence = (sees: VisibleList['sees'], entry: ListEntry | undefined): boolean =>
   Boolean(entry?.occurrence && !entry.deprecated_at && !sees(entry))
 
@@ -55,10 +47,9 @@ export const isHiddenOccurrence = (sees: VisibleList['sees'], entry: ListEntry |
  * hidden from them.
  */
 export function showRule(
-  from: ReadContext,
   sight: VisibleList,
   rule: StoredRule,
-  hiddenDates = findHiddenDates(from, sight, rule.listId),
+  hiddenDates = findHiddenDates(sight),
 ): RecurrenceRule | undefined {
   const { elements, sees } = sight
   const isFieldSeen = elements.some(({ id }) => id === rule.elementId)
@@ -76,6 +67,6 @@ export function readSeenRules(from: ReadContext, listId: number): RecurrenceRule
   const rules = recurrenceRules.findAll(from.database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', listId)
   const sight = rules.length ? findVisibleList(from, listId) : undefined
   if (!sight) return []
-  const hiddenDates = findHiddenDates(from, sight, listId)
-  return rules.flatMap(rule => showRule(from, sight, rule, hiddenDates) ?? [])
+  const hiddenDates = findHiddenDates(sight)
+  return rules.flatMap(rule => showRule(sight, rule, hiddenDates) ?? [])
 }
