@@ -1,5 +1,5 @@
 import { readValue } from '#client/controls'
-import { type Injector, type Needs, text } from '#client/core'
+import { type Injector, joinSentences, type Needs, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -33,6 +33,14 @@ function takesMoreAlong(leaving: readonly ListEntry[], elements: readonly ListEl
   )
 }
 
+/** The rule still has its date, and only calendars can leave that out. Whoever cancels a lesson would miss that. */
+async function comesAgain({ TavrikStore }: Needs<'TavrikStore'>, { listId, occurrence }: ListEntry): Promise<boolean> {
+  if (!occurrence) return false
+  const { ruleId, sequence } = occurrence
+  const planned = TavrikStore.recurrenceRule({ listId, id: ruleId }).getVirtualOccurrenceAtSequence({ sequence })
+  return Boolean(await planned.catch(() => null))
+}
+
 /** At once, with the offer to bring them back. Only whoever archives entries with references is asked about those. */
 export async function archiveEntries(injector: Injector, list: List, leaving: readonly ListEntry[]): Promise<void> {
   const [only] = leaving
@@ -64,8 +72,12 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const title = isOne
     ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })
     : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
+  const message = joinSentences([
+    takesMoreAlong(leaving, elements) && text('LIST.ARCHIVED_BELOW'),
+    isOne && (await comesAgain({ TavrikStore: store }, only)) && text('LIST.ARCHIVED_OF_SERIES'),
+  ])
   injector.get('ToastService').success(title, {
-    ...(takesMoreAlong(leaving, elements) && { message: text('LIST.ARCHIVED_BELOW') }),
+    ...(message && { message }),
     action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack },
   })
 }

@@ -57,6 +57,19 @@ test('nobody is asked about references from a list that they do not know: these 
   expect(await load()).toMatchObject({ deprecated_at: expect.any(String), plan_references: ['Fair'] })
 })
 
+test.each([
+  ['goes by the calendar', { uuid: 'virtual' }, /shows this date in calendars again/],
+  ['waits for its task', null, /^$/],
+])('whoever archives one date of a series that %s hears whether it comes back', async (_rule, planned, expected) => {
+  const occurrence = { id: 1, ruleId: 7, sequence: 2, date: '2031-02-26' }
+  const { application, store } = await openTestPage({ entries: [anEntry('Lesson', { occurrence })] })
+  const find = vi.fn().mockResolvedValue(planned)
+  vi.spyOn(store, 'recurrenceRule').mockReturnValue({ getVirtualOccurrenceAtSequence: find } as never)
+  await archiveEntries(application, aList(), [await store.entry({ listId: 1, uuid: 'Lesson' }).load()])
+  expect(find).toHaveBeenCalledWith({ sequence: 2 })
+  expect(peek(application.get('ToastService').toasts$)[0]?.message ?? '').toMatch(expected)
+})
+
 test('one that was archived without its references is brought back with them', async () => {
   const title = aField('Textfield', 'title', { isPrimary: true })
   const room = aField('References', 'room', { elementData: { childList: { id: 1 } } })

@@ -9,6 +9,8 @@ import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { isElementStage } from '#shared/elements/elements'
+import { typeNameOf } from '#shared/entries/rules'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from './restrictions'
@@ -132,12 +134,30 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return text('SHARING.ONLY', { fields: joinNames([title, ...names]) })
   }
 
+  function isHidden(element: ListElement): boolean {
+    const given = elementRestrictions$.getValue()
+    return !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
+  }
+
+  /** An import makes labels of customers and phone numbers, and a field offers all that it has. */
+  function warnOfLabels(): string | undefined {
+    if (!entryRestrictions$.getValue()) return undefined
+    const isTelling = (element: ListElement) =>
+      typeNameOf(element) === 'Categories' &&
+      !isElementStage(element) &&
+      !isHidden(element) &&
+      element.elementData?.predefinedCategories?.some(({ deprecated_at }) => !deprecated_at)
+    const names =
+      getFields()
+        ?.present.filter(isTelling)
+        .map(({ name }) => name) ?? []
+    return names.length ? text('SHARING.ALL_LABELS_SEEN', { fields: joinNames(names) }) : undefined
+  }
+
   /** People may mean to show them: so they are named, not hidden as well. */
   function warnOfFormulas(): string | undefined {
     const given = elementRestrictions$.getValue()
     const { present = [], linked = [] } = getFields() ?? {}
-    const isHidden = (element: ListElement) =>
-      !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
     const names = given ? nameWorkedOut(injector, { listId, elements: linked, from: present.filter(isHidden) }) : []
     return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
@@ -149,6 +169,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     joinSentences([
       elementRestrictions$.getValue() && readsComments() && text('SHARING.COMMENTS_SEEN'),
       elementRestrictions$.getValue()?.mode === DENY_LIST && text('SHARING.LATER_FIELDS_SEEN'),
+      warnOfLabels(),
       warnOfFormulas(),
     ])
 

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import type { Access } from '#contract/accesses'
+import type { Category } from '#contract/lists'
+import { elementRestrictionModes } from '#shared/constants/data-model/access'
+import { aField, aList, taskFields } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { RestrictionRows } from './restriction-rows'
+
+test('whoever shows somebody only some entries reads whose labels they see all the same', async () => {
+  const predefinedCategories = [{ uuid: 'a', id: 1, name: 'Old Mill' }] as Category[]
+  const [customer, phone, unused] = [
+    aField('Categories', 'customer', { name: 'Customer', elementData: { predefinedCategories } }),
+    aField('Categories', 'phone', { name: 'Phone', elementData: { predefinedCategories } }),
+    aField('Categories', 'unused', { name: 'Unused', elementData: { predefinedCategories: [] } }),
+  ]
+  const { server, show } = await openTestPage({ elements: [...taskFields, customer, phone, unused] })
+  server.answer('GET lists/:listAllId/deprecated-elements', () => [])
+  const entries$ = ObservableValue<Access['entryRestrictions']>(null)
+  const fields$ = ObservableValue<Access['elementRestrictions']>(null)
+  const rows = show(
+    <RestrictionRows
+      list={aList()}
+      roleId="readOnlyListUser"
+      entryRestrictions$={entries$}
+      elementRestrictions$={fields$}
+    />,
+  )
+  const named = () => /also those of other entries: (.*?)\./.exec(rows.textContent ?? '')?.[1]
+  expect(named()).toBeUndefined()
+  entries$.setValue({ filter: { AND: { TERMS: [{ elementId: customer.id, filterCategories: [1] }] } } })
+  await expect.poll(named).toBe('Customer, Phone')
+  fields$.setValue({ mode: elementRestrictionModes.DENY_LIST, elementIds: [phone.id] })
+  await expect.poll(named).toBe('Customer')
+})
