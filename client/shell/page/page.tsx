@@ -26,6 +26,17 @@ const marksWhenNarrow = directive(
   observeSize({}, ({ width }, element) => element.toggleAttribute('data-is-narrow', width < roomForNotice)),
 )
 
+/** How much room the notice takes: its words have up to three lines on a phone. */
+const tellsOfNotice = directive(
+  observeSize({}, (_, element) => {
+    const notice = element.nextElementSibling
+    const below = notice?.matches('.ui-notice')
+      ? notice.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom
+      : 0
+    document.documentElement.style.setProperty('--tav-below-screen', `${Math.round(below)}px`)
+  }),
+)
+
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', (_, scope) => {
   keepFocus(scope)
@@ -38,7 +49,7 @@ export const Page = component('tavrikPage', (_, scope) => {
         {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
         <DockColumn mode="outerLeft" />
         <div ref={marksWhenNarrow} class="tavrik-inner-app-container tavrik-mobile-transition-container">
-          <div class="tavrik-main-content">
+          <div ref={tellsOfNotice} class="tavrik-main-content">
             <div class="tavrik-main-view-container">
               <DockColumn mode="innerLeft" />
               <div class="tavrik-main-view">
