@@ -192,7 +192,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
     expect(await change, JSON.stringify(expression)).toMatchObject({ error: { statusCode: status } })
   }
 
-  // It reads the other list only while whoever made it may.
+  // Once whoever made it may not read the other list, it goes on as that of somebody who may.
   const accessAllId = createUUID()
   await ask(
     'POST lists/:listAllId/accesses',
@@ -211,7 +211,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
     ['it is there', () => {}, 1],
     ['archived', () => ask('DELETE lists/:listAllId', { listAllId: secret.id }), 0],
     ['restored', () => ask('PUT deprecated-lists/:listAllId/restore', { listAllId: secret.id }), 1],
-    ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), 0],
+    ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), 1],
   ] as const
   for (const [name, step, number] of steps) {
     await step()
@@ -237,8 +237,7 @@ test.each(['has left', 'had when they deleted their account'])('what somebody %s
     return expect(await number(await addShift())).toBe(1)
   }
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
-  // They still read the number here.
-  expect(await number()).toBe(0)
+  expect(await number()).toBe(1)
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   expect(await number()).toBe(1)
 })

@@ -124,25 +124,42 @@ export function takeFormula(
   return { expression, userId: caller.user?.id }
 }
 
+type Accounts = (userId: number) => ReadContext
+const accountsOf = (database: Database): Accounts =>
+  memoize(userId => ({ database, caller: { user: readAccount(database, userId) } }))
+
+/** Whether its numbers are wrong for everybody, since whoever gave it to the field sees no more what it reads elsewhere. */
+function isOrphaned(database: Database, formula: Formula, asUser: Accounts): boolean {
+  const { element, userId, through } = formula
+  const { listId } = element
+  if (userId === undefined || through.every(other => other.listId === listId)) return false
+  return (
+    !findUserIds(database, listTarget(listId)).includes(userId) ||
+    !findReadFields(database, listId, formula).every(read => seesAll(asUser(userId), read))
+  )
+}
+/** `isConcerned`: of all formulas that there are, those to be looked at. */
+export function findOrphanedFormulas(
+  database: Database,
+  isConcerned: (formula: Formula) => boolean = () => true,
+): Formula[] {
+  const asUser = accountsOf(database)
+  return readFormulas(database).all.filter(formula => isConcerned(formula) && isOrphaned(database, formula, asUser))
+}
+
 /**
- * Formulas read other lists as whoever gave them may. Once this person has left the list that shows them, each goes on as
- * that of somebody there who could have given the same: else everybody else would find wrong numbers.
+ * Formulas read other lists as whoever gave them may. Once this person may not, each goes on as that of somebody in its
+ * list who could have given the same: else everybody else would find wrong numbers.
  */
 export function passOnFormulas(
   { database, now }: Pick<WriteContext, 'database' | 'now'>,
-  userIds: ReadonlySet<number>,
+  orphaned: readonly Formula[],
 ): ResourceChange[] {
-  const asUser = memoize(
-    (userId: number): ReadContext => ({ database, caller: { user: readAccount(database, userId) } }),
-  )
-  return readFormulas(database).all.flatMap((formula): ResourceChange[] => {
-    const { element: before, userId, through } = formula
-    const place = listTarget(before.listId)
-    const readsOthers = through.some(({ listId }) => listId !== before.listId)
-    if (userId === undefined || !userIds.has(userId) || !readsOthers || findUserIds(database, place).includes(userId))
-      return []
+  const asUser = accountsOf(database)
+  return orphaned.flatMap((formula): ResourceChange[] => {
+    const { element: before } = formula
     const read = findReadFields(database, before.listId, formula)
-    const successorId = findUserIds(database, place, 'updateListElements').find(id =>
+    const successorId = findUserIds(database, listTarget(before.listId), 'updateListElements').find(id =>
       read.every(each => seesAll(asUser(id), each)),
     )
     if (successorId === undefined) return []

@@ -8,9 +8,8 @@ import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
-import { passOnFormulas, readFormulas } from '../elements/formulas'
+import { findOrphanedFormulas, passOnFormulas, readFormulas } from '../elements/formulas'
 import { log } from '../log'
-import { findUserIds, listTarget } from '../rights/rights'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { takeRested } from './formula-effort'
@@ -30,14 +29,12 @@ const asksForDates = (part: unknown): boolean => {
 
 /** When somebody left, there may have been nobody who saw as much. */
 async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
-  const userIds = new Set(
-    readFormulas(database).all.flatMap(({ userId, element }) =>
-      userId === undefined || findUserIds(database, listTarget(element.listId)).includes(userId) ? [] : userId,
-    ),
-  )
   // Else each start would write, and what people do first would share the fate of that commit.
-  if (!userIds.size) return
-  await writeAs({})(({ now }) => ({ result: undefined, changes: passOnFormulas({ database, now }, userIds) }))
+  if (!findOrphanedFormulas(database).length) return
+  await writeAs({})(({ now }) => ({
+    result: undefined,
+    changes: passOnFormulas({ database, now }, findOrphanedFormulas(database)),
+  }))
 }
 
 /** Of lists that have rested, and each day of those that ask for dates: days begin where whoever made a formula lives. */

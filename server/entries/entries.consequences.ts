@@ -8,7 +8,7 @@ import { findCollaboratorIds } from '../accesses/collaborators'
 import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
-import { followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
+import { findOrphanedFormulas, followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving, tellOfLeaving } from './leaving'
@@ -78,7 +78,12 @@ function followAccesses({ database, user, now, changes }: Consequence): Resource
     ),
   )
   if (!userIds.size && !placed.size) return []
-  const passed = passOnFormulas({ database, now }, userIds)
+  const orphaned = findOrphanedFormulas(
+    database,
+    ({ userId, element, through }) =>
+      userIds.has(userId as number) || placed.has(element.listId) || through.some(({ listId }) => placed.has(listId)),
+  )
+  const passed = passOnFormulas({ database, now }, orphaned)
   const passedIn = passed.map(({ after }) => (after as ListElement).listId)
   for (const listId of passedIn) heldLists(database).outdateElements(listId)
   const outdatedIn = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { ignoreCancel } from '#client/core'
 import type { Access } from '#contract/accesses'
-import { aList } from '#shared/entries/testing'
+import { aField, aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { memberCommands } from './member-commands'
 import { openSharedPlace } from './shared-place'
@@ -37,4 +37,34 @@ test('whoever takes somebody out of a folder, or changes their role there, reads
     .toasts$.getValue()
     .map(({ title }) => title)
   expect(titles).toEqual(['Svenja has a role of their own in Repairs (Administrator)'])
+})
+
+test('whoever takes somebody out of a list reads where sums over it still stand', async () => {
+  const lists = [aList({ id: 1, name: 'Hours', workspaceId: 5 }), aList({ id: 2, name: 'Houses', workspaceId: 5 })]
+  const workspaces = [{ id: 5, uuid: 'projects', name: 'Projects' }]
+  const link = (uuid: string, childList: number, mirrorElementUUID: string, listId: number) =>
+    aField('References', uuid, { listId, elementData: { childList: { id: childList }, mirrorElementUUID } })
+  const worked = aField('Number', 'worked')
+  const constant = (value: string) => ({ type: 'constant', value })
+  const held = (uuid: string, type: string) => ({
+    type: 'entry-element-value',
+    entryIdentifiers: { type },
+    elementUUID: constant(uuid),
+  })
+  const number = {
+    type: 'aggregate-entry-references-to-number',
+    operator: constant('sum'),
+    references: held('hours', 'formula-iteration-entry'),
+    iteratee: held('worked', 'references-iteration-entry'),
+  }
+  const formulaData = { expression: { type: 'number-element-value', number } }
+  const sum = aField('Number', 'december', { name: 'December', listId: 2, formulaData })
+  const elements = [worked, link('house', 2, 'hours', 1), link('hours', 1, 'house', 2), sum]
+  const { scope, server } = await openTestPage({ workspaces: workspaces as never, lists, elements })
+  server.answer('GET lists/:listAllId/accesses', () => ({ accesses: [], users: [], groups: [] }) as never)
+  const place = openSharedPlace(scope, { list: lists[0] as never })
+  const access = { uuid: 'own', userId: 9, listId: 1, roleId: 'listUser' } as Access
+  const member = { access, name: 'Heike', user: { id: 9, fullname: 'Heike' } as never }
+  memberCommands(scope, place, undefined).remove(member).catch(ignoreCancel)
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('worked out from it: Houses / December.')
 })

@@ -1,5 +1,6 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
-import { joinNames, peek, type Scope, text } from '#client/core'
+import { joinNames, joinSentences, peek, type Scope, text } from '#client/core'
+import { loadLinkedElements, nameWorkedOut } from '#client/lists'
 import type { User } from '#contract/users'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
@@ -65,6 +66,16 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     const role = found && findRole(found.roleId)
     return role && { outer: outer.name, role: text(role.translateId) }
   }
+  /** Sums over the list stand in others, for whoever sees those. */
+  async function explainSums(): Promise<string> {
+    if (place.type !== 'list') return ''
+    const injector = scope.service('Injector')
+    const listId = place.id
+    const elements = await loadLinkedElements(injector, listId).catch(() => [])
+    const from = elements.filter(element => element.listId === listId)
+    const told = nameWorkedOut(injector, { listId, elements, from })
+    return told.length ? text('SHARING.STILL_TOLD', { fields: joinNames(told) }) : ''
+  }
   async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
@@ -84,7 +95,10 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
           }
         : {
             title: text('REMOVE_MEMBER', values),
-            text: kept?.role ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
+            text: joinSentences([
+              kept?.role ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
+              await explainSums(),
+            ]),
             okButtonText: text('SHARING.REMOVE'),
           },
     )
