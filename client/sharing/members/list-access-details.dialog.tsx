@@ -45,6 +45,24 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
       (group && scope.service('TavrikOrganizationService').getGroupName(group)) ??
       (access.provider === 'public' ? text('PUBLIC_ACCESS') : access.providerData?.name)
 
+    function readChanges() {
+      const held = {
+        roleId: access.roleId,
+        entryRestrictions: access.entryRestrictions ?? null,
+        elementRestrictions: access.elementRestrictions ?? null,
+      }
+      const chosen = {
+        roleId: peek(roleId$),
+        entryRestrictions: peek(entryRestrictions$) ?? null,
+        elementRestrictions: peek(elementRestrictions$) ?? null,
+      }
+      const changes = Object.fromEntries(
+        Object.entries(chosen).filter(([key, value]) => !isEqual(value, held[key as keyof typeof held])),
+      )
+      return { chosen, changes }
+    }
+    const hasChanges = () => Object.keys(readChanges().changes).length > 0
+
     async function dropWhatTheRoleForbids(): Promise<boolean> {
       const restrictions = {
         entryRestrictions: peek(entryRestrictions$),
@@ -62,21 +80,13 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
       return true
     }
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      if (!isSubmit) return reject()
+      // Somebody who thinks better of it goes back, and would have opened the list to a person all the same.
+      const isLeft = reasonToClose === $dialog.reasonsToClose.backButtonClicked && hasChanges()
+      if (isLeft && !(await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges()))) return reject()
       if (!(await dropWhatTheRoleForbids())) return
-      const held = {
-        roleId: access.roleId,
-        entryRestrictions: access.entryRestrictions ?? null,
-        elementRestrictions: access.elementRestrictions ?? null,
-      }
-      const chosen = {
-        roleId: peek(roleId$),
-        entryRestrictions: peek(entryRestrictions$) ?? null,
-        elementRestrictions: peek(elementRestrictions$) ?? null,
-      }
-      const changes = Object.fromEntries(
-        Object.entries(chosen).filter(([key, value]) => !isEqual(value, held[key as keyof typeof held])),
-      )
+      const { chosen, changes } = readChanges()
       if (!Object.keys(changes).length) return resolve(access)
       const saving = place.isDirect(access)
         ? place.update(access, changes)

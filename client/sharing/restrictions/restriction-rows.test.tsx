@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import type { Access } from '#contract/accesses'
-import type { Category } from '#contract/lists'
+import type { Category, ListElement } from '#contract/lists'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import { aField, aList, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -32,4 +32,28 @@ test('whoever shows somebody only some entries reads whose labels they see all t
   await expect.poll(named).toBe('Customer, Phone')
   fields$.setValue({ mode: elementRestrictionModes.DENY_LIST, elementIds: [phone.id] })
   await expect.poll(named).toBe('Customer')
+})
+
+test('a condition on an archived field can be lifted, and the others stay', async () => {
+  const [waiter, town] = [aField('Textfield', 'waiter', { name: 'Waiter' }), aField('Textfield', 'town')]
+  const { server, show } = await openTestPage({ elements: [...taskFields, town] })
+  server.answer('GET lists/:listAllId/deprecated-elements', () => [{ ...waiter, deprecated_at: '2031-01-01' }])
+  const asks = ({ id: elementId }: ListElement, text: string) => ({ elementId, text, modus: 'contains' as const })
+  const entries$ = ObservableValue<Access['entryRestrictions']>({
+    filter: { AND: { TERMS: [asks(waiter, 'Tom'), asks(town, 'Bonn')] } },
+  })
+  const rows = show(
+    <RestrictionRows
+      list={aList()}
+      roleId="readOnlyListUser"
+      entryRestrictions$={entries$}
+      elementRestrictions$={ObservableValue(null)}
+    />,
+  )
+  const findRow = () => [...rows.querySelectorAll('button')].find(row => row.textContent?.includes('“Waiter”'))
+  await expect.poll(findRow).toBeDefined()
+  findRow()?.click()
+  await expect.poll(findRow).toBeUndefined()
+  expect(JSON.stringify(entries$.getValue())).toContain('Bonn')
+  expect(JSON.stringify(entries$.getValue())).not.toContain('Tom')
 })

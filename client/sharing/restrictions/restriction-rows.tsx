@@ -11,7 +11,7 @@ import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/co
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { isElementStage } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
-import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { type FilterTerm, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from './restrictions'
 
@@ -59,6 +59,25 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const getFields = () => {
     const state = fields.state$.getValue()
     return state.at === 'loaded' ? state.value : undefined
+  }
+
+  /** No entry meets a condition on an archived field, and the filter shows none of them: so it is lifted here. */
+  const findLostConditions = () => {
+    const fields = getFields()
+    const isLost = ({ elementId }: FilterTerm) =>
+      typeof elementId === 'number' && !fields?.present.some(({ id }) => id === elementId)
+    return fields ? getAllFilterTerms(entryRestrictions$.getValue()?.filter).filter(isLost) : []
+  }
+  const nameLostFields = () => {
+    const ids = new Set(findLostConditions().map(({ elementId }) => elementId))
+    return joinNames((getFields()?.all ?? []).filter(({ id }) => ids.has(id)).map(({ name }) => name))
+  }
+  function liftLostConditions(): void {
+    const { present = [] } = getFields() ?? {}
+    const filterTree = peek(entryRestrictions$)?.filter
+    const userId = peek(currentUser$)?.id
+    const rest = filterTree && ListFilter.deserializeFromJSON({ listId, userId, filterTree }, present)
+    entryRestrictions$.setValue(rest?.getTotal() ? { filter: rest.buildFilterCriteria() as FilterTree } : null)
   }
 
   async function chooseEntries(): Promise<void> {
@@ -189,6 +208,14 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
           isDisabled={!isReady}
           onPress={() => chooseEntries()}
         />
+        {findLostConditions().length > 0 && (
+          <ListRow
+            icon="alert-triangle"
+            title={text('SHARING.LOST_CONDITION', { field: nameLostFields() })}
+            right={text('SHARING.LIFT_CONDITION')}
+            onPress={liftLostConditions}
+          />
+        )}
         <MenuToggle items={getModes} isAtEnd>
           <ListRow
             tag="button"
