@@ -74,6 +74,27 @@ test('who is taken out of a list is said to keep what the folder around it gives
   await role.waitFor()
 })
 
+test('whoever goes back from the details of an access is asked before they are saved', async () => {
+  const app = await openApp()
+  const { ask, list } = await makeList(app)
+  const { uuid: userUUID, fullname } = await app.signIn(app.signInSample('jonas'))('GET users/me')
+  const access = { uuid: createUUID(), userUUID, roleId: 'readOnlyListUser' } as const
+  await ask('POST lists/:listAllId/accesses', access, { listAllId: list.id })
+  const page = await app.visit(`/c/${list.shortId}`, wide)
+  await press(page, 'Share')
+  for (const [answer, role] of [
+    ['Discard', 'Reader'],
+    ['Save', 'Contributor'],
+  ] as const) {
+    await press(page, `Reader, role of ${fullname}`)
+    await page.getByText('Limit entries and fields').click()
+    await page.getByRole('button', { name: /^Contributor/ }).click()
+    await press(page, 'Back')
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+    await page.getByRole('button', { name: `${role}, role of ${fullname}` }).waitFor()
+  }
+})
+
 test('the preview of a published list knows nobody, and its switches change what is handed on', async () => {
   const app = await openApp()
   const { list } = await makeList(app)
