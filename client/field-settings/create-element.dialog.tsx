@@ -16,6 +16,7 @@ import {
   TextField,
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
+import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { findRole } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
@@ -134,7 +135,22 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
       if (sent) resolve(sent.result)
     })
 
+    /** The public link shows only the fields that were chosen. Whoever may not see the accesses is warned rather. */
+    const isLimited$ = ObservableValue.fromPromise(
+      store
+        .listAccesses({ listId })
+        .load()
+        .then(accesses =>
+          accesses.some(
+            ({ provider, elementRestrictions }) =>
+              provider === 'public' && elementRestrictions?.mode === elementRestrictionModes.ALLOW_LIST,
+          ),
+        )
+        .catch(() => false),
+      false,
+    )
     const isPublic = () =>
+      !isLimited$.getValue() &&
       findRole(list$.getValue()?.publicAccess?.roleId)?.permissions.includes('getListEntries') === true
 
     return () => {

@@ -56,20 +56,29 @@ test('a name that is typed for a field goes along when somebody converts it inst
 })
 
 test.each([
-  ['readOnlyListUser', 1],
-  ['writeOnlyListUser', 0],
-  [undefined, 0],
-])('whoever adds a field to a list that strangers read as %s is told so', async (roleId, times) => {
-  const publicAccess = roleId ? { uuid: 'public', provider: 'public' as const, roleId } : null
-  const { application } = await openTestPage({ lists: [aList({ publicAccess })] })
-  const selectableElementcategories = [elementcategoriesByName.Number]
-  void application
-    .get('TavrikUiDialogService')
-    .show('CreateElementDialog', { listId: 1, selectableElementcategories })
-    .catch(() => {})
-  await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
-  expect(page.getByText('This list is public').elements()).toHaveLength(times)
-})
+  ['readOnlyListUser', 'all fields', 1],
+  ['readOnlyListUser', 'chosen fields', 0],
+  ['writeOnlyListUser', 'all fields', 0],
+  [undefined, 'nothing', 0],
+])(
+  'whoever adds a field to a list of which strangers read as %s %s is told if they read it',
+  async (roleId, seen, times) => {
+    const publicAccess = roleId ? { uuid: 'public', provider: 'public' as const, roleId } : null
+    const elementRestrictions = seen === 'chosen fields' ? { mode: 'allowList', elementIds: [1] } : null
+    const { application } = await openTestPage({
+      lists: [aList({ publicAccess })],
+      more: step =>
+        step.set('ACCESSES_PER_LIST', { listId: 1 }, [{ ...publicAccess, listId: 1, elementRestrictions }] as Access[]),
+    })
+    const selectableElementcategories = [elementcategoriesByName.Number]
+    void application
+      .get('TavrikUiDialogService')
+      .show('CreateElementDialog', { listId: 1, selectableElementcategories })
+      .catch(() => {})
+    await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+    await expect.poll(() => page.getByText('This list is public').elements()).toHaveLength(times)
+  },
+)
 
 test('a formula that is typed into an empty one and can’t be read keeps the dialog open, and is told', async () => {
   const expression = buildFormulaExpressionForElementcategory(elementcategoriesByName.Number)

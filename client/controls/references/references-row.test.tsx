@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
@@ -38,6 +39,30 @@ test.each([
   })
   expect((await search('german')).map(({ uuid }) => uuid)).toEqual(['German A2'])
 })
+
+test.each([
+  ['ahorn', undefined, ['H01']],
+  ['ahorn', ['street'], []],
+  ['h0', undefined, ['H01', 'H02']],
+])(
+  'a guest who types “%s” finds entries by their other texts, but for hidden ones: %j',
+  async (typed, hiddenUuids, found) => {
+    const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'street')] as ListElement[]
+    const entries = Object.entries({ H01: 'Ahornweg 3', H02: 'Weiherstraße 1' }).map(([title, street]) =>
+      anEntry(title, { title_text: title, displayString: title, street_text: street } as Partial<ListEntry>),
+    )
+    const { scope } = await openTestPage({ lists: [aList() as List], elements, entries, workspaces: [] })
+    const search = makeEntrySearch(scope, {
+      listId: 1,
+      elements: Promise.resolve(elements),
+      filter: null,
+      excludedUUIDs: [],
+      hiddenUuids,
+      limit: 9,
+    })
+    expect((await search(typed)).map(({ uuid }) => uuid)).toEqual(found)
+  },
+)
 
 test.each([
   ['bergcafé', undefined],

@@ -1,7 +1,8 @@
-import { partition } from 'es-toolkit'
+import { partition, uniqBy } from 'es-toolkit'
 import { closestFirst, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { typeNameOf } from '#shared/entries/rules'
 import type { FilterTree as FilterTreeOfTerms } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { compileScore, readSearchQuery } from '#shared/search/scores'
@@ -14,6 +15,8 @@ interface EntrySearch {
   elements: Promise<readonly ListElement[]>
   filter: FilterTree | null
   excludedUUIDs: readonly string[]
+  /** Of fields that are not to be told, such as by a public form. */
+  hiddenUuids?: readonly string[]
   limit: number
 }
 
@@ -35,7 +38,10 @@ function putCompleteFirst(query: string, entries: readonly ListEntry[], elements
 const namesOf = ({ displayString }: ListEntry) => [displayString]
 
 /** Finds entries of one list by what is typed; without a word the newest. */
-export function makeEntrySearch(scope: Scope, { listId, elements, filter, excludedUUIDs, limit }: EntrySearch) {
+export function makeEntrySearch(
+  scope: Scope,
+  { listId, elements, filter, excludedUUIDs, hiddenUuids = [], limit }: EntrySearch,
+) {
   const store = scope.service('TavrikStore')
   const appConfig = scope.service('appConfig')
   const newest = {
@@ -50,21 +56,33 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
     return workspaces.some(({ lists = [] }) => lists.some(({ id }) => id === listId))
   }
 
-  /** Where the search over all lists would pay no heed to a filter, or leaves this one out, the title decides. */
-  async function findByTitle(query: string): Promise<ListEntry[]> {
+  /**
+   * Where the search over all lists would pay no heed to a filter, or leaves this one out. Titles come first; where they are
+   * numbers, people look for what stands beside them.
+   */
+  async function findByTexts(query: string): Promise<ListEntry[]> {
     const listElements = await elements
-    const primary = listElements.find(({ isPrimary }) => isPrimary)
-    const { term, filterTree } = makeFilterTreeBuilder({ listElements })
-    const terms =
-      primary?.id === undefined ? [] : [{ ...term({ elementId: primary.id, value: query }), ignoresAccents: true }]
-    const tree = filterTree({ terms, baseTree: (filter ?? undefined) as FilterTreeOfTerms | undefined })
-    return [...closestFirst(await store.entries({ listId }).load({ ...newest, filter: tree }), query, namesOf)]
+    const { term } = makeFilterTreeBuilder({ listElements })
+    const load = async (fields: readonly ListElement[]) => {
+      const terms = fields.map(({ id }) => ({ ...term({ elementId: id, value: query }), ignoresAccents: true }))
+      const tree: FilterTreeOfTerms = {
+        AND: { ...(filter && { AND: filter as FilterTreeOfTerms }), OR: { TERMS: terms } },
+      }
+      return terms.length ? store.entries({ listId }).load({ ...newest, filter: tree }) : []
+    }
+    const [titles, others] = partition(
+      listElements.filter(element => typeNameOf(element) === 'Textfield' && !hiddenUuids.includes(element.uuid)),
+      ({ isPrimary }) => Boolean(isPrimary),
+    )
+    const named = closestFirst(await load(titles), query, namesOf)
+    const described = named.length < limit ? await load(others) : []
+    return uniqBy([...named, ...described], ({ uuid }) => uuid).slice(0, limit)
   }
 
   return async (query: string): Promise<readonly ListEntry[]> => {
     if (!query) return store.entries({ listId }).load({ ...newest, filter })
     if (filter || scope.service('AuthenticationService').isGuest() || !(await isAmongOwnLists()))
-      return findByTitle(query)
+      return findByTexts(query)
     const { listEntries } = await store.globalEntries().search({
       query,
       listIds: [listId],

@@ -89,7 +89,10 @@ export const SelectReferenceDialog = withWholeInput(
       const isSearching$ = ObservableValue(true)
       /** For which words the entries were found. */
       const answered$ = ObservableValue<string | undefined>(undefined)
-      const search = latest(makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, limit: maxFound }))
+      const hiddenUuids = hiddenListElementUuids ?? []
+      const search = latest(
+        makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, hiddenUuids, limit: maxFound }),
+      )
       async function find(typed: string): Promise<void> {
         const query = typed.trim()
         error$.setValue(null)
@@ -275,6 +278,11 @@ export const SelectReferenceDialog = withWholeInput(
               void (offered && (offered.section === 'chosen' ? $dialog.cancel() : choose(offered.entry)))
             }
             onCreate={() => void create()}
+            note={
+              found$.getValue().length === maxFound && answered$.getValue() === ''
+                ? text('CONTROLS.REFERENCES.NEWEST_ONLY', { count: maxFound })
+                : undefined
+            }
             overCell={overCell}
           />
         </>

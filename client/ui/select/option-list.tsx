@@ -38,6 +38,8 @@ interface OptionListProps<T> {
   /** What is shown was found for other words than those that are typed by now. */
   isOutdated?: boolean
   emptyText?: string
+  /** Stands below the options, such as that there are more. */
+  note?: string
   /** Stands above the options, for choosing none of them. */
   none?: string
   hasCreateIcon?: boolean
@@ -403,6 +405,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
             ))}
           </div>
         </ScrollPane>
+        {props.note$.getValue() && <p class="tavrik-ui-select__empty">{props.note$.getValue()}</p>}
       </div>
     )
   }
