@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
@@ -162,6 +163,41 @@ test('a later date that was changed and then archived does not come again on its
   await storeDueOccurrences(runtime, '2131-04-03T12:00:00.000Z')
   const days = (await show()).map(([, day]) => day).sort()
   expect(days).toEqual(['2131-03-05', '2131-03-12', '2131-03-26', '2131-04-02'])
+})
+
+test('later dates keep what their series says once its field is of another type, or copied', async () => {
+  const { act, ask, field, list, rule, change, entries } = await repeat('2131-03-05', { frequency: 'weekly' })
+  const notes = field('notes')
+  const before = await entries()
+  expect(before).toHaveLength(1)
+  await change(toValue(`${notes.uuid}_text`, 'Keys from Pete'))
+  await act('DEPRECATE_RECURRENCE_RULE', rule, {})
+  const again = { elementId: field('dueDate').id, entryId: before[0]?.id as number }
+  const made = await act(
+    'CREATE_RECURRENCE_RULE',
+    { listId: rule.listId },
+    { ...again, rule: { interval: 1, timezone: 'Europe/Berlin', frequency: 'weekly' } },
+  )
+  const named = { ...list, elementAllId: notes.uuid }
+  const elementcategory = elementcategoriesByName.Categories.id
+  const { createdElement: labels } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory } },
+    named,
+  )
+  const copied = await ask(
+    'POST lists/:listAllId/elements/:elementAllId/copy',
+    { copyEntryValues: true, newElementParams: { name: 'Copy' } },
+    named,
+  )
+  const copy = copied.find(({ name }) => name === 'Copy')?.uuid
+  const series = { listId: rule.listId, id: made.rule.id }
+  await act('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', series, { sequence: 2 })
+  const later = (await entries()).at(-1)
+  expect(later).toMatchObject({
+    [`${labels.uuid}_categories_sort`]: [{ name: 'Keys from Pete' }],
+    [`${copy}_text`]: 'Keys from Pete',
+  })
 })
 
 test('what is due at half past six is there from midnight on, where the series belongs', async () => {

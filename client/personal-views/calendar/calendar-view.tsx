@@ -270,6 +270,13 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     }),
   )
 
+  /** A calendar that is shared shows to each only what they may read: a day that looks free may be taken. */
+  const countMissing = () => {
+    const lists = listsById$.getValue()
+    const isReady = view.workspaceId !== undefined && listElementsByListId$.getValue() !== null
+    return isReady ? readSources(frame).filter(({ listId }) => !lists[listId]).length : 0
+  }
+
   return () => (
     <main class="ui-sheet tavrik-user-view">
       {(tavrikIsOnMobilePhone || view.workspaceId !== undefined) && <NavigationBar hasLine />}
@@ -288,6 +295,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
             {text('USER_CALENDAR_VIEW.EMPTY')}
           </Notice>
         )}
+      {countMissing() > 0 && <Notice>{text('USER_CALENDAR_VIEW.LISTS_MISSING', { count: countMissing() })}</Notice>}
       <Calendar host={host} />
     </main>
   )

@@ -8,6 +8,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
 import { defineAction } from '../../action'
+import { fillTemplates } from '../../recurrence/fill-templates'
 import { addElementBehind, changeElement, getElementFor } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -64,6 +65,7 @@ export default defineAction('COPY_LIST_ELEMENT', call => {
   const hidden = hideLike(call, original, copy)
   // A file belongs to one field of one entry.
   const hasValues = copyEntryValues && typeNameOf(copy) !== 'Files' && !isEntryValueReadOnlyForElement(copy)
-  const filled = hasValues ? fillEntries(call, listId, entry => copyValues(original, copy, entry)) : []
+  const copyFrom = (entry: ListEntry) => copyValues(original, copy, entry)
+  const filled = hasValues ? [...fillEntries(call, listId, copyFrom), ...fillTemplates(call, listId, copyFrom)] : []
   return { result: copy, changes: [...hidden, { resource: 'LIST_ELEMENT', after: copy }, ...filled] }
 })

@@ -10,9 +10,11 @@ import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#sh
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { getColorForNewCategory } from '#shared/formats/colors'
+import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { createUUID } from '#shared/utils/random'
 import { type ActionCall, defineAction, type ResourceChange } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
+import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
 import { type ConversionTarget, convert, makeSay } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
@@ -135,12 +137,21 @@ function migrate(call: Call) {
   }
   const converted = new Map([...said].map(([uuid, each]) => [uuid, convert(each, target)]))
   const filled = fillEntries(call, listId, ({ uuid }) => converted.get(uuid) as EntryValues | undefined)
+  // A template holds what entries hold, but for the names that their ids stand for.
+  const keys = buildRuleTemplateKeysForElements({ elements: [original] }) as (keyof ListEntry)[]
+  const valueIn = (entry: ListEntry) => JSON.stringify(keys.map(key => entry[key] ?? null))
+  const byValue = new Map(entries.map(entry => [valueIn(entry), converted.get(entry.uuid)]))
+  const planned = fillTemplates(
+    call,
+    listId,
+    template => (byValue.get(valueIn(template)) ?? convert(say(template), target)) as EntryValues | undefined,
+  )
   const isEmpty = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
   const unread = entries.flatMap(({ uuid, deprecated_at }) => {
     const text = said.get(uuid)?.texts.join(', ')
     return text && !deprecated_at && Object.values(converted.get(uuid) ?? {}).every(isEmpty) ? text : []
   })
-  return { element, mirrors, filled, hidden, unread }
+  return { element, mirrors, filled: [...filled, ...planned], hidden, unread }
 }
 
 export default defineAction(
