@@ -1,7 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { openContent } from './testing-content'
 
@@ -162,15 +161,9 @@ test('a list becomes one of tasks only with a stage, and fields are suggested by
   await act('CREATE_LIST_ELEMENT', { listId: targetListAllId, uuid: createUUID() }, price)
   const size = createUUID()
   await act('CREATE_LIST_ELEMENT', { listId: listAllId, uuid: size }, { ...price, name: 'Size' })
-  // Nor is a phone number a flower.
-  const text = { elementcategory: elementcategoriesByName.Textfield.id }
-  const phone = createUUID()
-  await act('CREATE_LIST_ELEMENT', { listId: listAllId, uuid: phone }, { ...text, name: 'Phone' })
-  for (const name of ['Flowers', 'Welcome'])
-    await act('CREATE_LIST_ELEMENT', { listId: targetListAllId, uuid: createUUID() }, { ...text, name })
   const planned = { listAllId, targetListAllId }
   const proposed = await ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', planned)
-  expect(proposed.suggestionsMap).toMatchObject({ [hours.uuid]: null, [size]: null, [phone]: null })
+  expect(proposed.suggestionsMap).toMatchObject({ [hours.uuid]: null, [size]: null })
   const chosen = { ...suggestionsMap, [field('title').uuid]: notes, [field('notes').uuid]: null }
   await act(
     'MOVE_LIST_ENTRIES_TO_LIST',

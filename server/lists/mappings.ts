@@ -52,22 +52,16 @@ const likenesses: readonly ((own: ListElement, other: ListElement) => boolean)[]
   (own, other) => Boolean(own.isPrimary && other.isPrimary),
   (own, other) => Boolean(own.resourceRole) && own.resourceRole === other.resourceRole,
   (own, other) => own.name.toLowerCase() === other.name.toLowerCase(),
+  // Square metres are no price, and a wrong number is hard to see in a sum.
+  own => own.elementcategory !== elementcategoriesByName.Number.id,
 ]
-/** Square metres are no price, and a wrong number is hard to see in a sum. */
-const neverByType = elementcategoriesByName.Number.id
-/** What one of them says fits no other: a phone number is no flower. */
-const byTypeIfAlone: ReadonlySet<number> = new Set(
-  (['Textfield', 'Categories', 'Checkbox', 'Link'] as const).map(name => elementcategoriesByName[name].id),
-)
 
 /** What the person chose stays as long as it fits, also the choice of nothing. */
 function suggest(sources: readonly ListElement[], targets: readonly ListElement[], chosen: Readonly<Mapping>): Mapping {
   const mapping: Mapping = Object.fromEntries(sources.map(({ uuid }) => [uuid, null]))
   const open = new Set(sources.filter(({ uuid }) => chosen[uuid] !== null))
   const free = new Set(targets)
-  const countOf = (fields: Iterable<ListElement>, type: number) =>
-    [...fields].filter(({ elementcategory }) => elementcategory === type).length
-  const pair = (isAlike: (own: ListElement, other: ListElement) => boolean) => {
+  for (const isAlike of [(own: ListElement, other: ListElement) => chosen[own.uuid] === other.uuid, ...likenesses]) {
     for (const own of open) {
       const match = [...free].find(other => canTakeValuesOf(other, own) && isAlike(own, other))
       if (!match) continue
@@ -76,10 +70,6 @@ function suggest(sources: readonly ListElement[], targets: readonly ListElement[
       free.delete(match)
     }
   }
-  pair((own, other) => chosen[own.uuid] === other.uuid)
-  for (const isAlike of likenesses) pair(isAlike)
-  const crowded = [...byTypeIfAlone].filter(type => countOf(open, type) > 1 || countOf(free, type) > 1)
-  pair(({ elementcategory }) => elementcategory !== neverByType && !crowded.includes(elementcategory))
   return mapping
 }
 
