@@ -52,7 +52,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['amounts like years', ['2014', '1998', '850'], german, 'Number', { number: 2014 }],
   ['more digits than a number holds', ['12345678901234567891'], german, 'Textfield'],
   ['one cell that is no number', ['1', '2', 'n/a'], german, 'Textfield'],
-  ['the month first', ['03/04/2030'], german, 'Date', { date: '2030-03-04', hasTime: false }],
+  ['slashes, for one who writes the day first', ['03/04/2030'], german, 'Date', { date: '2030-04-03', hasTime: false }],
+  ['the month first, as a later cell shows', ['03/04/2030', '03/25/2030'], german, 'Date', { date: '2030-03-04' }],
   ['the day first, as a later cell shows', ['03/04/2030', '25/04/2030'], american, 'Date', { date: '2030-04-03' }],
   [
     'a time in the zone of the person',

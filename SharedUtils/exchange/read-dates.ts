@@ -86,6 +86,6 @@ function readSpan(written: string, read: (text: string) => DateValue | undefined
 
 /** 03/04/2030 can be two days. A column is read in one way throughout, in the person's own where that fits. */
 export function makeDateReaders({ dateFormat, timezone }: Notation): ((cell: string) => DateValue | undefined)[] {
-  const isDayFirst = dateFormat === dateFormats.DMY_SLASH
+  const isDayFirst = dateFormat === dateFormats.DMY_SLASH || dateFormat === dateFormats.DMY_DOT
   return [isDayFirst, !isDayFirst].map(order => cell => readSpan(cell, text => readDate(text, order, timezone)))
 }

@@ -1,4 +1,4 @@
-import type { Scope } from '#client/core'
+import { findService, type Scope } from '#client/core'
 import type { LineDraft } from './line-draft'
 
 /**
@@ -6,8 +6,8 @@ import type { LineDraft } from './line-draft'
  * would take back what was typed in another field, such as a search. Answers whether this was the key.
  */
 export function undoBefore(scope: Scope, event: KeyboardEvent, draft: LineDraft): boolean {
-  const { isUndo, isRedo } = scope.service('ShortcutService')
-  const way = (isUndo(event) && 'UNDO') || (isRedo(event) && 'REDO')
+  const shortcuts = findService(scope, 'ShortcutService')
+  const way = (shortcuts?.isUndo(event) && 'UNDO') || (shortcuts?.isRedo(event) && 'REDO')
   if (!way || draft.isTouched()) return false
   event.preventDefault()
   event.stopPropagation()

@@ -30,10 +30,12 @@ import {
 import { isTested } from '#shared/forms/editing'
 import { type FormPage, makeControl } from '#shared/forms/pages'
 import {
+  type Answers,
   elementDataFor,
   findFieldChanges,
   findFields,
   isNewField,
+  labelsOf,
   makeField,
   nameOfField,
   withLabels,
@@ -78,7 +80,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
         .then(loaded => elements$.setValue(loaded)),
     )
 
-    const withNewField = (control: FormControl, answers?: FormControl['options']): FormControl => {
+    const withNewField = (control: FormControl, answers?: Answers): FormControl => {
       const element = peek(mayCreateAtFirst$) ? makeField(control.type, list, answers) : undefined
       return element ? { ...control, elementId: undefined, element } : control
     }
@@ -112,16 +114,25 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       const keepsField = fieldTypeOf(type) === fieldTypeOf(peek(control$).type)
       control$.setValue(keepsField ? { ...made, element, elementId } : withOtherField(made, options))
     }
-    /** Whoever has converted the field of a question finds its answers in one column, not in two of the same name. */
-    function withOtherField(control: FormControl, answers: FormControl['options']): FormControl {
-      const namesake = findFields(control.type, peek(elements$)).find(
-        ({ id, name }) => name === control.title?.trim() && !usedHere().includes(id),
+    /** Answers belong into the column that is called so, and not into a second, empty one. */
+    function findNamesake({ type, title }: FormControl, elements = peek(elements$)): ListElement | undefined {
+      const wanted = title?.trim().toLowerCase()
+      return findFields(type, elements).find(
+        ({ id, name }) => name.toLowerCase() === wanted && !usedHere().includes(id),
       )
+    }
+    /** Somebody has said that the answers are to stand apart. */
+    let wantsNewField = false
+    const findOwnField = (control: FormControl, elements?: readonly ListElement[]) =>
+      isNew && !wantsNewField && isNewField(control.element) ? findNamesake(control, elements) : undefined
+    function withOtherField(control: FormControl, answers: Answers | undefined): FormControl {
+      const namesake = findNamesake(control)
       if (!namesake) return withNewField(control, answers)
       unedited = namesake
       return { ...control, elementId: namesake.id, element: withLabels(namesake, answers) }
     }
     function chooseField(chosen: number | typeof newField): void {
+      wantsNewField = chosen === newField
       const element =
         chosen === newField ? makeField(peek(type$), list) : peek(elements$).find(({ id }) => id === chosen)
       unedited = element
@@ -158,6 +169,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
         Boolean(control.title) &&
         isOtherName &&
         current.name !== name &&
+        !(isNew && current.name.toLowerCase() === name.toLowerCase()) &&
         (await isConfirmed(
           confirms.confirm({
             title: text('FORM_VIEW.RENAME_FIELD'),
@@ -185,7 +197,9 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
         if (decision === 'discard') return reject()
       }
       if (!form.check()) return
-      const control = peek(control$)
+      const written = peek(control$)
+      const own = findOwnField(written)
+      const control = own ? withOtherField(written, labelsOf(written)) : written
       if (!isInputControl(control)) return resolve({ ...control, element: undefined, elementId: undefined })
       const element = await saveField(control)
       if (element) resolve({ ...control, element, elementId: element.id })
@@ -200,11 +214,12 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
 
     const drawField = () => {
       const { element } = control$.getValue()
+      const own = findOwnField(control$.getValue(), elements$.getValue())
       const used = usedHere()
       return (
         <Field label={text('FORM_VIEW.FIELD')} hint={text('FORM_VIEW.FIELD_HINT')}>
           <Select
-            value={isNewField(element) ? newField : (element?.id as number)}
+            value={own?.id ?? (isNewField(element) ? newField : (element?.id as number))}
             placeholder={text('FORM_RULE.CHOOSE')}
             options={[
               ...offeredFields().map(({ id, name }) => ({

@@ -8,13 +8,23 @@ import { openTestPage } from '../../testing'
 import { withLabels } from './designer/field-of-control'
 import { EditFormControlDialog } from './edit-form-control.dialog'
 
-async function edit(settings: Parameters<typeof makeControl>[1], elements = taskFields) {
+async function edit(
+  settings: Parameters<typeof makeControl>[1],
+  elements = taskFields,
+  { type = 'multipleChoiceTextInput', isNewControl = false } = {},
+) {
   const { application, store } = await openTestPage({ elements })
   const list = (await store.list({ id: 1 }).load()) as List
-  const control = makeControl('multipleChoiceTextInput', settings)
+  const control = makeControl(type, settings)
   const questions = makePage(() => '', { controls: [control] })
   const dialogs = application.get('TavrikUiDialogService')
-  const saved = dialogs.show(EditFormControlDialog, { control, page: questions, pages: [questions], list })
+  const saved = dialogs.show(EditFormControlDialog, {
+    control,
+    page: questions,
+    pages: [questions],
+    list,
+    isNewControl,
+  })
   return { saved: saved as Promise<typeof control> }
 }
 
@@ -63,4 +73,18 @@ test('Escape on the question whether to save leads back to what was written', as
   await expect.element(question).not.toBeInTheDocument()
   await page.getByRole('button', { name: 'Save' }).click()
   expect((await saved).title).toBe('Which film?')
+})
+
+test('a new question fills the column that is called so, unless another one is wanted', async () => {
+  const child = aField('Textfield', 'child', { name: 'Child' })
+  const { saved } = await edit({}, [...taskFields, child], { type: 'textInput', isNewControl: true })
+  const field = page.getByRole('combobox', { name: 'Fills the field' })
+  const shown = () => (field.element() as HTMLSelectElement).selectedOptions[0]?.textContent
+  await page.getByRole('textbox', { name: 'Question' }).fill('child')
+  await expect.poll(shown).toBe('Child')
+  await userEvent.selectOptions(field, 'New field')
+  await expect.poll(shown).toBe('New field')
+  await userEvent.selectOptions(field, 'Child')
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  expect((await saved).elementId).toBe(child.id)
 })

@@ -8,16 +8,14 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type FormControl, fieldTypeOf, fillsField } from '#shared/forms/controls'
 import { createUUID } from '#shared/utils/random'
 
+export type Answers = readonly { title: string }[]
+
 /** Made when the question is saved. */
 export const isNewField = (element: ListElement | null | undefined): boolean =>
   element !== null && element !== undefined && element.id === undefined
 
 /** `answers`: those that were written for the question before it became one of labels. */
-export function makeField(
-  type: string,
-  { id: listId }: List,
-  answers: FormControl['options'] = [],
-): ListElement | undefined {
+export function makeField(type: string, { id: listId }: List, answers: Answers = []): ListElement | undefined {
   const fieldType = fieldTypeOf(type)
   if (!fieldType) return undefined
   const { id, elementDataDefaults, businessDataDefaults } = elementcategoriesByName[fieldType]
@@ -41,8 +39,12 @@ export function makeField(
   } as unknown as ListElement
 }
 
+/** Of a field that is not made yet, as answers that another one is to have. */
+export const labelsOf = ({ element }: FormControl): Answers =>
+  (element?.elementData?.predefinedCategories ?? []).map(({ name }) => ({ title: name }))
+
 /** With those of the written answers that it lacks, such as one that nobody has given yet. */
-export function withLabels(element: ListElement, answers: FormControl['options'] = []): ListElement {
+export function withLabels(element: ListElement, answers: Answers = []): ListElement {
   const { predefinedCategories } = element.elementData ?? {}
   if (!predefinedCategories) return element
   const present = new Set(predefinedCategories.flatMap(({ name, deprecated_at }) => (deprecated_at ? [] : name)))
