@@ -1,4 +1,5 @@
 /** A table on paper. Where it is wider than a page, it goes on with its first column on further pages. */
+import { sumBy } from 'es-toolkit'
 import type { Content } from 'pdfmake/interfaces'
 import { printable } from '#shared/text/paper'
 import type { PdfDefinition } from './draw-pdf'
@@ -22,6 +23,14 @@ const pointsPerMm = 72 / 25.4
 const [pageWidthMm, marginMm] = [297, 8]
 const innerWidthMm = pageWidthMm - 2 * marginMm
 
+/** One column alone on a second page helps nobody: all of them give a little of their width. */
+const mostSqueezed = 1.25
+export function squeeze(columns: readonly PdfColumn[]): readonly PdfColumn[] {
+  const wanted = sumBy(columns, ({ widthMm }) => widthMm)
+  if (wanted <= innerWidthMm || wanted > innerWidthMm * mostSqueezed) return columns
+  return columns.map(column => ({ ...column, widthMm: Math.floor((column.widthMm * innerWidthMm) / wanted) }))
+}
+
 /** The places of the columns that stand beside each other, without the first. */
 export function breakColumns(columns: readonly PdfColumn[]): number[][] {
   const room = innerWidthMm - (columns[0]?.widthMm ?? 0)
@@ -42,7 +51,8 @@ export function breakColumns(columns: readonly PdfColumn[]): number[][] {
 /** A column holds no longer ones. */
 const maxWordLength = 40
 
-export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition {
+export function describeTable({ title, columns: wanted, rows }: PdfTable): PdfDefinition {
+  const columns = squeeze(wanted)
   const tables = breakColumns(columns).map((places, group): Content => {
     const shown = [0, ...places]
     const write = (place: number, text: string) => ({

@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest'
 import { drawBox, printable } from '#shared/text/paper'
 import { drawPdf } from './draw-pdf'
-import { breakColumns } from './pdf-table'
+import { breakColumns, squeeze } from './pdf-table'
 
 test('a table that is wider than the page goes on with its first column', () => {
   const columns = [20, 50, 100, 100, 100, 300, 10].map(widthMm => ({ name: '', widthMm }))
   expect(breakColumns(columns)).toEqual([[1, 2, 3], [4], [5], [6]])
   const ofSales = [20, 50, 35, 35, 35, 35, 35, 35].map(widthMm => ({ name: '', widthMm }))
   expect(breakColumns(ofSales)).toHaveLength(1)
+  // One more is squeezed in, and two more have a page of their own.
+  const ofTakings = [...ofSales, { name: '', widthMm: 35 }]
+  expect([ofTakings, [...ofTakings, ...ofSales.slice(-2)]].map(all => breakColumns(squeeze(all)).length)).toEqual([
+    1, 2,
+  ])
 })
 
 test.each([
