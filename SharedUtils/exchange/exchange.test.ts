@@ -4,6 +4,7 @@ import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
 import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
+import { findDateFormat } from './read-dates'
 import { canFillFromFile, readForField } from './read-for-field'
 import { makeValueWriter, type Notation } from './write-values'
 
@@ -103,6 +104,15 @@ test.each<[string, string[], Notation, string, object?]>([
 ])('a column of %s', (_case, cells, notation, type, first = { text: cells[0] }) => {
   const column = readColumn(cells, notation)
   expect([column.type, column.values[0]]).toMatchObject([type, first])
+})
+
+test.each([
+  [['08/01/2027', '11/01/2027'], ['15/01/2027'], 'DD/MM/YYYY'],
+  [['08/01/2027'], ['01/15/2027'], 'MM/DD/YYYY'],
+  [['08/01/2027'], ['11/01/2027'], 'DD.MM.YYYY'],
+  [['30/01/2027'], ['01/30/2027'], 'DD.MM.YYYY'],
+])('beside each other %j and %j are dates as %s', (from, until, format) => {
+  expect(findDateFormat([from, until, ['Tea']], 'DD.MM.YYYY')).toBe(format)
 })
 
 test.each([

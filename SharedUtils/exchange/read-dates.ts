@@ -5,7 +5,7 @@ import type { EntryValueTypes } from '#contract/entries'
 import { findDurationUnit } from '../dates/durations'
 import { findMonth } from '../dates/month-names'
 import { getZone, isInCalendar } from '../dates/zones'
-import { dateFormats } from '../formats/dates'
+import { type DateFormat, dateFormats } from '../formats/dates'
 import { forDuration, untilEnd } from './cells'
 import type { Notation } from './write-values'
 
@@ -82,6 +82,24 @@ function readSpan(written: string, read: (text: string) => DateValue | undefined
   // "5 March 2027 9:00 - 9:30" ends on the same day.
   const end = read(start.hasTime && onlyTime.test(second) ? first.replace(timeBehindDay, ` ${second}`) : second)
   return end && end.hasTime === start.hasTime ? { ...start, endDate: end.date } : undefined
+}
+
+/** People write their dates in one order. Undefined where none shows which: 03/04/2030 can be two days. */
+export function findDayFirst(texts: Iterable<string>): boolean | undefined {
+  let isDayFirst = false
+  let isMonthFirst = false
+  for (const text of texts) {
+    const [, first, second] = /^\s*(\d\d?)[./-](\d\d?)[./-]\d/.exec(text) ?? []
+    isDayFirst ||= Number(first) > 12
+    isMonthFirst ||= Number(second) > 12
+  }
+  return isDayFirst === isMonthFirst ? undefined : isDayFirst
+}
+/** For all columns of a file: one alone may not show it. */
+export function findDateFormat(columns: readonly (readonly string[])[], own: DateFormat): DateFormat {
+  const isDayFirst = findDayFirst(columns.flat())
+  if (isDayFirst === undefined) return own
+  return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
 
 /** 03/04/2030 can be two days. A column is read in one way throughout, in the person's own where that fits. */

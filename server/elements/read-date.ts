@@ -6,6 +6,7 @@ import type { MigrationParameters } from '#contract/elements'
 import { toISODateString } from '#shared/dates/days'
 import { findMonth } from '#shared/dates/month-names'
 import { getZone, isInCalendar } from '#shared/dates/zones'
+import { findDayFirst } from '#shared/exchange/read-dates'
 
 interface FoundDate {
   date: string
@@ -43,14 +44,8 @@ export function findDateOrder(
   texts: Iterable<string>,
   chosen: MigrationParameters['dateFormat'] = 'month',
 ): MigrationParameters['dateFormat'] {
-  let isDayFirst = false
-  let isMonthFirst = false
-  for (const text of texts) {
-    const [, first, second] = /^(\d\d?)[./-](\d\d?)[./-]\d/.exec(text) ?? []
-    isDayFirst ||= Number(first) > 12
-    isMonthFirst ||= Number(second) > 12
-  }
-  if (chosen === 'year' || isDayFirst === isMonthFirst) return chosen
+  const isDayFirst = findDayFirst(texts)
+  if (chosen === 'year' || isDayFirst === undefined) return chosen
   return isDayFirst ? 'day' : 'month'
 }
 

@@ -10,6 +10,7 @@ import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
+import { findDateFormat } from '#shared/exchange/read-dates'
 import { type Translate, translatorFor } from '../texts'
 import { notationOf } from './notation'
 
@@ -217,7 +218,11 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   }
   const own = notationOf(user)
   const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
-  const notation = { ...own, hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter) }
+  const notation = {
+    ...own,
+    dateFormat: findDateFormat(cellsByPlace, own.dateFormat),
+    hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
+  }
   const columns: NamedColumn[] = []
   for (const [place, cells] of cellsByPlace.entries()) {
     // Others have their turn between two columns.

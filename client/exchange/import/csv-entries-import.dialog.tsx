@@ -24,6 +24,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import type { FindPeople } from '#shared/exchange/people'
+import { findDateFormat } from '#shared/exchange/read-dates'
 import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
 import { textEllipsis } from '#shared/formats/entries'
@@ -86,7 +87,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       const { dateFormat, timeFormat, decimalFormat } = authentication.getUserSettings()
       const columns = columns$.getValue().map((_, place) => cells$.getValue().map(row => row[place] ?? ''))
       return {
-        dateFormat: dateFormat ?? dateFormats.ISO,
+        dateFormat: findDateFormat(columns, dateFormat ?? dateFormats.ISO),
         timeFormat: timeFormat ?? timeFormats.CLOCK_24,
         timezone: authentication.getTimezone(),
         hasDecimalComma: findDecimalComma(

@@ -287,10 +287,13 @@ export const withClipboard =
       )
       const decimalFormat = hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
       const settings = { ...context.settings, decimalFormat }
+      const isDate = ({ element }: { element: ListElement }) => fieldViewOf(element).dialog === 'date'
+      // One column alone may not show it.
+      const dates = columns.filter(isDate).flatMap(({ texts }) => texts)
       return new Map(
-        columns.map(({ element, texts }) => {
-          const isDate = fieldViewOf(element).dialog === 'date'
-          const dateFormat = isDate ? orderOfPastedDates(texts, settings.dateFormat) : settings.dateFormat
+        columns.map(column => {
+          const { element } = column
+          const dateFormat = isDate(column) ? orderOfPastedDates(dates, settings.dateFormat) : settings.dateFormat
           return [element.uuid, { ...context, settings: { ...settings, dateFormat } }]
         }),
       )
