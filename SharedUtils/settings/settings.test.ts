@@ -83,6 +83,8 @@ describe('settings filled with defaults', () => {
       tags => getLocalizedUserSettings('en', tags).dateFormat,
     )
     expect(dateFormats).toEqual(['DD/MM/YYYY', 'DD/MM/YYYY', ...Array(5).fill('MM/DD/YYYY')])
+    const timeFormats = ['en-GB', 'en-AU', 'en-US'].map(tag => getLocalizedUserSettings('en', tag).timeFormat)
+    expect(timeFormats).toEqual(['HH:mm', 'h:mm A', 'h:mm A'])
   })
 })
 

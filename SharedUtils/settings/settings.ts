@@ -252,17 +252,19 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
   zh: { dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' },
 }
 
-/** In English the region decides: 08/01 is the first of August only in the United States. */
-function isDayFirst(tags: string): boolean {
+/** In English the region decides: 08/01 is the first of August only in the United States, and Britain counts 24 hours. */
+function findCustomsOfRegion(tags: string): Partial<GeneralSettings> {
   const [tag] = /^en-[a-z]{2}\b/i.exec(tags) ?? []
-  return Boolean(tag) && new Intl.DateTimeFormat(tag).formatToParts()[0]?.type === 'day'
+  if (!tag || new Intl.DateTimeFormat(tag).formatToParts()[0]?.type !== 'day') return {}
+  const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
+  return { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon', ...(hour12 === false && { timeFormat: 'HH:mm' }) }
 }
 
 /** For guests and new users, who have chosen nothing but a language. `tags`: what their browser asks for. */
 export const getLocalizedUserSettings = (language: string, tags?: string | null): Partial<GeneralSettings> => ({
   language,
   ...localized[language as LanguageKey],
-  ...(language === 'en' && isDayFirst(tags ?? '') && { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon' }),
+  ...(language === 'en' && findCustomsOfRegion(tags ?? '')),
 })
 
 /**
