@@ -1,6 +1,6 @@
+import { uniq } from 'es-toolkit'
 import { currencySign } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
-import { areChapters } from './read-column'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
 
@@ -15,6 +15,21 @@ function holdsThousands(column: readonly string[]): boolean {
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
   column.every(cell => pattern.test(tidyNumber(cell.trim().replace(signs, ''))))
+/** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
+export function areChapters(cells: readonly string[]): boolean {
+  const filled = cells.filter(Boolean)
+  const begins = /^1(\.[01])?$/.test(filled[0] ?? '')
+  if (!begins || filled.length < 4 || !filled.every(cell => /^\d{1,3}(\.\d\d?)?$/.test(cell))) return false
+  const steps = filled.slice(1).map((cell, place) => {
+    const before = filled[place] as string
+    const [part = 0, chapter = 0] = cell.split('.').map(Number)
+    const [lastPart = 0, lastChapter = 0] = before.split('.').map(Number)
+    const isNext = part === lastPart ? chapter === lastChapter + 1 : part === lastPart + 1 && chapter <= 1
+    return isNext && (Number(cell) - Number(before)).toFixed(2)
+  })
+  // What grows evenly was measured or counted: 1.0, 1.1, 1.2
+  return !steps.includes(false) && uniq(steps).length > 1
+}
 const holdsChapters = (column: readonly string[]): boolean => areChapters(column.map(cell => cell.trim()))
 
 /** Devices write rows such as "0.50,1.125". A decimal comma would stand between quotes. */

@@ -116,6 +116,13 @@ test.each([
 })
 
 test.each([
+  ['a decimal comma', ['1.240,50', '85,00'], 'DD/MM/YYYY'],
+  ['a decimal point', ['1,240.50', '85.00'], 'MM/DD/YYYY'],
+])('beside %s an American reads 08/01/2027 as it is meant there', (_case, amounts, format) => {
+  expect(findDateFormat([['08/01/2027', '11/01/2027'], amounts], american.dateFormat)).toBe(format)
+})
+
+test.each([
   ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],
   ['pieces', ['89', '1,200'], 'integer'],
 ])('%s can be changed as they are written', (_case, cells, name) =>

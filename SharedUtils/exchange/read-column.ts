@@ -11,6 +11,7 @@ import { getColorForNewCategory } from '../formats/colors'
 import { currencies, currencySign } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
+import { areChapters } from './decimal-mark'
 import type { FindPeople } from './people'
 import { makeDateReaders } from './read-dates'
 import type { Notation } from './write-values'
@@ -65,22 +66,6 @@ const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
 /** "Member since": nobody adds them up, nor reads 2,014. */
 const areYears = (cells: readonly string[]) =>
   cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
-
-/** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
-export function areChapters(cells: readonly string[]): boolean {
-  const filled = cells.filter(Boolean)
-  const begins = /^1(\.[01])?$/.test(filled[0] ?? '')
-  if (!begins || filled.length < 4 || !filled.every(cell => /^\d{1,3}(\.\d\d?)?$/.test(cell))) return false
-  const steps = filled.slice(1).map((cell, place) => {
-    const before = filled[place] as string
-    const [part = 0, chapter = 0] = cell.split('.').map(Number)
-    const [lastPart = 0, lastChapter = 0] = before.split('.').map(Number)
-    const isNext = part === lastPart ? chapter === lastChapter + 1 : part === lastPart + 1 && chapter <= 1
-    return isNext && (Number(cell) - Number(before)).toFixed(2)
-  })
-  // What grows evenly was measured or counted: 1.0, 1.1, 1.2
-  return !steps.includes(false) && uniq(steps).length > 1
-}
 
 /** Concentrations such as 3.2E-09: fields of numbers show two decimals, so the whole column would read 0.00. */
 const areTiny = (values: ReadColumn['values']) => {

@@ -7,6 +7,7 @@ import { findMonth } from '../dates/month-names'
 import { getZone, isInCalendar } from '../dates/zones'
 import { type DateFormat, dateFormats } from '../formats/dates'
 import { forDuration, untilEnd } from './cells'
+import { findDecimalComma } from './decimal-mark'
 import type { Notation } from './write-values'
 
 type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 'duration'>>
@@ -95,9 +96,19 @@ export function findDayFirst(texts: Iterable<string>): boolean | undefined {
   }
   return isDayFirst === isMonthFirst ? undefined : isDayFirst
 }
-/** For all columns of a file: one alone may not show it. */
-export function findDateFormat(columns: readonly (readonly string[])[], own: DateFormat): DateFormat {
-  const isDayFirst = findDayFirst(columns.flat())
+/**
+ * For all columns of a file: one alone may not show it. Where none does, a decimal comma tells that the file comes from
+ * where nobody begins with the month.
+ */
+export function findDateFormat(
+  columns: readonly (readonly string[])[],
+  own: DateFormat,
+  /** Of the file that they come from. */
+  delimiter?: string,
+): DateFormat {
+  const isDayFirst =
+    findDayFirst(columns.flat()) ??
+    ((own === dateFormats.MDY_SLASH && findDecimalComma(columns, false, delimiter)) || undefined)
   if (isDayFirst === undefined) return own
   return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }

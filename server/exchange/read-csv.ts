@@ -220,7 +220,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
   const notation = {
     ...own,
-    dateFormat: findDateFormat(cellsByPlace, own.dateFormat),
+    dateFormat: findDateFormat(cellsByPlace, own.dateFormat, delimiter),
     hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
   }
   const columns: NamedColumn[] = []

@@ -131,8 +131,8 @@ export const ListExportDialog = defineDialog<ExportInput>(
       return { tables, elements }
     })
     const view$ = ObservableValue<string | null>(null)
-    // On paper people want what they see. A file is kept, and nobody notices what it lacks.
-    const isFiltered$ = ObservableValue(hasFilter && mode.format === 'pdf')
+    // People want what they see. What is kept for another system is to hold all: nobody notices what it lacks.
+    const isFiltered$ = ObservableValue(hasFilter && mode.format !== 'json')
     const delimiter$ = ObservableValue(TavrikCSVService.getDefaultExportDelimiter().delimiter)
     const chosen$ = ObservableValue(
       Object.fromEntries(optionNames.map(name => [name, options[name].isOn])) as Record<OptionName, boolean>,

@@ -87,7 +87,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       const { dateFormat, timeFormat, decimalFormat } = authentication.getUserSettings()
       const columns = columns$.getValue().map((_, place) => cells$.getValue().map(row => row[place] ?? ''))
       return {
-        dateFormat: findDateFormat(columns, dateFormat ?? dateFormats.ISO),
+        dateFormat: findDateFormat(columns, dateFormat ?? dateFormats.ISO, foundDelimiter$.getValue()),
         timeFormat: timeFormat ?? timeFormats.CLOCK_24,
         timezone: authentication.getTimezone(),
         hasDecimalComma: findDecimalComma(
