@@ -87,7 +87,8 @@ test('each screen shows all, or names what is missing, and heals by itself', asy
     app.faults.loseEach(loseSome(seed))
     const bad = await app.visit(path, {}, noteScripts)
     const shown = await settle(bad)
-    if (shown !== whole && !tellsOfGaps(shown)) problems.push(`${path} shows a part as the whole: ${shown}`)
+    if (shown !== whole && !tellsOfGaps(shown))
+      problems.push(`${path} shows a part as the whole: ${shown}\ninstead of: ${whole}`)
     app.faults.loseEach(() => false)
     await expect
       .poll(async () => (await readScreen(bad)).text)

@@ -3,12 +3,12 @@
  * Always true: a column gets a type only when every cell can be read as that, so nothing is dropped. What is left is
  * text.
  */
-import { uniq } from 'es-toolkit'
+import { partition, uniq } from 'es-toolkit'
 import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
-import { currencies, currencySign } from '../formats/currencies'
+import { currencies, currencySign, spellOutNothing } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
@@ -56,7 +56,7 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 }
 
 /** Phone numbers have spaces, too, but usual ones and no decimals: those of one cell speak for its column. */
-const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,](?:\d+|[-–—]{1,2})$/
+const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
 const spacedDecimal = /\d \d{3}[.,]\d+$/
 
 /** Of letters alone, "TOP 3" is no amount. */
@@ -73,7 +73,15 @@ const areTiny = (values: ReadColumn['values']) => {
   return numbers.filter(number => Math.abs(number) < 0.005).length * 2 > numbers.length
 }
 
-const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
+/** Beside cents, a dash alone is what spreadsheets set for nothing. */
+function spellOutDashes(cells: readonly string[]): readonly string[] {
+  const [dashes, others] = partition(cells.filter(Boolean), cell => /^[-–—]$/.test(cell))
+  const isNothing = dashes.length > 0 && others.length > 0 && others.every(cell => hasCents.test(cell))
+  return cells.map(cell => (isNothing && dashes.includes(cell) ? '0.–' : spellOutNothing(cell)))
+}
+
+const guessNumbers: Guess = (given, { hasDecimalComma }) => {
+  const cells = spellOutDashes(given)
   if (areYears(cells) || areChapters(cells)) return undefined
   const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
   const areAmounts = () =>
@@ -84,7 +92,7 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   const mark = sign === '$' ? '[$]' : sign
   const areSpaced = cells.some(cell => spacedDecimal.test(cell))
   const amountOf = (cell: string) => {
-    if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s?|\\s?${mark}$`), '$1'))
+    if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s*|\\s*${mark}$`), '$1'))
     return areSpaced || spacedNumber.test(cell) ? tidyNumber(cell) : cell
   }
   const column = readAll(

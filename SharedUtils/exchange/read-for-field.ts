@@ -7,7 +7,7 @@ import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
-import { currencySign } from '../formats/currencies'
+import { currencySign, spellOutNothing } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
@@ -31,11 +31,12 @@ export interface FieldColumn {
 }
 
 const signInFront = new RegExp(`^([+-]?)\\s*${currencySign}\\s*`, 'u')
+const signBehind = new RegExp(`\\s*${currencySign}$`, 'u')
 const leadingNumber = /^[+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
 
 /** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
-  const plain = tidyNumber(cell.trim().replace(signInFront, '$1'))
+  const plain = tidyNumber(spellOutNothing(cell).trim().replace(signInFront, '$1').replace(signBehind, ''))
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
   const found = leadingNumber.exec(text)?.[0]
   if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined

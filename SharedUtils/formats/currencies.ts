@@ -158,6 +158,14 @@ export function sortCurrencies(region: string | undefined): readonly Currency[] 
 /** What stands before or behind an amount: "€", "CHF". For a regular expression with the flag "u". */
 export const currencySign = `(?:\\p{Sc}|${rows.map(([code]) => code).join('|')})`
 
+const dash = new RegExp(
+  `^\\s*(?:(${currencySign})\\s*[-–—]|[-–—]\\s*(${currencySign})|(?<=\\s)[-–—](?=\\s\\s))\\s*$`,
+  'u',
+)
+/** "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would stand. */
+export const spellOutNothing = (amount: string): string =>
+  amount.replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
+
 /** What a field keeps of its currency: the code, and sometimes how to write it. */
 export interface CurrencyFormat {
   readonly code?: string

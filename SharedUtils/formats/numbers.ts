@@ -20,10 +20,13 @@ export const decimalPatterns = {
 
 /**
  * "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. In
- * Switzerland it is an apostrophe. "72.–" as "72": on price lists a dash stands for no cents.
+ * Switzerland it is an apostrophe. "72.–" as "72": on price lists a dash stands for no cents. "(18.90)" and "- 18.90" as
+ * "-18.90": so spreadsheets write what is owed.
  */
 export const tidyNumber = (typed: string): string =>
   typed
+    .replace(/^\s*\((\d[\d.,'’\p{Zs}]*[.,]\d\d)\)\s*$/u, '-$1')
+    .replace(/^(\s*-)\p{Zs}+(?=\d[\d.,'’\p{Zs}]*$)/u, '$1')
     .replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
     .replace(/(?<=\d)[.,][-–—]{1,2}(?!\d)/, '')
 

@@ -116,7 +116,7 @@ test.each<[FieldTypeName, object, string[], number?]>([
   ['References', { references_sort: [{ displayString: 'Logo' }, { ACCESS_DENIED: true }] }, ['Logo']],
 ])('a conversion reads %s %j as %j', (type, value, texts, number) => {
   const values = Object.fromEntries(Object.entries(value).map(([key, part]) => [`f_${key}`, part]))
-  const said = makeSay(aField(type, 'f'), german, false)(anEntry('e', values))
+  const said = makeSay(aField(type, 'f'), german)(anEntry('e', values))
   expect([said.texts, said.number ?? undefined]).toEqual([texts, number])
 })
 
@@ -168,6 +168,36 @@ test('names become references to the entries that bear them, and those that are 
   expect(backwards).toEqual([
     ['Nordlicht', 1],
     ['Kiosk', 2],
+  ])
+})
+
+test('a name with a comma stays one where another list writes its names so', async () => {
+  const opened = await openList()
+  const { ask, list, workspaceId } = opened
+  const members = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Members' },
+    { workspaceAllId: workspaceId },
+  )
+  const there = { ...opened, listId: members.id, list: { listAllId: members.id } }
+  const [title] = await ask('GET lists/:listAllId/elements', there.list)
+  await fill(there, title?.uuid as string, 'text', ['Soler, Ana'])
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['soler, ana', 'Ribas, Pau', 'Ribas, Pau; Soler, Ana'])
+  const { createdElement } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    {
+      newElementPrototype: {
+        elementcategory: elementcategoriesByName.References.id,
+        elementData: { childListUUID: members.uuid },
+      },
+    },
+    { ...list, elementAllId: uuid },
+  )
+  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_references_sort`))).toEqual([
+    ['Soler, Ana'],
+    ['Ribas, Pau'],
+    ['Ribas, Pau', 'Soler, Ana'],
   ])
 })
 

@@ -13,7 +13,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
-import { currencySign } from '#shared/formats/currencies'
+import { currencySign, spellOutNothing } from '#shared/formats/currencies'
 import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
@@ -78,17 +78,27 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
   Deprecated_by: null,
 }
 
-/** With `splits`, a text such as "red, green" says two things. */
+/** "red, green" says two things. So does "Soler, Ana", unless one of the texts is a name that is known as a whole. */
+export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
+  const mark = texts.some(text => text.includes(',') && isKnown(text)) ? /[;\n]/ : /[,;\n]/
+  return text => {
+    if (isKnown(text)) return [text]
+    const names = text.split(/[,;\n]/)
+    return names.every(isKnown) ? names : text.split(mark)
+  }
+}
+
+/** With `split`, a text can say several things. */
 export function makeSay(
   element: ListElement,
   reader: ConvertingUser,
-  splits: boolean,
+  split?: (text: string) => readonly string[],
 ): (entry: ListEntry) => ConvertibleValue {
   const type = typeNameOf(element)
   const manner = mannerOf(reader)
   return entry => {
     const written = writeValueTexts(entry, element, manner)
-    const texts = splits && type === 'Textfield' ? written.flatMap(text => text.split(/[,;\n]/)) : written
+    const texts = split && type === 'Textfield' ? written.flatMap(split) : written
     const number = readNumberByType[type]?.(entry, element.uuid, reader)
     return {
       texts: texts.map(text => text.trim()).filter(Boolean),
@@ -123,7 +133,7 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader }) {
-    const numberInput = number ?? tidyNumber(text.replace(signs, '').trimEnd())
+    const numberInput = number ?? tidyNumber(spellOutNothing(text).replace(signs, '').trimEnd())
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

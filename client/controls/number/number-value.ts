@@ -1,10 +1,11 @@
 import { text } from '#client/core'
 import { readNumber, withoutUnit, writeNumber } from '#client/ui'
+import { spellOutNothing } from '#shared/formats/currencies'
 import { findUnit, fitNumberToField } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 const readTyped = (typed: string, { element, context }: CellProps) =>
-  readNumber(withoutUnit(typed, findUnit(element)), context.settings.decimalFormat)
+  readNumber(withoutUnit(spellOutNothing(typed), findUnit(element)), context.settings.decimalFormat)
 
 export const numberLine: LineEditor = {
   inputMode: 'decimal',

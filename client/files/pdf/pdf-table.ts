@@ -24,10 +24,10 @@ const [pageWidthMm, marginMm] = [297, 8]
 const innerWidthMm = pageWidthMm - 2 * marginMm
 
 /** One column alone on a second page helps nobody: all of them give a little of their width. */
-const mostSqueezed = 1.25
+const maxWantedMm = innerWidthMm * 1.25
 export function squeeze(columns: readonly PdfColumn[]): readonly PdfColumn[] {
   const wanted = sumBy(columns, ({ widthMm }) => widthMm)
-  if (wanted <= innerWidthMm || wanted > innerWidthMm * mostSqueezed) return columns
+  if (wanted <= innerWidthMm || wanted > maxWantedMm) return columns
   return columns.map(column => ({ ...column, widthMm: Math.floor((column.widthMm * innerWidthMm) / wanted) }))
 }
 

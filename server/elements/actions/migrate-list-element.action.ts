@@ -16,7 +16,7 @@ import { type ActionCall, defineAction, type ResourceChange } from '../../action
 import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
-import { type ConversionTarget, convert, makeSay } from '../convert'
+import { type ConversionTarget, convert, makeSay, makeSplit } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -77,11 +77,16 @@ function withCategories(elementData: ElementData, names: readonly SaidName[], no
   return { ...elementData, predefinedCategories: [...given, ...made] }
 }
 
-/** The entries of the other list by their titles. Those that are missing are made, where this person may. */
-function findReferenced(call: Call, { elementData }: ListElement, names: readonly SaidName[]): Map<string, string> {
+function getReferencedList(call: Call, { elementData }: ListElement) {
   const listId = elementData?.childList?.id
   if (listId === undefined) throw new TavrikError('API_VALIDATION_FAILED', 'childListUUID names no list')
-  const { list, sees, right, elements } = getVisibleList(call, listId)
+  return { listId, ...getVisibleList(call, listId) }
+}
+
+/** The entries of the other list by their titles. Those that are missing are made, where this person may. */
+function findReferenced(call: Call, element: ListElement, names: readonly SaidName[]): Map<string, string> {
+  const { elementData } = element
+  const { listId, list, sees, right, elements } = getReferencedList(call, element)
   // Where no other has the name, an archived one is meant: a second would be an empty twin.
   const known = [...list.values()]
     .filter(sees)
@@ -101,6 +106,16 @@ function findReferenced(call: Call, { elementData }: ListElement, names: readonl
   return uuids
 }
 
+function findKnownNames(
+  call: Call,
+  referring: ListElement | undefined,
+  { predefinedCategories }: ElementData,
+): string[] {
+  if (!referring) return (predefinedCategories ?? []).map(({ name }) => String(name))
+  const { list, sees } = getReferencedList(call, referring)
+  return [...list.values()].filter(sees).map(({ displayString }) => displayString ?? '')
+}
+
 function migrate(call: Call) {
   const { user, identifiers, payload } = call
   const { listId } = identifiers
@@ -112,16 +127,23 @@ function migrate(call: Call) {
   const settings = (prototype.elementData ?? {}) as ElementData
   const holdsNames = type === 'Categories' || type === 'References'
 
-  const say = makeSay(original, user, holdsNames && settings.multiple !== false)
+  const add = (elementData: ElementData) =>
+    addMirror(call, addElementBehind(call, original, createUUID(), { ...prototype, elementData }))
+  // The names in the other list are known once the field leads there.
+  const referring = type === 'References' ? add(settings) : undefined
   const entries = [...list.values()].sort((a, b) => (a.id ?? 0) - (b.id ?? 0))
+  const sayWhole = makeSay(original, user)
+  const findSplit = () => {
+    const known = new Set(findKnownNames(call, referring?.[0], settings).map(keyOf))
+    const texts = entries.flatMap(entry => sayWhole(show(entry)).texts)
+    return makeSplit(texts, name => known.has(keyOf(name)))
+  }
+  const say = holdsNames && settings.multiple !== false ? makeSay(original, user, findSplit()) : sayWhole
   const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
   const names = holdsNames ? findNames(entries, ({ uuid }) => said.get(uuid)?.texts ?? []) : []
 
-  const elementData = type === 'Categories' ? withCategories(settings, names, call.now) : settings
-  const [element, ...mirrors] = addMirror(
-    call,
-    addElementBehind(call, original, createUUID(), { ...prototype, elementData }),
-  )
+  const [element, ...mirrors] =
+    referring ?? add(type === 'Categories' ? withCategories(settings, names, call.now) : settings)
   const hidden = hideLike(call, original, element)
   const named: ReadonlyMap<string, number | string | undefined> =
     type === 'References'
