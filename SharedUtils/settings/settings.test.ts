@@ -85,6 +85,10 @@ describe('settings filled with defaults', () => {
     expect(dateFormats).toEqual(['DD/MM/YYYY', 'DD/MM/YYYY', ...Array(5).fill('MM/DD/YYYY')])
     const timeFormats = ['en-GB', 'en-AU', 'en-US'].map(tag => getLocalizedUserSettings('en', tag).timeFormat)
     expect(timeFormats).toEqual(['HH:mm', 'h:mm A', 'h:mm A'])
+    const decimalFormatsOf = ['de-CH,de;q=0.9', 'de-DE', 'de', 'en-US'].map(
+      tags => getLocalizedUserSettings('de', tags).decimalFormat,
+    )
+    expect(decimalFormatsOf).toEqual([1, 0, 0, 0])
   })
 })
 

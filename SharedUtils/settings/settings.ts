@@ -260,11 +260,18 @@ function findCustomsOfRegion(tags: string): Partial<GeneralSettings> {
   return { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon', ...(hour12 === false && { timeFormat: 'HH:mm' }) }
 }
 
+/** Swiss and Mexicans write a decimal point, in whichever language they read. */
+function findDecimals(language: string, tags: string): Partial<GeneralSettings> {
+  const [tag] = new RegExp(`^${language}-[a-z]{2}\\b`, 'i').exec(tags) ?? []
+  const hasPoint = tag && new Intl.NumberFormat(tag).format(0.5).includes('.')
+  return hasPoint ? { decimalFormat: decimalFormats.DECIMAL_POINT } : {}
+}
+
 /** For guests and new users, who have chosen nothing but a language. `tags`: what their browser asks for. */
 export const getLocalizedUserSettings = (language: string, tags?: string | null): Partial<GeneralSettings> => ({
   language,
   ...localized[language as LanguageKey],
-  ...(language === 'en' && findCustomsOfRegion(tags ?? '')),
+  ...(language === 'en' ? findCustomsOfRegion(tags ?? '') : findDecimals(language, tags ?? '')),
 })
 
 /**
