@@ -283,6 +283,13 @@ test('guests open what is published, as the link shows it, and what they know th
   await page.reload()
   await showsEntries(page)
   await page.getByRole('heading', { name: 'Rebrand' }).waitFor()
+
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  await page.goto(`${app.url}${path}/i/${entry?.uuid}`)
+  const fields = page.locator('.tavrik-entry-field')
+  await fields.first().waitFor()
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: uuid })
+  await expect.poll(() => fields.count()).toBe(0)
 })
 
 test('a browser that can keep nothing is told so', async () => {

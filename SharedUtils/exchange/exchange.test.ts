@@ -37,6 +37,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
   ['Swiss francs', ['CHF 1’240.80', '', '600.00 CHF'], german, 'Number', { number: 1240.8 }],
+  ['reais', ['R$ 1.863,25', 'R$14,50'], german, 'Number', { number: 1863.25 }],
+  ['złoty', ['1 200,50 zł', '14,50 zł'], german, 'Number', { number: 1200.5 }],
   ['euros without cents', ['EUR 850', 'EUR 1.300'], german, 'Number', { number: 850 }],
   ['prices without cents', ['CHF 89.50', 'CHF 72.–', '12.-'], german, 'Number', { number: 89.5 }],
   ['dashes for cents alone', ['12,-', '1 350,–'], german, 'Number', { number: 12 }],
@@ -78,6 +80,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a duration', ['1.2.2030 for 3 days'], german, 'Date', { date: '2030-02-01', duration: '3 days' }],
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],
   ['years of two digits', ['13.12.63', '1.3.27'], german, 'Date', { date: '1963-12-13' }],
+  ['Belgian dates', ['03-11-26', '04-11-26'], german, 'Date', { date: '2026-11-03', hasTime: false }],
+  ['shelves', ['01-02-03', '02-02-03'], german, 'Textfield'],
   ['months by name', ['15-Feb-27', '3 March 2027'], american, 'Date', { date: '2027-02-15' }],
   [
     'days of the week in front',

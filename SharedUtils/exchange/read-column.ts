@@ -3,12 +3,12 @@
  * Always true: a column gets a type only when every cell can be read as that, so nothing is dropped. What is left is
  * text.
  */
-import { partition, uniq } from 'es-toolkit'
+import { escapeRegExp, partition, uniq } from 'es-toolkit'
 import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
-import { currencies, currencySign, spellOutNothing } from '../formats/currencies'
+import { currencySign, findCurrency, spellOutNothing } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
@@ -86,10 +86,8 @@ const guessNumbers: Guess = (given, { hasDecimalComma }) => {
   const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
-  const currency = Object.values(currencies).find(
-    ({ symbol, code }) => symbol === sign || (code === sign && areAmounts()),
-  )
-  const mark = sign === '$' ? '[$]' : sign
+  const currency = findCurrency(sign, areAmounts)
+  const mark = escapeRegExp(sign)
   const areSpaced = cells.some(cell => spacedDecimal.test(cell))
   const amountOf = (cell: string) => {
     if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s*|\\s*${mark}$`), '$1'))
@@ -173,7 +171,7 @@ const guessCategories: Guess = cells => {
 
 const guesses: readonly Guess[] = [
   guessNumbers,
-  (cells, notation) => readAll('Date', cells, ...makeDateReaders(notation)),
+  (cells, notation) => readAll('Date', cells, ...makeDateReaders(notation, cells)),
   guessCheckboxes,
   cells => readAll('Link', cells, readLink),
   guessChecklists,

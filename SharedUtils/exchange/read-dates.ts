@@ -113,8 +113,23 @@ export function findDateFormat(
   return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
 }
 
+const shortWithHyphens = /(?<![\d-])(\d\d)-(\d\d)-([23]\d)(?![\d-])/g
+/** "03-11-26, 04-11-26": the part that changes less is the year. One date alone doesn't show it. */
+function endWithYears(cells: readonly string[]): boolean {
+  const dates = cells.flatMap(cell => [...cell.matchAll(shortWithHyphens)])
+  const count = (part: number) => new Set(dates.map(date => date[part])).size
+  return count(3) < count(1)
+}
+
 /** 03/04/2030 can be two days. A column is read in one way throughout, in the person's own where that fits. */
-export function makeDateReaders({ dateFormat, timezone }: Notation): ((cell: string) => DateValue | undefined)[] {
+export function makeDateReaders(
+  { dateFormat, timezone }: Notation,
+  column: readonly string[] = [],
+): ((cell: string) => DateValue | undefined)[] {
   const isDayFirst = dateFormat === dateFormats.DMY_SLASH || dateFormat === dateFormats.DMY_DOT
-  return [isDayFirst, !isDayFirst].map(order => cell => readSpan(cell, text => readDate(text, order, timezone)))
+  const hasYearsLast = endWithYears(column)
+  const spellOut = (cell: string) => (hasYearsLast ? cell.replace(shortWithHyphens, '$1/$2/$3') : cell)
+  return [isDayFirst, !isDayFirst].map(
+    order => cell => readSpan(spellOut(cell), text => readDate(text, order, timezone)),
+  )
 }

@@ -73,12 +73,14 @@ function makeCategoriesReader({ elementData }: ListElement): Read {
 }
 
 /** Null: no file fills such a field. */
-const readersByType: { readonly [Name in FieldTypeName]: ((reading: Reading) => readonly Read[]) | null } = {
+const readersByType: {
+  readonly [Name in FieldTypeName]: ((reading: Reading & { cells: readonly string[] }) => readonly Read[]) | null
+} = {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
   Number: ({ notation: { hasDecimalComma } }) =>
     [hasDecimalComma, !hasDecimalComma].map(comma => cell => readLeadingNumber(cell, comma)),
-  Date: ({ notation }) => makeDateReaders(notation).map(withStartAlone),
+  Date: ({ notation, cells }) => makeDateReaders(notation, cells).map(withStartAlone),
   Link: () => [readLink],
   Checkbox: () => [cell => readCheckbox(cell.trim())],
   Categories: ({ element }) => [makeCategoriesReader(element)],
@@ -111,7 +113,7 @@ export function readForField(cells: readonly string[], reading: Reading): FieldC
   if (type === 'Textfield' || !makeReaders)
     return { ...readTexts(cells, { mayBeMarkup: !reading.element.isPrimary }), failed: 0 }
   let best: FieldColumn | undefined
-  for (const read of makeReaders(reading)) {
+  for (const read of makeReaders({ ...reading, cells })) {
     const values = cells.map(cell => (cell ? read(cell) : undefined))
     const failed = values.filter((value, row) => !value && cells[row]).length
     if (!best || failed < best.failed) best = { values, failed }

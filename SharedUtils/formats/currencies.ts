@@ -2,7 +2,7 @@
  * The currencies of number fields. Fields keep the `code` of one, among them some that are no longer current.
  * The first three are the most used; the others follow by code, as people find them.
  */
-import { partition } from 'es-toolkit'
+import { escapeRegExp, partition, uniq } from 'es-toolkit'
 
 // biome-ignore format: a table
 const rows = [
@@ -155,8 +155,24 @@ export function sortCurrencies(region: string | undefined): readonly Currency[] 
   return partition(Object.values(currencies), isOwn).flat()
 }
 
-/** What stands before or behind an amount: "€", "CHF". For a regular expression with the flag "u". */
-export const currencySign = `(?:\\p{Sc}|${rows.map(([code]) => code).join('|')})`
+const dollar = 'US$'
+/** A letter alone can mean anything. */
+const spellings = uniq([dollar, ...rows.flatMap(row => row.slice(0, 3) as string[])])
+  .filter(({ length }) => length > 1)
+  .toSorted((a, b) => b.length - a.length)
+/** What stands before or behind an amount: "€", "R$", "CHF". For a regular expression with the flag "u". */
+export const currencySign = `(?:${spellings.map(escapeRegExp).join('|')}|\\p{Sc})`
+
+/** Of "kr" nobody knows whose. Without `areAmounts`, letters say little: "TOP 3" is a point on an agenda. */
+export function findCurrency(sign: string, areAmounts: () => boolean): Currency | undefined {
+  const all = Object.values(currencies)
+  const own = all.find(({ symbol }) => symbol === (sign === dollar ? '$' : sign))
+  if (own && (own.code === sign || /\p{Sc}/u.test(sign))) return own
+  const [found, ...others] = own
+    ? [own]
+    : all.filter(each => [each.code, each.symbol_native].includes(sign) && !formerCurrencies.includes(each.code))
+  return found && !others.length && areAmounts() ? found : undefined
+}
 
 const dash = new RegExp(
   `^\\s*(?:(${currencySign})\\s*[-–—]|[-–—]\\s*(${currencySign})|(?<=\\s)[-–—](?=\\s\\s))\\s*$`,

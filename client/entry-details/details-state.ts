@@ -91,7 +91,12 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
 
   // ---- What the user may do, and how they read values
   const may = (permission: Parameters<typeof followPermission>[2]) => followPermission(scope, input.list, permission)
-  const canUpdate$ = may('updateListEntries')
+  const mayUpdate$ = may('updateListEntries')
+  /** What is left where an entry was takes no more changes: they would be missing where it went. */
+  const canUpdate$ = scope.ComputedObservableValue(() => {
+    const { deprecated_at, movedTo } = listEntry$.getValue()
+    return mayUpdate$.getValue() && !(deprecated_at && movedTo)
+  })
   scope.offer(CellContextContext, makeCellContext(scope, taskData$, canUpdate$))
 
   // ---- The page around it

@@ -49,7 +49,7 @@ test.each([
     await expect.poll(summary).toBeDefined()
     await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
     expect(summary()).toContain(expected)
-    expect(summary()?.includes('There they can still be read by Olaf')).toBe(!copies)
+    expect(summary()?.includes('they can still be read by Olaf')).toBe(!copies)
   },
 )
 

@@ -45,5 +45,5 @@ export async function explainNewReaders(
 /** The originals stay in the archive: whoever takes them back from a client hears that she still finds them there. */
 export async function explainFormerReaders(scope: Scope, source: List, target: List): Promise<string> {
   const names = await nameReaders(scope, source, target)
-  return names && text('MOVE_ENTRIES.STILL_READ', { names })
+  return names && text('MOVE_ENTRIES.STILL_READ', { names, list: target.name })
 }
