@@ -135,22 +135,28 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
       if (sent) resolve(sent.result)
     })
 
-    /** The public link shows only the fields that were chosen. Whoever may not see the accesses is warned rather. */
-    const isLimited$ = ObservableValue.fromPromise(
+    // Whoever may not see the accesses is rather warned of the public than of single people.
+    const accesses$ = ObservableValue.fromPromise(
       store
         .listAccesses({ listId })
         .load()
-        .then(accesses =>
-          accesses.some(
-            ({ provider, elementRestrictions }) =>
-              provider === 'public' && elementRestrictions?.mode === elementRestrictionModes.ALLOW_LIST,
-          ),
-        )
-        .catch(() => false),
-      false,
+        .catch(() => []),
+      [],
     )
+    const { ALLOW_LIST, DENY_LIST } = elementRestrictionModes
+    const showsOnlyChosen = () =>
+      accesses$
+        .getValue()
+        .some(({ provider, elementRestrictions }) => provider === 'public' && elementRestrictions?.mode === ALLOW_LIST)
+    const hidesSome = () =>
+      accesses$
+        .getValue()
+        .some(
+          ({ provider, elementRestrictions }) =>
+            provider !== 'public' && elementRestrictions?.mode === DENY_LIST && elementRestrictions.elementIds?.length,
+        )
     const isPublic = () =>
-      !isLimited$.getValue() &&
+      !showsOnlyChosen() &&
       findRole(list$.getValue()?.publicAccess?.roleId)?.permissions.includes('getListEntries') === true
 
     return () => {
@@ -188,6 +194,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
               ) : (
                 <>
                   {isPublic() && <p class="ui-secondary">{text('ELEMENT_SETTINGS.READ_BY_PUBLIC')}</p>}
+                  {hidesSome() && <p class="ui-secondary">{text('ELEMENT_SETTINGS.READ_BY_LIMITED')}</p>}
                   <TextField
                     label={text('ELEMENT_SETTINGS.DESCRIPTION')}
                     placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}

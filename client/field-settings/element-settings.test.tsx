@@ -80,6 +80,24 @@ test.each([
   },
 )
 
+test.each([
+  ['all fields but one', { mode: 'denyList', elementIds: [1] }, 1],
+  ['chosen fields', { mode: 'allowList', elementIds: [1] }, 0],
+  ['all fields', null, 0],
+])('whoever adds a field where a member sees %s is told if that includes it', async (_, elementRestrictions, times) => {
+  const access = { uuid: 'member', listId: 1, userId: 2, roleId: 'listUser', elementRestrictions }
+  const { application } = await openTestPage({
+    more: step => step.set('ACCESSES_PER_LIST', { listId: 1 }, [access] as Access[]),
+  })
+  const selectableElementcategories = [elementcategoriesByName.Number]
+  void application
+    .get('TavrikUiDialogService')
+    .show('CreateElementDialog', { listId: 1, selectableElementcategories })
+    .catch(() => {})
+  await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+  await expect.poll(() => page.getByText('They will see this one').elements()).toHaveLength(times)
+})
+
 test('a formula that is typed into an empty one and can’t be read keeps the dialog open, and is told', async () => {
   const expression = buildFormulaExpressionForElementcategory(elementcategoriesByName.Number)
   const value = aField('Number', 'value', { name: 'Value', formulaData: { expression } as never })
