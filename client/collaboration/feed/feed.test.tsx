@@ -4,7 +4,7 @@ import { ObservableValue } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { aList, anEntry, taskFields } from '#shared/entries/testing'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import type { StoreContents } from '../../store/testing'
 import { openTestPage } from '../../testing'
 import { EntryFeed } from './entry-feed'
@@ -145,6 +145,24 @@ test('what was done while the connection was lost shows once it is back', async 
   await server.change(holding(activities))
   tell({ name: 'legacyEvent', args: ['tavrik-activities-might-be-missing'] })
   await expect.element(screen.getByText('Mara set “Title”')).toBeVisible()
+})
+
+test('what was done with a field is gone with it, when that is hidden from whoever reads', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const { show, server } = await openTestPage({
+    elements: [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'notes')],
+    entries: [entry],
+    workspaces: [ofOrganization],
+    more: holding(activities),
+  })
+  show(feedOf(entry))
+  const line = screen.getByText('Mara changed “Notes”')
+  await expect.element(line).toBeVisible()
+  await server.change(step => {
+    holding(activities.filter(({ elementName }) => elementName !== 'Notes'))(step)
+    step.set('LIST_ELEMENT', { listId: 1, uuid: 'notes' }, null)
+  })
+  await expect.poll(() => line.elements()).toHaveLength(0)
 })
 
 test('the line stays in sight when it gets the focus, and a phone shows the bar above its keyboard', async () => {

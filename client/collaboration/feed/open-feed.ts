@@ -1,7 +1,8 @@
 /** The activities of one place, the newest first: pages from the store, kept current by what the store tells. */
 import { throttle } from 'es-toolkit'
-import { peek, type Scope } from '#client/core'
+import { carryOut, peek, type Scope } from '#client/core'
 import type { Activity, ActivityPage } from '#contract/activities'
+import type { ListElement } from '#contract/lists'
 import { isComment, newestFirst } from '#shared/activities/feed'
 import { type ActivityFilter, activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import type { ComposerState } from '../composer'
@@ -13,6 +14,19 @@ const pageSize = 25
 const pauseBetweenReloads = 5000
 
 type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
+
+/** Of a field that was just hidden from somebody, nobody tells them any more, nor of one that is gone. */
+function followHiddenFields(scope: Scope, listId: number, reload: () => Promise<void>): void {
+  const accessor = scope.service('TavrikStore').elements({ listId })
+  let known: readonly string[] = []
+  function take(elements: readonly ListElement[]): void {
+    const uuids = elements.map(({ uuid }) => uuid)
+    if (known.some(uuid => !uuids.includes(uuid))) carryOut(reload())
+    known = uuids
+  }
+  scope.own(accessor.subscribe(({ elements }) => take(elements)))
+  carryOut(accessor.load().then(take))
+}
 
 /** `soughtUuid`: the feed reaches back to this activity from the start, however old it is. */
 export function openFeed(
@@ -100,6 +114,9 @@ export function openFeed(
     edges: ['leading', 'trailing'],
   })
   scope.own(() => reload.cancel())
+
+  const listId = modus === activityModes.LIST_ENTRY ? entry?.listId : modus === activityModes.LIST && list?.id
+  if (listId) followHiddenFields(scope, listId, feed.reload)
 
   const bus = scope.service('ApplicationEventBus')
   scope.own(bus.on('tavrik-activities-added', added => feed.add(added.filter(isWanted))))
