@@ -177,3 +177,24 @@ test('a press counts for what it began on, also when leaving a field moves that 
   await userEvent.click(page.querySelector('button') as HTMLButtonElement)
   expect(pressed).toEqual(['around ', 'save', 'around save'])
 })
+
+test('a field that moves away under a finger gets the caret all the same', async () => {
+  open()
+  const hasTools$ = ObservableValue(true)
+  const Form = component('form', () => () => (
+    <div>
+      <input onBlur={() => hasTools$.setValue(false)} />
+      {hasTools$.getValue() && <p style="height: 100px">tools</p>}
+      <input id="next" style="display: block" />
+    </div>
+  ))
+  const page = show(<Form />)
+  const [field, next] = page.querySelectorAll('input')
+  field?.focus()
+  next?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, isPrimary: true }))
+  field?.blur()
+  await expect.poll(() => page.querySelector('p')).toBeNull()
+  // Browsers find out where a finger was only once it is lifted.
+  for (const type of ['mousedown', 'mouseup', 'click']) page.dispatchEvent(new MouseEvent(type, { bubbles: true }))
+  await expect.poll(() => document.activeElement?.id).toBe('next')
+})

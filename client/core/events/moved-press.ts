@@ -22,6 +22,8 @@ export function followMovedPress(scope: Scope, didMove: () => boolean): void {
   function handOn(event: MouseEvent): void {
     const target = missed
     missed = undefined
+    // The press itself would have brought the caret there.
+    if (target instanceof HTMLElement && takesText(target)) target.focus()
     target?.dispatchEvent(new MouseEvent('click', event))
   }
   const first = { capture: true }
