@@ -44,7 +44,7 @@ interface FilterNames {
   writeNumber(number: number): string
 }
 
-const quoted = (value: unknown) => `“${value ?? ''}”`
+const quoted = (value: unknown) => text('FILTERS.QUOTED', { value: String(value ?? '') })
 /** An open end is left out. */
 const range = (...ends: readonly unknown[]) =>
   ends.filter(end => end !== null && end !== undefined && end !== '').join(' – ')
