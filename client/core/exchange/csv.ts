@@ -84,8 +84,11 @@ export const TavrikCSVService = {
   getParseDelimiters: (): readonly Delimiter[] => [automatic, ...written],
   getExportDelimiters: (): readonly Delimiter[] => written,
   /** Where the comma belongs to numbers, spreadsheets expect semicolons. */
-  getDefaultExportDelimiter: (timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone): Delimiter =>
-    timeZone.startsWith('Europe/') ? semicolon : comma,
+  getDefaultExportDelimiter: (
+    timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,
+    region = navigator.language,
+  ): Delimiter =>
+    timeZone.startsWith('Europe/') || new Intl.NumberFormat(region).format(0.5).includes(',') ? semicolon : comma,
   getDelimiterSelectionDialog: (
     scope: Scope,
     { delimiters, selectedDelimiter }: { delimiters: readonly Delimiter[]; selectedDelimiter?: Delimiter },

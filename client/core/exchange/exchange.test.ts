@@ -99,3 +99,11 @@ test.each([
 ])('with the editor’s data %j, asked for %s: %s', (data, mode, answer) => {
   expect(ClipboardService.wasPastedFromVSCode({ clipboardData: { getData: () => data }, mode })).toBe(answer)
 })
+
+test.each([
+  ['Europe/Berlin', 'en-US', ';'],
+  ['America/Sao_Paulo', 'pt-BR', ';'],
+  ['America/Mexico_City', 'es-MX', ','],
+])('in %s, whoever reads %s gets files with %s between the columns', (timeZone, region, delimiter) => {
+  expect(TavrikCSVService.getDefaultExportDelimiter(timeZone, region).delimiter).toBe(delimiter)
+})
