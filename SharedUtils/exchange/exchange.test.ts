@@ -131,6 +131,16 @@ test.each([
 })
 
 test.each([
+  ['$185.50', 'MX', 'MXN'],
+  ['$185.50', 'US', 'USD'],
+  ['$185.50', undefined, 'USD'],
+  ['R$ 14,50', 'PT', 'BRL'],
+  ['120,50 kr', 'SE', 'SEK'],
+])('%s is read in %s as %s', (amount, region, code) => {
+  expect(readColumn([amount], { ...american, region }).elementData?.currencyFormat).toMatchObject({ code })
+})
+
+test.each([
   ['a decimal comma', ['1.240,50', '85,00'], 'DD/MM/YYYY'],
   ['a decimal point', ['1,240.50', '85.00'], 'MM/DD/YYYY'],
 ])('beside %s an American reads 08/01/2027 as it is meant there', (_case, amounts, format) => {

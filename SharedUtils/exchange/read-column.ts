@@ -80,13 +80,13 @@ function spellOutDashes(cells: readonly string[]): readonly string[] {
   return cells.map(cell => (isNothing && dashes.includes(cell) ? '0.–' : spellOutNothing(cell)))
 }
 
-const guessNumbers: Guess = (given, { hasDecimalComma }) => {
+const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const cells = spellOutDashes(given)
   if (areYears(cells) || areChapters(cells)) return undefined
   const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
-  const currency = findCurrency(sign, areAmounts)
+  const currency = findCurrency(sign, areAmounts, region)
   const mark = escapeRegExp(sign)
   const areSpaced = cells.some(cell => spacedDecimal.test(cell))
   const amountOf = (cell: string) => {

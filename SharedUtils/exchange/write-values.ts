@@ -14,6 +14,8 @@ export interface Notation {
   timeFormat: TimeFormat
   timezone: string | null | undefined
   hasDecimalComma: boolean
+  /** Such as "MX": whose "$" it is. */
+  region?: string | undefined
   /** Names the month in this language: strangers can't know which of 01/05 is the day. */
   monthLocale?: string
 }
@@ -44,9 +46,13 @@ export const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
 const writeResult = (value: unknown, notation: Notation) =>
   writeNumber(typeof value === 'number' ? Number(value.toPrecision(15)) : value, notation)
 
+/** Paragraphs alone are no format that anybody wants to keep, and in a spreadsheet their marks only disturb. */
+const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test(html)
+
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {
   const writing: WritingManner = {
-    text: ({ text, textType }) => (text && !manner.keepsMarkup && textType === 'html' ? withoutMarkup(text) : text),
+    text: ({ text, textType }) =>
+      text && textType === 'html' && !(manner.keepsMarkup && hasFormats(text)) ? withoutMarkup(text) : text,
     number: number => writeNumber(number, manner),
     result: result => writeResult(result, manner),
     date({ date, endDate, duration, hasTime }) {

@@ -163,9 +163,14 @@ const spellings = uniq([dollar, ...rows.flatMap(row => row.slice(0, 3) as string
 /** What stands before or behind an amount: "€", "R$", "CHF". For a regular expression with the flag "u". */
 export const currencySign = `(?:${spellings.map(escapeRegExp).join('|')}|\\p{Sc})`
 
-/** Of "kr" nobody knows whose. Without `areAmounts`, letters say little: "TOP 3" is a point on an agenda. */
-export function findCurrency(sign: string, areAmounts: () => boolean): Currency | undefined {
+/**
+ * Of "kr" nobody knows whose, unless it is that of the region, and a "$" in Mexico is a peso. Without `areAmounts`, letters
+ * say little: "TOP 3" is a point on an agenda.
+ */
+export function findCurrency(sign: string, areAmounts: () => boolean, region?: string): Currency | undefined {
   const all = Object.values(currencies)
+  const regional = all.find(({ code, symbol_native }) => symbol_native === sign && code.slice(0, 2) === region)
+  if (regional && (/\p{Sc}/u.test(sign) || areAmounts())) return regional
   const own = all.find(({ symbol }) => symbol === (sign === dollar ? '$' : sign))
   if (own && (own.code === sign || /\p{Sc}/u.test(sign))) return own
   const [found, ...others] = own

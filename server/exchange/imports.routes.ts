@@ -24,7 +24,10 @@ export default defineRoutes({
   /** Writes nothing. The workspace may not be chosen yet. */
   'POST workspaces/:workspaceAllId/lists/import/csv/preview': async ({ body, user, path, ...from }) =>
     previewOf(
-      await readCsv(body, user, findPeopleOf(from, path.workspaceAllId)),
+      await readCsv(body, user, {
+        findPeople: findPeopleOf(from, path.workspaceAllId),
+        languages: from.request.headers.get('accept-language'),
+      }),
       body.name?.replace(/\.(csv|tsv|txt)$/i, '').trim() || translatorFor(user)('FIRST_LISTS.IMPORTED'),
     ),
 
@@ -32,7 +35,10 @@ export default defineRoutes({
     const { body, user } = call
     const values = checkNewList(body.list, await getFolder(call))
     requireRight(call, workspaceTarget(values.workspaceId), 'createListsInWorkspace')
-    const sheet = await readCsv(body, user, findPeopleOf(call, values.workspaceId))
+    const sheet = await readCsv(body, user, {
+      findPeople: findPeopleOf(call, values.workspaceId),
+      languages: call.request.headers.get('accept-language'),
+    })
     return { list: await importSheet(call as RouteCall, user, values, sheet) }
   },
 })

@@ -202,7 +202,14 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   )
 }
 
-export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople): Promise<CsvSheet> {
+const regionIn = (languages: string | null | undefined) => /^[a-z]{2,3}-([A-Z]{2})\b/.exec(languages ?? '')?.[1]
+
+/** `languages`: what the browser asks for. */
+export async function readCsv(
+  file: CsvFile,
+  user: User,
+  { findPeople, languages }: { findPeople?: FindPeople | undefined; languages?: string | null } = {},
+): Promise<CsvSheet> {
   const translate = translatorFor(user)
   const { data, errors, delimiter } = await readRows(file, translate)
   if (errors[0]) throw unreadable(translate('EXCHANGE.WRONG_QUOTES', { row: (errors[0].row ?? 0) + 1 }))
@@ -220,6 +227,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
   const notation = {
     ...own,
+    region: regionIn(languages),
     dateFormat: findDateFormat(cellsByPlace, own.dateFormat, delimiter),
     hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
   }

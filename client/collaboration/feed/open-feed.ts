@@ -28,6 +28,22 @@ function followHiddenFields(scope: Scope, listId: number, reload: () => Promise<
   carryOut(accessor.load().then(take))
 }
 
+/** What was taken from somebody's sight can be anywhere in a feed of many lists. */
+function followHiddenPlaces(scope: Scope, reload: () => Promise<void>): void {
+  const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+  scope.own(
+    scope
+      .service('TavrikStore')
+      .accesses()
+      .subscribe(() => carryOut(reload())),
+  )
+  scope.own(
+    allListsById$.onChange((lists, before) => {
+      if (Object.keys(before ?? {}).some(id => !(id in lists))) carryOut(reload())
+    }),
+  )
+}
+
 /** `soughtUuid`: the feed reaches back to this activity from the start, however old it is. */
 export function openFeed(
   scope: Scope,
@@ -117,6 +133,7 @@ export function openFeed(
 
   const listId = modus === activityModes.LIST_ENTRY ? entry?.listId : modus === activityModes.LIST && list?.id
   if (listId) followHiddenFields(scope, listId, feed.reload)
+  else followHiddenPlaces(scope, feed.reload)
 
   const bus = scope.service('ApplicationEventBus')
   scope.own(bus.on('tavrik-activities-added', added => feed.add(added.filter(isWanted))))

@@ -118,6 +118,7 @@ test.each([
   ['thousands, though they could be decimals elsewhere', '8,500', 8500],
   ['an amount with its sign', '€ 1.5', 1.5],
   ['nothing', '', null],
+  ['pesos as Mexicans write them', '$650', 650, 'MX$'],
   ['a sign alone', '€', null],
   ['something else', '12 pieces', null],
   ['an amount of another currency', '£12.50', null],

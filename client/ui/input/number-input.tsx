@@ -43,9 +43,13 @@ export function readNumber(typed: string, format: DecimalFormat): number | null 
   return Number.isFinite(number) && plain !== '.' ? number : undefined
 }
 
-/** Whoever copies an amount copies its sign, too. A sign alone is no number, and one of another currency no amount. */
+/**
+ * Whoever copies an amount copies its sign, too. A sign alone is no number, and one of another currency no amount. At home
+ * "MX$" is written "$".
+ */
 export function withoutUnit(typed: string, unit = ''): string {
-  const rest = typed.replace(unit || /\p{Sc}/u, '')
+  const sign = typed.includes(unit) ? unit : (/\p{Sc}$/u.exec(unit)?.[0] ?? unit)
+  const rest = typed.replace(sign || /\p{Sc}/u, '')
   return rest.trim() ? rest : typed
 }
 
