@@ -25,7 +25,8 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   // Whoever looks at the step before once more leads on from there by key, and has lost nothing.
   if (view === 'Table') await page.goBack()
   else await press(page, 'Back')
-  await page.locator('button:focus', { hasText: 'Continue' }).press('Enter')
+  const team = page.getByRole('textbox', { name: 'Name of your team or company' })
+  await team.and(page.locator(':focus')).press('Enter')
   await page.getByRole('textbox', { name: 'First task' }).press('Enter')
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')

@@ -1,5 +1,5 @@
 /** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
-import { device, ObservableValue, type Scope } from '#client/core'
+import { device, isTextField, ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type DialogOptions, holdBackButton } from '#client/ui'
 import type { OnboardingEvent } from '#contract/onboarding'
 import type { SetupResult } from './first-project'
@@ -54,7 +54,7 @@ export function leadBack(scope: Scope, $dialog: DialogHandle<SetupResult>, onBac
 
 /**
  * Opens the next step, once, however often Enter is pressed. The button that leads there has the focus meanwhile: so what is
- * typed on the way belongs to the next step, and the way back ends at it.
+ * typed on the way belongs to the next step. Whoever comes back means to correct something.
  */
 export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
   let isOpen = false
@@ -74,6 +74,8 @@ export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
 /** The step that was left is on its way out for some frames yet. */
 function focusOnceInFront(button: HTMLElement | null, framesLeft = 120): void {
   if (!button?.isConnected || !framesLeft) return
-  if (button.closest('[inert]')) requestAnimationFrame(() => focusOnceInFront(button, framesLeft - 1))
-  else button.focus()
+  if (button.closest('[inert]')) return void requestAnimationFrame(() => focusOnceInFront(button, framesLeft - 1))
+  const [field, ...others] = [...(button.closest('form')?.querySelectorAll('input') ?? [])].filter(isTextField)
+  if (!field || others.length) button.focus()
+  else field.select()
 }
