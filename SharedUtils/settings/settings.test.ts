@@ -83,6 +83,10 @@ describe('settings filled with defaults', () => {
       tags => getLocalizedUserSettings('en', tags).dateFormat,
     )
     expect(dateFormats).toEqual(['DD/MM/YYYY', 'DD/MM/YYYY', ...Array(5).fill('MM/DD/YYYY')])
+    expect(['fr-CA', 'fr-FR'].map(tags => getLocalizedUserSettings('fr', tags).dateFormat)).toEqual([
+      'YYYY-MM-DD',
+      'DD/MM/YYYY',
+    ])
     const timeFormats = ['en-GB', 'en-AU', 'en-US'].map(tag => getLocalizedUserSettings('en', tag).timeFormat)
     expect(timeFormats).toEqual(['HH:mm', 'h:mm A', 'h:mm A'])
     const decimalFormatsOf = ['de-CH,de;q=0.9', 'de-DE', 'de', 'en-US'].map(

@@ -252,26 +252,30 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
   zh: { dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' },
 }
 
-/** In English the region decides: 08/01 is the first of August only in the United States, and Britain counts 24 hours. */
-function findCustomsOfRegion(tags: string): Partial<GeneralSettings> {
-  const [tag] = /^en-[a-z]{2}\b/i.exec(tags) ?? []
-  if (!tag || new Intl.DateTimeFormat(tag).formatToParts()[0]?.type !== 'day') return {}
-  const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
-  return { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon', ...(hour12 === false && { timeFormat: 'HH:mm' }) }
-}
-
-/** Swiss and Mexicans write a decimal point, in whichever language they read. */
-function findDecimals(language: string, tags: string): Partial<GeneralSettings> {
+/**
+ * What a region does in its own way, in whichever language somebody reads there. 08/01 is the first of August only in the
+ * United States, Britain counts 24 hours, Canada begins with the year, and Swiss and Mexicans write a decimal point.
+ */
+function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
   const [tag] = new RegExp(`^${language}-[a-z]{2}\\b`, 'i').exec(tags) ?? []
-  const hasPoint = tag && new Intl.NumberFormat(tag).format(0.5).includes('.')
-  return hasPoint ? { decimalFormat: decimalFormats.DECIMAL_POINT } : {}
+  if (!tag) return {}
+  const first = new Intl.DateTimeFormat(tag).formatToParts()[0]?.type
+  const isEnglish = language === 'en'
+  const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
+  return {
+    ...(first === 'year' && { dateFormat: 'YYYY-MM-DD' }),
+    ...(isEnglish && first === 'day' && { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon' }),
+    ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
+    ...(!isEnglish && hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_POINT }),
+  }
 }
+const hasDecimalPoint = (tag: string): boolean => new Intl.NumberFormat(tag).format(0.5).includes('.')
 
 /** For guests and new users, who have chosen nothing but a language. `tags`: what their browser asks for. */
 export const getLocalizedUserSettings = (language: string, tags?: string | null): Partial<GeneralSettings> => ({
   language,
   ...localized[language as LanguageKey],
-  ...(language === 'en' ? findCustomsOfRegion(tags ?? '') : findDecimals(language, tags ?? '')),
+  ...findCustomsOfRegion(language, tags ?? ''),
 })
 
 /**
