@@ -87,6 +87,8 @@ describe('settings filled with defaults', () => {
       'YYYY-MM-DD',
       'DD/MM/YYYY',
     ])
+    const weeks = ['fr-CA', 'fr-FR', 'fr'].map(tags => getLocalizedUserSettings('fr', tags).startOfTheWeek)
+    expect(weeks).toEqual(['Sun', 'Mon', 'Mon'])
     const timeFormats = ['en-GB', 'en-AU', 'en-US'].map(tag => getLocalizedUserSettings('en', tag).timeFormat)
     expect(timeFormats).toEqual(['HH:mm', 'h:mm A', 'h:mm A'])
     const decimalFormatsOf = ['de-CH,de;q=0.9', 'de-DE', 'de', 'en-US'].map(

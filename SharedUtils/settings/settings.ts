@@ -254,7 +254,8 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
 
 /**
  * What a region does in its own way, in whichever language somebody reads there. 08/01 is the first of August only in the
- * United States, Britain counts 24 hours, Canada begins with the year, and Swiss and Mexicans write a decimal point.
+ * United States, Britain counts 24 hours, Canada begins with the year, Brazil begins the week with Sunday, and Swiss and
+ * Mexicans write a decimal point.
  */
 function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
   const [tag] = new RegExp(`^${language}-[a-z]{2}\\b`, 'i').exec(tags) ?? []
@@ -264,10 +265,22 @@ function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSet
   const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
   return {
     ...(first === 'year' && { dateFormat: 'YYYY-MM-DD' }),
-    ...(isEnglish && first === 'day' && { dateFormat: 'DD/MM/YYYY', startOfTheWeek: 'Mon' }),
+    ...(isEnglish && first === 'day' && { dateFormat: 'DD/MM/YYYY' }),
+    ...findStartOfTheWeek(tag),
     ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
     ...(!isEnglish && hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_POINT }),
   }
+}
+/** Engines name it in two ways, and some in none. */
+interface LocaleOfWeeks {
+  getWeekInfo?(): { firstDay: number }
+  weekInfo?: { firstDay: number }
+}
+function findStartOfTheWeek(tag: string): Partial<GeneralSettings> {
+  const locale = new Intl.Locale(tag) as LocaleOfWeeks
+  const firstDay = (locale.getWeekInfo?.() ?? locale.weekInfo)?.firstDay
+  if (firstDay === 7) return { startOfTheWeek: 'Sun' }
+  return firstDay === 1 ? { startOfTheWeek: 'Mon' } : {}
 }
 const hasDecimalPoint = (tag: string): boolean => new Intl.NumberFormat(tag).format(0.5).includes('.')
 
