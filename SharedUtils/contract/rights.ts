@@ -53,7 +53,8 @@ export const neededRights = {
   CREATE_REMINDER: 'getListEntries',
 
   CREATE_RECURRENCE_RULE: { all: ['getListEntries', 'updateListEntries', 'createListEntries'] },
-  CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE: 'updateListEntries',
+  // As for one that is an entry already.
+  CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE: 'deprecateListEntries',
   CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE: 'createListEntries',
   DEPRECATE_RECURRENCE_RULE_OCCURRENCE: 'deprecateListEntries',
   DEPRECATE_RECURRENCE_RULE: 'updateListEntries',
