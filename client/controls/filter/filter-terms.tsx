@@ -1,6 +1,6 @@
 /** `tavrikFilterTerms`: the terms of a filter, each as a sentence in three columns: field, mode, value. */
 import './filter-terms.css'
-import { component, nameInSentence, text } from '#client/core'
+import { component, isTextField, nameInSentence, tavrikIsOnMobile, text } from '#client/core'
 import { anyElement, type ListFilter, ListFilterOperators, type ListFilterTerm } from '#client/filters'
 import { Button, DialogToggle, Icon, iconOf, selectDialog } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -117,6 +117,13 @@ interface PartProps {
   term: ListFilterTerm
 }
 
+/** Whoever has chosen "is greater than" types the number next. */
+function goToValue(): void {
+  const mode = document.activeElement
+  const field = mode?.matches('.tavrik-term__mode') && mode.parentElement?.querySelector('.tavrik-term__value input')
+  if (field instanceof HTMLInputElement && isTextField(field) && !tavrikIsOnMobile) field.focus()
+}
+
 /** How a term compares. Types that say so by their values alone have a word here, and no choice. */
 export const TermModus = component<PartProps>('tavrikFilterTermModus', ({ filter$, term$ }, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
@@ -127,7 +134,10 @@ export const TermModus = component<PartProps>('tavrikFilterTermModus', ({ filter
     return (
       <DialogToggle
         opens={() => SelectFilterModusDialog(dialogs, { filterTerm: term })}
-        onResult={chosen => selectFilterModus(filter$.getValue(), term, chosen.modus, chosen.negated)}
+        onResult={chosen => {
+          selectFilterModus(filter$.getValue(), term, chosen.modus, chosen.negated)
+          scope.after(0, goToValue)
+        }}
       >
         <Button kind="quiet" class="tavrik-term__mode">
           {text(negated ? modus.negatedTranslateId : modus.translateId)}
