@@ -8,7 +8,7 @@ import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
 import { findCarriedFields } from './carried-fields'
-import { openEntryWriter } from './create'
+import { openEntryWriter, openPlacesBehind } from './create'
 import type { EntryOrigin, EntryStep } from './data'
 import { getReferenceInList, type ReferenceKeys, referenceKeysOf, withReferences } from './references'
 import { compareOrder } from './reorder'
@@ -413,8 +413,10 @@ export function moveNamed(
   const originals = findEntries(step, listId, part)
     .filter(entry => !entry.deprecated_at)
     .sort(compareOrder)
+  // Its number in the other list would put it between any two here.
+  const nextPlace = openPlacesBehind(step, targetListId)
   const ownValues = (entry: ListEntry) => ({
-    sortOrder: entry.sortOrder,
+    sortOrder: nextPlace(),
     comment_count: entry.comment_count,
     originProvider: 'tavrik',
     originData: {

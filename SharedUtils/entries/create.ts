@@ -115,6 +115,14 @@ function findOutermostOrders(data: EntryData, listId: number): { lowest: number;
   return lowest === undefined || highest === undefined ? undefined : { lowest, highest }
 }
 
+/** The places behind all others, one after the other. */
+export function openPlacesBehind(data: EntryData, listId: number): () => number {
+  const ends = findOutermostOrders(data, listId)
+  const start = ends ? ends.highest + 1 : defaultStart
+  let count = 0
+  return () => start + count++ * orderStep
+}
+
 /** New entries go where the person wants new ones, unless a place is given. */
 function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number {
   const order = readOrder(given)
@@ -156,10 +164,9 @@ function writeNewEntries(
   entries: readonly GivenEntry[],
   own?: Partial<EntryRecord>,
 ): string[] {
-  const ends = findOutermostOrders(step, rules.listId)
-  const start = ends ? ends.highest + 1 : defaultStart
+  const nextPlace = openPlacesBehind(step, rules.listId)
   const write = openNewEntries(step, rules)
-  return entries.map((given, index) => write(given.uuid, given, { ...own, sortOrder: start + index * orderStep }).uuid)
+  return entries.map(given => write(given.uuid, given, { ...own, sortOrder: nextPlace() }).uuid)
 }
 
 export function createEntries(

@@ -258,10 +258,13 @@ describe('to another list', () => {
   }
   const move = { listId, listEntryUuids: ['a', 'b'], targetListId: 2, listEntryUuidMap: { a: 'x', b: 'y' } }
 
-  test('entries take along what has a field there', () => {
+  test('entries take along what has a field there, and stand behind those that are there', () => {
     const data = open()
-    expect(moveEntriesToList(data, { ...move, deprecateSourceEntries: true })).toMatchObject([
-      { uuid: 'y', displayString: 'Ask', sortOrder: 5, label_categories: [], sub_path: '00000001' },
+    createEntry(data, { listId: 2, uuid: 'there', values: { sortOrder: 7 } })
+    const moved = moveEntriesToList(data, { ...move, deprecateSourceEntries: true })
+    expect([...data.all(2).values()].toSorted(compareOrder).map(({ uuid }) => uuid)).toEqual(['there', 'y', 'x'])
+    expect(moved).toMatchObject([
+      { uuid: 'y', displayString: 'Ask', label_categories: [] },
       {
         uuid: 'x',
         displayString: 'Call',
