@@ -151,7 +151,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       const loaded = await loadEntries(suggestions.sourceListElements)
       const [newReaders, formerReaders] = await Promise.all([
         explainNewReaders(scope, loaded.entries, source, target),
-        copyEntries ? '' : explainFormerReaders(scope, source, target),
+        copyEntries ? '' : explainFormerReaders(scope, loaded.entries, suggestions.sourceListElements, source, target),
       ])
       isMappingShown$.setValue(needsReview)
       return {

@@ -4,12 +4,18 @@ import type { ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-async function openMove(elements: ListElement[], entry: ListEntry, copyEntries = false, publicRole?: string) {
+async function openMove(
+  elements: ListElement[],
+  entry: ListEntry,
+  copyEntries = false,
+  publicRole?: string,
+  access = {},
+) {
   const publicAccess = publicRole ? { uuid: 'public', provider: 'public' as const, roleId: publicRole } : null
   const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients', publicAccess })]
   const { application, store } = await openTestPage({ lists, elements, entries: [entry] })
   const dora = { id: 1, displayname: 'Dora' }
-  const others = { 1: { id: 3, displayname: 'Olaf' }, 2: { id: 2, displayname: 'Clara' } }
+  const others = { 1: { id: 3, displayname: 'Olaf', access }, 2: { id: 2, displayname: 'Clara' } }
   vi.spyOn(store, 'listUsers').mockImplementation(
     ({ listId }) => ({ load: async () => [dora, others[listId as 1 | 2]] }) as never,
   )
@@ -61,4 +67,18 @@ test.each([
   await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
   const summary = document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
   expect(summary?.includes('“Clients” is public')).toBe(can)
+})
+
+test.each([
+  ['Crack', true],
+  ['Wall', false],
+])('who is shown only entries called %s is named where they find what is moved', async (shown, isNamed) => {
+  const title = aField('Textfield', 'title', { isPrimary: true })
+  const filter = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: shown }] } }
+  const entry = anEntry('Crack', { title_text: 'Crack' })
+  await openMove([title], entry, false, undefined, { entryRestrictions: { filter } })
+  const summary = () => document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
+  await expect.poll(summary).toContain('keeps the originals')
+  await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
+  expect(summary()?.includes('Olaf')).toBe(isNamed)
 })

@@ -1,7 +1,8 @@
 import { joinNames, joinSentences, type Scope, text } from '#client/core'
 import { faceOf } from '#client/ui'
+import type { UserWithAccess } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { textEllipsis } from '#shared/formats/entries'
 import { findRole } from '#shared/people/roles'
@@ -12,8 +13,16 @@ export const namePeople = (people: readonly User[]): string => {
   return joinNames(names.length > maxNames ? [...names.slice(0, maxNames - 1), textEllipsis] : names)
 }
 
-/** Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. */
-async function nameReaders(scope: Scope, list: List, other: List): Promise<string> {
+/**
+ * Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. `reads`: of those who
+ * are shown only some entries, not everybody finds these.
+ */
+async function nameReaders(
+  scope: Scope,
+  list: List,
+  other: List,
+  reads: (person: UserWithAccess) => boolean = () => true,
+): Promise<string> {
   const { listUsers } = scope.service('TavrikStore')
   const load = ({ id }: List) =>
     listUsers({ listId: id })
@@ -21,7 +30,7 @@ async function nameReaders(scope: Scope, list: List, other: List): Promise<strin
       .catch(() => [])
   const [readers, others] = await Promise.all([load(list), load(other)])
   const known = new Set(others.map(({ id }) => id))
-  return known.size ? namePeople(readers.filter(({ id }) => !known.has(id))) : ''
+  return known.size ? namePeople(readers.filter(person => !known.has(person.id) && reads(person))) : ''
 }
 
 const isReadByPublic = ({ publicAccess }: List): boolean =>
@@ -43,7 +52,17 @@ export async function explainNewReaders(
 }
 
 /** The originals stay in the archive: whoever takes them back from a client hears that she still finds them there. */
-export async function explainFormerReaders(scope: Scope, source: List, target: List): Promise<string> {
-  const names = await nameReaders(scope, source, target)
+export async function explainFormerReaders(
+  scope: Scope,
+  listEntries: readonly ListEntry[],
+  listElements: readonly ListElement[],
+  source: List,
+  target: List,
+): Promise<string> {
+  const { applyFilterSync } = scope.service('TavrikStore').entries({ listId: source.id })
+  const names = await nameReaders(scope, source, target, ({ access, ...currentUser }) => {
+    const filter = access?.entryRestrictions?.filter
+    return !filter || applyFilterSync({ listEntries, filter, listElements, currentUser }).length > 0
+  })
   return names && text('MOVE_ENTRIES.STILL_READ', { names, list: target.name })
 }
