@@ -5,8 +5,12 @@ import { createUUID } from '../utils/random'
 /** With the apostrophes that it has already, so that the one that is added can be told from them. */
 const formulaStart = /^'*(?:[\t\r]|\s*[=+\-@])/
 
+/** "+2,25" and "+49 170 5551122". Of a longer row of digits a spreadsheet would show the first ones only. */
+const measureOrPhone = /^(?:[+-]\d{1,9}(?:[.,]\d+)?|\+\d{1,3}(?:\s\d+)+)$/
+
 /** A spreadsheet would run such a text when the file is opened. Behind an apostrophe it shows it. */
-export const disarm = (text: string): string => (formulaStart.test(text) ? `'${text}` : text)
+export const disarm = (text: string): string =>
+  formulaStart.test(text) && !measureOrPhone.test(text) ? `'${text}` : text
 export const undoDisarm = (cell: string): string =>
   cell.startsWith("'") && formulaStart.test(cell) ? cell.slice(1) : cell
 

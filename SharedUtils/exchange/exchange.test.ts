@@ -154,7 +154,11 @@ test.each([
   expect(readColumn(cells, american).elementData).toEqual({ format: { name } }),
 )
 
-test.each(['=1+1', '+49 30', '-5', '@A1', '\t1', '\r1', '  =1', "'=1", "''+1"])(
+test.each(['+2,25', '-1.5', '+49 170 5551122'])('%j runs nothing, and stays as it is', text => {
+  expect([disarm(text), undoDisarm(text)]).toEqual([text, text])
+})
+
+test.each(['=1+1', '+49-30', '-5+1', '+491705551122', "'+5", '@A1', '\t1', '\r1', '  =1', "'=1", "''+1"])(
   '%j is harmless in a cell, and comes back',
   text => {
     expect(disarm(text)).toBe(`'${text}`)

@@ -171,7 +171,10 @@ test('names become references to the entries that bear them, and those that are 
   ])
 })
 
-test('a name with a comma stays one where another list writes its names so', async () => {
+test.each([
+  ['so', 'Soler, Ana'],
+  ['in two fields', 'Soler'],
+])('a name with a comma stays one where another list writes its names %s', async (_how, member) => {
   const opened = await openList()
   const { ask, list, workspaceId } = opened
   const members = await ask(
@@ -181,9 +184,9 @@ test('a name with a comma stays one where another list writes its names so', asy
   )
   const there = { ...opened, listId: members.id, list: { listAllId: members.id } }
   const [title] = await ask('GET lists/:listAllId/elements', there.list)
-  await fill(there, title?.uuid as string, 'text', ['Soler, Ana'])
+  await fill(there, title?.uuid as string, 'text', [member])
   const { uuid } = await opened.addField('Textfield')
-  await fill(opened, uuid, 'text', ['soler, ana', 'Ribas, Pau', 'Ribas, Pau; Soler, Ana'])
+  await fill(opened, uuid, 'text', ['Soler, Ana', 'Ribas, Pau', 'Ribas, Pau; Soler, Ana'])
   const { createdElement } = await ask(
     'PUT lists/:listAllId/elements/:elementAllId/migrate',
     {

@@ -19,6 +19,8 @@ import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
+export const keyOf = (name: string): string => name.trim().toLowerCase()
+
 /** Whoever converts: texts are read and written as they would. */
 export type ConvertingUser = Pick<User, 'timezone' | 'settings'>
 
@@ -78,14 +80,29 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
   Deprecated_by: null,
 }
 
-/** "red, green" says two things. So does "Soler, Ana", unless one of the texts is a name that is known as a whole. */
+/** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
   const mark = texts.some(text => text.includes(',') && isKnown(text)) ? /[;\n]/ : /[,;\n]/
   return text => {
     if (isKnown(text)) return [text]
-    const names = text.split(/[,;\n]/)
+    const names = partsOf(text)
     return names.every(isKnown) ? names : text.split(mark)
   }
+}
+const partsOf = (text: string): string[] => text.split(/[,;\n]/).map(part => part.trim())
+
+/** "Soler, Ana" is one person, in a column where no name behind a comma stands anywhere by itself. */
+export function makeSplitOfNames(
+  texts: readonly string[],
+  isKnown: (name: string) => boolean,
+): (text: string) => string[] {
+  const lines = texts.flatMap(text => text.split(/[;\n]/))
+  const alone = new Set(lines.map(keyOf))
+  const isList = (line: string) => {
+    const names = line.split(',').filter(name => name.trim())
+    return names.length > 2 || (names.length > 1 && names.every(name => isKnown(name) || alone.has(keyOf(name))))
+  }
+  return lines.some(isList) ? makeSplit(texts, isKnown) : text => text.split(/[;\n]/)
 }
 
 /** With `split`, a text can say several things. */

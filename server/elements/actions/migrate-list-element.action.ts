@@ -16,7 +16,7 @@ import { type ActionCall, defineAction, type ResourceChange } from '../../action
 import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
-import { type ConversionTarget, convert, makeSay, makeSplit } from '../convert'
+import { type ConversionTarget, convert, keyOf, makeSay, makeSplit, makeSplitOfNames } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -29,7 +29,6 @@ type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 const maxCategories = 1000
 const [maxExamples, maxLetters] = [3, 40]
 const shorten = (text: string) => (text.length > maxLetters ? `${text.slice(0, maxLetters)}…` : text)
-const keyOf = (name: string) => name.trim().toLowerCase()
 
 function readPrototype(
   original: ListElement,
@@ -113,7 +112,7 @@ function findKnownNames(
 ): string[] {
   if (!referring) return (predefinedCategories ?? []).map(({ name }) => String(name))
   const { list, sees } = getReferencedList(call, referring)
-  return [...list.values()].filter(sees).map(({ displayString }) => displayString ?? '')
+  return [...list.values()].flatMap(entry => (sees(entry) && !entry.deprecated_at && entry.displayString) || [])
 }
 
 function migrate(call: Call) {
@@ -136,7 +135,7 @@ function migrate(call: Call) {
   const findSplit = () => {
     const known = new Set(findKnownNames(call, referring?.[0], settings).map(keyOf))
     const texts = entries.flatMap(entry => sayWhole(show(entry)).texts)
-    return makeSplit(texts, name => known.has(keyOf(name)))
+    return (referring ? makeSplitOfNames : makeSplit)(texts, name => known.has(keyOf(name)))
   }
   const say = holdsNames && settings.multiple !== false ? makeSay(original, user, findSplit()) : sayWhole
   const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
