@@ -8,7 +8,7 @@ import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { storeDueOccurrences } from './due-occurrences'
 
-async function repeat(due: string, given: object, colleague?: 'jonas', stageAtFirst?: number) {
+async function repeat(due: string | null, given: object, colleague?: 'jonas', stageAtFirst?: number) {
   const opened = await openList()
   const { ask, listId, list, field, runtime, share } = opened
   const maker = colleague ? await share(colleague, 'listAdmin') : undefined
@@ -20,7 +20,7 @@ async function repeat(due: string, given: object, colleague?: 'jonas', stageAtFi
     {
       ...toValue(`${field('title').uuid}_text`, 'Plants'),
       ...toValue(date, due),
-      ...(due.includes('T') && toValue(`${field('dueDate').uuid}_hasTime`, true)),
+      ...(due?.includes('T') && toValue(`${field('dueDate').uuid}_hasTime`, true)),
       ...(stageAtFirst !== undefined && toValue(stage, opened.stages.slice(stageAtFirst, stageAtFirst + 1))),
     },
   )
@@ -260,6 +260,19 @@ test('the next ones are for those who are still in the list, and for whoever has
 test('a task that is done already when it is to repeat brings the next one at once', async () => {
   const { show } = await repeat('2031-03-03', { type: 'task', frequency: 'weekly' }, undefined, 2)
   expect((await show()).map(([, date]) => date)).toEqual(['2031-03-03', '2031-03-10'])
+})
+
+test.each([
+  ['without a date is first due on the day that its rule names', null, '2031-03-08'],
+  ['that is due earlier stays so', '2031-03-06', '2031-03-06'],
+])('a task %s', async (_case, due, expected) => {
+  const rule = {
+    type: 'task',
+    frequency: 'weekly',
+    byDay: [{ weekday: 'SA' }],
+    dateTimeStart: '2031-03-05T23:00:00.000Z',
+  }
+  expect((await (await repeat(due, rule)).show()).map(([, date]) => date)).toEqual([expected])
 })
 
 test('what is past when a series is made is not caught up on', async () => {

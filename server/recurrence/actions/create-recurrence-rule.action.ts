@@ -81,8 +81,9 @@ function createRule(work: Work, call: Call): StoredRule {
     updated_at: now,
   })
 
-  // By the calendar the entry moves to the first day that the rule has. A task is due when it is due.
-  const date = type === 'task' ? start : openSeries(RRuleTemporal, rule).findDate(0)
+  // By the calendar the entry moves to the first day that the rule has. A task is due when it is due, if it is yet.
+  const isDue = type === 'task' && Boolean(entry[`${element.uuid}_date`])
+  const date = isDue ? start : openSeries(RRuleTemporal, rule).findDate(0)
   if (date === null) throw new TavrikError('NOT_ELIGIBLE', 'The series has no dates')
   const first = buildOccurrence(step, rule, { sequence: type === 'task' ? 1 : 0, date })
   const dates = pick(first, [`${element.uuid}_date`, `${element.uuid}_endDate`, `${element.uuid}_hasTime`] as const)
