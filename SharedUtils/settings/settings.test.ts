@@ -87,6 +87,7 @@ describe('settings filled with defaults', () => {
       'YYYY-MM-DD',
       'DD/MM/YYYY',
     ])
+    expect(getLocalizedUserSettings('es', 'es-MX').timeFormat).toBe('h:mm A')
     const weeks = ['fr-CA', 'fr-FR', 'fr'].map(tags => getLocalizedUserSettings('fr', tags).startOfTheWeek)
     expect(weeks).toEqual(['Sun', 'Mon', 'Mon'])
     const timeFormats = ['en-GB', 'en-AU', 'en-US'].map(tag => getLocalizedUserSettings('en', tag).timeFormat)

@@ -268,6 +268,7 @@ function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSet
     ...(isEnglish && first === 'day' && { dateFormat: 'DD/MM/YYYY' }),
     ...findStartOfTheWeek(tag),
     ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
+    ...(!isEnglish && hour12 && { timeFormat: 'h:mm A' }),
     ...(!isEnglish && hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_POINT }),
   }
 }

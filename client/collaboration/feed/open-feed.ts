@@ -13,7 +13,7 @@ const pageSize = 25
 /** In milliseconds. */
 const pauseBetweenReloads = 5000
 
-type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
+type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$' | 'onCommentCreated'>
 
 /** Of a field that was just hidden from somebody, nobody tells them any more, nor of one that is gone. */
 function followHiddenFields(scope: Scope, listId: number, reload: () => Promise<void>): void {
@@ -135,6 +135,8 @@ export function openFeed(
   if (listId) followHiddenFields(scope, listId, feed.reload)
   else followHiddenPlaces(scope, feed.reload)
 
+  // Guests hear of their own comment in no other way, until much has gathered.
+  scope.own(place.onCommentCreated(comment => feed.add([comment].filter(isWanted))))
   const bus = scope.service('ApplicationEventBus')
   scope.own(bus.on('tavrik-activities-added', added => feed.add(added.filter(isWanted))))
   scope.own(bus.on('tavrik-activities-changed', changed => feed.change(changed.filter(isWanted))))
