@@ -61,6 +61,9 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     isNative() || dateSettingsOf(scope).timeFormat !== timeFormats.CLOCK_12
       ? clock
       : { ...clock, hour: guessHalfOfDay(typed, clock.hour, hourBefore) }
+  /** A time beside it would become one of today, and what was typed for the day would be gone. */
+  const isDayUnread$ = ObservableValue(false)
+  let clockToCome: Clock | undefined
   const date: Part = {
     type: 'date',
     example: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
@@ -70,9 +73,11 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
       const { day: typedDay, time: clock } = split(typed)
       const day = readTypedDate(typedDay, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
       const value = day && moveTo(getLastTime(), day)
-      return value && clock ? at(value, meant(clock, typed)) : value
+      const known = clock ? meant(clock, typed) : clockToCome
+      return value && known ? at(value, known) : value
     },
     onTyped(typed) {
+      isDayUnread$.setValue(typed.trim() !== '' && date.read(typed) === undefined)
       if (!split(typed).time || !date.read(typed)) return
       isTimeKnown = true
       if (isTimeOptional) hasTime$.setValue(true)
@@ -85,7 +90,9 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     write: value => (isTimeOptional && !hasTime$.getValue() ? '' : time.example(value)),
     read: typed => {
       const clock = readTypedTime(typed)
-      return clock && at(present(), meant(clock, typed))
+      const isWaiting = isDayUnread$.getValue()
+      clockToCome = isWaiting && clock ? meant(clock, typed) : undefined
+      return isWaiting ? undefined : clock && at(present(), meant(clock, typed))
     },
     onTyped(typed) {
       if (readTypedTime(typed)) isTimeKnown = true

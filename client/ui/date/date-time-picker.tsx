@@ -76,6 +76,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
   )
   scope.own(isDurationSelection$.onChange(hasDuration => hasDuration && goToNew(1)))
   scope.own(isTimeSelection$.onChange(hasTime => hasTime && goToNew(0, 1)))
+  const isSameDay = (one: DateTime, other: DateTime) => one.toPlainDate().equals(other.toPlainDate())
   const isBehind = (one: DateTime, other: DateTime) => Temporal.ZonedDateTime.compare(one, other) > 0
   /** When somebody began to type the start. */
   let before: { start: DateTime | null; end: DateTime | null } | undefined
@@ -83,12 +84,16 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     selectionMode$.setValue(mode)
     before = mode === 'selectStartDate' ? { start: peek(startDate$), end: peek(endDate$) ?? null } : undefined
   }
-  /** As with a day that is pressed, a start behind the end takes that along. Each key changes the start. */
+  /**
+   * As with a day that is pressed, a start behind the end takes that along, and so does an appointment that goes to another
+   * day. Each key changes the start.
+   */
   function moveEndAlong(typed: DateTime | null): void {
     const { start, end } = before ?? {}
     const isTyped = document.activeElement?.matches('input') && picker?.contains(document.activeElement)
     if (!isTyped || !typed || !start || !end || isBehind(start, end) || !peek(isRangeSelection$)) return
-    endDate$.setValue(isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
+    const isMoved = isSameDay(start, end) && !isSameDay(start, typed)
+    endDate$.setValue(isMoved || isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
   }
   scope.own(startDate$.onChange(moveEndAlong))
   const removeEnd = () => {

@@ -245,6 +245,20 @@ test('a start that is typed behind the end takes that along, and gives it back',
   expect(range()).toEqual(['2027-01-05T12:00', '2027-01-05T12:30'])
   await userEvent.fill(field('Start, time'), '9:45')
   expect(range()).toEqual(['2027-01-05T09:45', '2027-01-05T10:30'])
+  // An appointment goes to another day as a whole.
+  await userEvent.fill(field('Start, date'), '1/4/2027')
+  expect(range()).toEqual(['2027-01-04T09:45', '2027-01-04T10:30'])
+})
+
+test('a time that is typed beside a day that can’t be read waits until that is mended', async () => {
+  const value$ = ObservableValue<DateTime | null>(null)
+  show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
+  const state = () => [field('Due, date').value, field('Due, time').value, write(value$.getValue())]
+  await userEvent.fill(field('Due, date'), 'Sat 2 Jan 9am-5:30pm')
+  await userEvent.fill(field('Due, time'), '9:00')
+  expect(state()).toEqual(['Sat 2 Jan 9am-5:30pm', '9:00', null])
+  await userEvent.fill(field('Due, date'), '1/2/2027')
+  expect(write(value$.getValue())).toBe('2027-01-02T09:00')
 })
 
 test('keys that follow a focus without a press take the place of the whole date', async () => {
