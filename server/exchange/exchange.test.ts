@@ -66,6 +66,16 @@ test('quotation marks, empty lines and blanks are read as other programs write t
   expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
 })
 
+test.each([
+  ['Statement of account', ['Date', 'Text', 'Amount']],
+  ['Statement of account;;', ['Date', 'Text', 'Amount']],
+  ['Statement;Owner;Mara', ['Statement', 'Owner', 'Mara']],
+])('above the names of columns, %j leaves them as they are', async (line, expected) => {
+  const csvString = `${line}\nDate;Text;Amount\n05/01/2027;Fuel;-64,02\n06/01/2027;Hotel;-120,50\n`
+  const sheet = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  expect([sheet.delimiter, sheet.columns.map(({ name }) => name)]).toEqual([';', expected])
+})
+
 test('a column without a name and without a value is left out, and one that has either is not', async () => {
   const file = { csvString: 'Pet,,Chip,,\nTom, ,,x,\nKim,,,,\n', shouldUseFirstRowAsHeader: true }
   const { columns } = await readCsv(file, { timezone: 'UTC' } as User)

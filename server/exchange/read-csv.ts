@@ -11,6 +11,7 @@ import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
 import { findDateFormat } from '#shared/exchange/read-dates'
+import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { type Translate, translatorFor } from '../texts'
 import { notationOf } from './notation'
 
@@ -90,7 +91,8 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
     parser.parse<string[]>(text, { delimiter, preview, skipEmptyLines: 'greedy' })
   /** The right one splits the first row, and the next ones alike. */
   function rate(delimiter: string): number {
-    const { data, errors } = parse(sample, delimiter, 50)
+    const { data: lines, errors } = parse(sample, delimiter, 50)
+    const data = withoutTitleLines(lines)
     const width = data[0]?.length ?? 0
     if (width < 2) return errors.length ? -1 : 0
     return (data.filter(row => row.length === width).length / data.length + width / 1000) / (errors.length + 1)
@@ -211,7 +213,8 @@ export async function readCsv(
   { findPeople, languages }: { findPeople?: FindPeople | undefined; languages?: string | null } = {},
 ): Promise<CsvSheet> {
   const translate = translatorFor(user)
-  const { data, errors, delimiter } = await readRows(file, translate)
+  const { data: lines, errors, delimiter } = await readRows(file, translate)
+  const data = file.shouldUseFirstRowAsHeader ? withoutTitleLines(lines) : lines
   if (errors[0]) throw unreadable(translate('EXCHANGE.WRONG_QUOTES', { row: (errors[0].row ?? 0) + 1 }))
   if (!data.length) throw unreadable(translate('EXCHANGE.IS_EMPTY'))
   const [names = [], rows] = file.shouldUseFirstRowAsHeader ? [data[0], data.slice(1)] : [[], data]

@@ -26,6 +26,7 @@ import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import type { FindPeople } from '#shared/exchange/people'
 import { findDateFormat } from '#shared/exchange/read-dates'
 import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
+import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
 import { textEllipsis } from '#shared/formats/entries'
 import { decimalFormats } from '#shared/formats/numbers'
@@ -436,7 +437,7 @@ async function readRows(file: File, delimiter: string | null): Promise<{ rows: s
   const { rows, columns, cells } = exchangeLimits
   if (data.length > rows + 1 || width > columns || data.length * width > cells + width)
     throw refuse(text('IMPORT.TOO_MANY_ROWS', { rows, columns, cells }))
-  return { rows: data, delimiter: found }
+  return { rows: withoutTitleLines(data), delimiter: found }
 }
 
 declare module '#client/ui' {
