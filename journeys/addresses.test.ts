@@ -290,6 +290,10 @@ test('guests open what is published, as the link shows it, and what they know th
   await fields.first().waitFor()
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: uuid })
   await expect.poll(() => fields.count()).toBe(0)
+  // What is open to everybody still is to them.
+  await ask('PUT lists/:listAllId/publish', {}, list)
+  await page.goto(`${app.url}${path}`)
+  await showsEntries(page)
 })
 
 test('a browser that can keep nothing is told so', async () => {

@@ -46,8 +46,8 @@ export function protectAccess(
 }
 
 export function forgetPassword(database: Database, uuid: string): void {
-  // Whoever is signed in stays so; a guest's session is for the access alone, and goes with it.
-  database.prepare('UPDATE sessions SET accessUuid = NULL WHERE accessUuid = ? AND userId IS NOT NULL').run(uuid)
+  // Whoever is signed in stays so, and a guest goes on as one: with an ended session nothing public would open either.
+  database.prepare('UPDATE sessions SET accessUuid = NULL WHERE accessUuid = ?').run(uuid)
   database.prepare('DELETE FROM passwordAccesses WHERE uuid = ?').run(uuid)
 }
 

@@ -131,6 +131,6 @@ test('a shared password lets guests and people in, until it is changed', async (
   expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: accessAllId })
 
   protectAccess(database, access, await hashPassword('teapot'))
-  expect(findCaller(database, guest.token)).toBeUndefined()
+  expect(findCaller(database, guest.token)).toMatchObject({ user: undefined, accessUuid: undefined })
   expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: undefined })
 })
