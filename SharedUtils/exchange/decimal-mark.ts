@@ -15,6 +15,7 @@ function holdsThousands(column: readonly string[]): boolean {
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
   column.every(cell => pattern.test(tidyNumber(spellOutNothing(cell).trim().replace(signs, ''))))
+
 /** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
 export function areChapters(cells: readonly string[]): boolean {
   const filled = cells.filter(Boolean)

@@ -258,8 +258,8 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
  * Mexicans write a decimal point.
  */
 function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
-  const [tag] = new RegExp(`^${language}-[a-z]{2}\\b`, 'i').exec(tags) ?? []
-  if (!tag) return {}
+  const [tag, spoken] = /^([a-z]{2,3})-[a-z]{2}\b/i.exec(tags) ?? []
+  if (!tag || spoken?.toLowerCase() !== language) return {}
   const first = new Intl.DateTimeFormat(tag).formatToParts()[0]?.type
   const isEnglish = language === 'en'
   const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()

@@ -12,9 +12,6 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
       await optimisticState.initialLoad
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       const held = () => optimisticState.getData().get('LIST_ENTRY', identifiers)
-      // People whose session ended sign in again. A guest's goes with the link that it came by.
-      const isOfClosedLink = (error: unknown) =>
-        TavrikError.from(error).key === 'UNAUTHENTICATED' && !inMemoryDb.getData().get('CURRENT_USER', {})
       const present = held()
       if (present && (loadFromCache || inMemoryDb.isListAvailableOffline({ listId }))) return present
       const hasLeft = watchSight(inMemoryDb)
@@ -25,8 +22,7 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
         })
         if (!hasLeft(listId)) await merge.onListEntriesArrived({ listId, listEntries: [entry] })
         return held() ?? entry
-      } catch (thrown) {
-        const error = isOfClosedLink(thrown) ? new TavrikError('NOT_FOUND') : thrown
+      } catch (error) {
         // The server doesn't know it, or shows it no more: then it is gone, unless it was made here and not sent yet.
         const isGone =
           error instanceof TavrikError &&

@@ -92,7 +92,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     const { start, end } = before ?? {}
     const isTyped = document.activeElement?.matches('input') && picker?.contains(document.activeElement)
     if (!isTyped || !typed || !start || !end || isBehind(start, end) || !peek(isRangeSelection$)) return
-    const isMoved = isSameDay(start, end) && !isSameDay(start, typed)
+    const isMoved = peek(isTimeSelection$) !== false && isSameDay(start, end) && !isSameDay(start, typed)
     endDate$.setValue(isMoved || isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
   }
   scope.own(startDate$.onChange(moveEndAlong))
