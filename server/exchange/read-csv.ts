@@ -135,9 +135,14 @@ const isRisingNumber = ({ cells }: NamedColumn): boolean =>
 /** Rooms that are called after their kind are all called "Double". */
 const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <= cells.length / 2
 
+/** Of makers who each number their parts in a way of their own, some not at all. */
+const holdsCodes = ({ name, type, cells }: NamedColumn): boolean =>
+  type === 'Textfield' && numberings.test(name) && cells.every(cell => /^\S*$/.test(cell.trim()))
+
 /** As issue trackers number what they hold, SHOP-12, and museums, 000042. */
-const holdsKeys = ({ type, cells }: NamedColumn): boolean =>
-  type === 'Textfield' && cells.every(cell => /^([A-Z][A-Z\d]*-)?\d+$/.test(cell.trim()))
+const holdsKeys = (column: NamedColumn): boolean =>
+  holdsCodes(column) ||
+  (column.type === 'Textfield' && column.cells.every(cell => /^([A-Z][A-Z\d]*-)?\d+$/.test(cell.trim())))
 
 /** Some languages write no blanks between them. */
 const severalWords = /\p{L}{2}\s+\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{4}/u
@@ -183,7 +188,7 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
     named.find(column => column.type === type && isFit(column) && !holdsTimes(column))
   const [leftmost] = columns
   const others = leftmost && holdsKeys(leftmost) ? columns.slice(1) : []
-  const isNumbered = leftmost?.cells.every(cell => /^\d+$/.test(cell.trim()))
+  const isNumbered = leftmost && (holdsCodes(leftmost) || leftmost.cells.every(cell => /^\d+$/.test(cell.trim())))
   const subject =
     others.find(column => isSubject(column, severalWords)) ??
     (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
