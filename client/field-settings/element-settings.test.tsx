@@ -55,6 +55,15 @@ test('a name that is typed for a field goes along when somebody converts it inst
   await expect.poll(() => forms().map(form => form.querySelector('input')?.value)).toEqual(['Rent', 'Rent'])
 })
 
+async function openNewField(application: Awaited<ReturnType<typeof openTestPage>>['application']): Promise<void> {
+  const selectableElementcategories = [elementcategoriesByName.Number]
+  void application
+    .get('TavrikUiDialogService')
+    .show('CreateElementDialog', { listId: 1, selectableElementcategories })
+    .catch(() => {})
+  await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+}
+
 test.each([
   ['readOnlyListUser', 'all fields', 1],
   ['readOnlyListUser', 'chosen fields', 0],
@@ -70,12 +79,7 @@ test.each([
       more: step =>
         step.set('ACCESSES_PER_LIST', { listId: 1 }, [{ ...publicAccess, listId: 1, elementRestrictions }] as Access[]),
     })
-    const selectableElementcategories = [elementcategoriesByName.Number]
-    void application
-      .get('TavrikUiDialogService')
-      .show('CreateElementDialog', { listId: 1, selectableElementcategories })
-      .catch(() => {})
-    await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+    await openNewField(application)
     await expect.poll(() => page.getByText('This list is public').elements()).toHaveLength(times)
   },
 )
@@ -89,12 +93,7 @@ test.each([
   const { application } = await openTestPage({
     more: step => step.set('ACCESSES_PER_LIST', { listId: 1 }, [access] as Access[]),
   })
-  const selectableElementcategories = [elementcategoriesByName.Number]
-  void application
-    .get('TavrikUiDialogService')
-    .show('CreateElementDialog', { listId: 1, selectableElementcategories })
-    .catch(() => {})
-  await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
+  await openNewField(application)
   await expect.poll(() => page.getByText('They will see this one').elements()).toHaveLength(times)
 })
 
