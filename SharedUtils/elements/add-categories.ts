@@ -1,8 +1,7 @@
 import type { Category } from '#contract/lists'
 import { getColorForNewCategory } from '../formats/colors'
+import { foldName } from '../text/fold-name'
 import { createUUID } from '../utils/random'
-
-const keyOf = (name: string) => name.trim().toLowerCase()
 
 /**
  * With one more category of each name, behind the others. One that is archived comes back under its name: entries still
@@ -13,11 +12,11 @@ export function addCategories(categories: readonly Category[], names: readonly s
   const archived = new Map(
     categories
       .filter(({ id, deprecated_at }) => id !== undefined && deprecated_at)
-      .map(each => [keyOf(each.name), each]),
+      .map(each => [foldName(each.name), each]),
   )
   const back = new Set<Category>()
   const added = names.map((name, index): Category => {
-    const before = archived.get(keyOf(name))
+    const before = archived.get(foldName(name))
     if (before && !back.has(before)) {
       back.add(before)
       return { ...before, name, deprecated_at: null }

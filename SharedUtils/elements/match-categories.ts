@@ -1,4 +1,5 @@
 import type { Category, ListElement } from '#contract/lists'
+import { foldName } from '../text/fold-name'
 import { findCategory } from './find-category'
 
 type Field = Pick<ListElement, 'elementData'>
@@ -9,11 +10,11 @@ const liveOf = ({ elementData }: Field) =>
 export function matchCategories(from: Field, to: Field): (id: number) => number | undefined {
   const others = liveOf(to).reverse()
   const byRole = new Map(others.map(({ resourceRole, id }) => [resourceRole, id]))
-  const byName = new Map(others.map(({ name, id }) => [name.toLowerCase(), id]))
+  const byName = new Map(others.map(({ name, id }) => [foldName(name), id]))
   return id => {
     const category = findCategory(from, id)
     const same = category?.resourceRole && byRole.get(category.resourceRole)
-    return same || (category && byName.get(category.name.toLowerCase()))
+    return same || (category && byName.get(foldName(category.name)))
   }
 }
 

@@ -176,6 +176,8 @@ const stage = {
   predefinedCategories: [
     { id: 7, name: 'To do' },
     { id: 8, name: 'Salt, pepper' },
+    { id: 9, name: 'Entrée' },
+    { id: 10, name: 'Entrée', deprecated_at: '2031-03-04T10:00:00.000Z' },
   ],
 }
 
@@ -268,6 +270,13 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
     ['to do', 'Salt, pepper', 'New'],
     american,
     [{ categories: [7] }, { categories: [8] }, undefined],
+  ],
+  [
+    'labels whose accents are letters of their own, as some machines write them',
+    'Categories',
+    ['Entre\u0301e'],
+    american,
+    [{ categories: [9] }],
   ],
   [
     'people',

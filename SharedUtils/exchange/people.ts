@@ -1,3 +1,4 @@
+import { foldName } from '../text/fold-name'
 import { betweenValues } from './cells'
 
 export interface NamedPerson {
@@ -13,11 +14,11 @@ export function makePeopleFinder(people: readonly NamedPerson[]): FindPeople {
   /** Two people of one name are told apart by their addresses only. */
   const ids = new Map<string, number | null>()
   for (const { id, displayname, fullname, username } of people) {
-    const names = [displayname, fullname, username].map(name => name?.trim().toLowerCase())
+    const names = [displayname, fullname, username].map(name => name && foldName(name))
     for (const name of new Set(names)) if (name) ids.set(name, ids.has(name) ? null : id)
   }
   return cell => {
-    const found = cell.split(betweenValues).map(name => ids.get(name.trim().toLowerCase()))
+    const found = cell.split(betweenValues).map(name => ids.get(foldName(name)))
     return found.every(id => typeof id === 'number') ? [...new Set(found)] : undefined
   }
 }

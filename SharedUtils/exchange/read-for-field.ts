@@ -2,6 +2,7 @@
  * Reads the cells of a column as values of a field that is there already. A column is read in one way throughout: the
  * person's own notation where that fits, else the other one. A cell that can't be read is counted, never guessed.
  */
+import { sortBy } from 'es-toolkit'
 import type { EntryValueTypes } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
@@ -9,6 +10,7 @@ import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { currencySign, spellOutNothing } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
+import { foldName } from '../text/fold-name'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
@@ -61,8 +63,10 @@ function readLink(cell: string): Value | undefined {
 }
 
 function makeCategoriesReader({ elementData }: ListElement): Read {
-  const ids = new Map(elementData?.predefinedCategories?.map(({ id, name }) => [name.trim().toLowerCase(), id]))
-  const find = (name: string) => ids.get(name.trim().toLowerCase())
+  // Of one name, the one that isn't archived.
+  const categories = sortBy(elementData?.predefinedCategories ?? [], [each => !each.deprecated_at])
+  const ids = new Map(categories.map(({ id, name }) => [foldName(name), id]))
+  const find = (name: string) => ids.get(foldName(name))
   return cell => {
     const text = undoDisarm(cell)
     const whole = find(text)

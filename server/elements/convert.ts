@@ -15,11 +15,10 @@ import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { currencySign, spellOutNothing } from '#shared/formats/currencies'
 import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
+import { foldName } from '#shared/text/fold-name'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
-
-export const keyOf = (name: string): string => name.trim().toLowerCase()
 
 /** Whoever converts: texts are read and written as they would. */
 export type ConvertingUser = Pick<User, 'timezone' | 'settings'>
@@ -97,10 +96,10 @@ export function makeSplitOfNames(
   isKnown: (name: string) => boolean,
 ): (text: string) => string[] {
   const lines = texts.flatMap(text => text.split(/[;\n]/))
-  const alone = new Set(lines.map(keyOf))
+  const alone = new Set(lines.map(foldName))
   const isList = (line: string) => {
     const names = line.split(',').filter(name => name.trim())
-    return names.length > 2 || (names.length > 1 && names.every(name => isKnown(name) || alone.has(keyOf(name))))
+    return names.length > 2 || (names.length > 1 && names.every(name => isKnown(name) || alone.has(foldName(name))))
   }
   return lines.some(isList) ? makeSplit(texts, isKnown) : text => text.split(/[;\n]/)
 }

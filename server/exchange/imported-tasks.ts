@@ -7,6 +7,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import type { FindPeople } from '#shared/exchange/people'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import { foldName } from '#shared/text/fold-name'
 import { createUUID } from '#shared/utils/random'
 import { addFirstElements, type FirstCategory } from '../lists/add-first-elements'
 import { firstElements } from '../lists/first-elements'
@@ -45,13 +46,12 @@ export const countTasks = (tasks: readonly ImportedTask[]): number =>
   tasks.length + sumBy(tasks, ({ subtasks = [] }) => countTasks(subtasks))
 
 const doneNames = /^\W*(done|finished|completed?|closed|erledigt|fertig|abgeschlossen)\b/iu
-const keyOf = (name: string) => name.trim().toLowerCase()
 
 /** One of them has to mean done, and another one that there is something to do. */
 export function nameStages(names: readonly string[], usual: readonly FirstCategory[]): FirstCategory[] | undefined {
   const given = uniqBy(
     names.map(name => name.trim()).filter(name => name !== ''),
-    keyOf,
+    foldName,
   )
   if (!given.length) return undefined
   const doneName = given.findLast(name => doneNames.test(name))
@@ -75,7 +75,7 @@ export function addFieldsFor(
   const language = user.settings?.language
   const stage = firstElements(list.resourceType, language).find(({ resourceRole }) => resourceRole === 'stage')
   const usual = ((stage?.elementData as ListElement['elementData'])?.predefinedCategories ?? []) as FirstCategory[]
-  const tags = uniqBy(labels, ({ name }) => keyOf(name)).map(({ name, colorHex }, place) => ({
+  const tags = uniqBy(labels, ({ name }) => foldName(name)).map(({ name, colorHex }, place) => ({
     name,
     colorHex: colorHex ?? getColorForNewCategory(place * 3).colorHex,
   }))
@@ -87,19 +87,19 @@ export function makeEntryWriter(list: List, listElements: readonly ListElement[]
   const byRole = groupBy(listElements, ({ resourceRole }) => resourceRole ?? '')
   const uuidOf = (role: string) => byRole[role]?.[0]?.uuid
   const idsByName = (role: string) =>
-    new Map(byRole[role]?.[0]?.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
+    new Map(byRole[role]?.[0]?.elementData?.predefinedCategories?.map(({ name, id }) => [foldName(name), id]))
   const stages = idsByName('stage')
   const tags = idsByName('tags')
   const { listElementKey, todo, done } = getTaskData({ list, listElements }) as TaskData
 
   const findStage = ({ isDone, stage = '' }: ImportedTask) =>
-    isDone ? done?.id : (stages.get(keyOf(stage)) ?? todo?.id)
+    isDone ? done?.id : (stages.get(foldName(stage)) ?? todo?.id)
   /** What is still to do below a task stands where that does, unless that is done. */
   const beside = (task: ImportedTask, parent: ImportedTask): ImportedTask =>
     task.stage || findStage(parent) === done?.id ? task : { ...task, stage: parent.stage }
   function toEntry(task: ImportedTask): NewEntry & { uuid: string } {
     const { title, notes, notesType = 'plain', due, labels = [], people = [], checklists = [], created_at } = task
-    const tagIds = labels.flatMap(label => tags.get(keyOf(label)) ?? [])
+    const tagIds = labels.flatMap(label => tags.get(foldName(label)) ?? [])
     const personIds = people.flatMap(person => findPeople?.(person) ?? [])
     return {
       uuid: createUUID(),

@@ -3,6 +3,7 @@ import { uniqBy } from 'es-toolkit'
 import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { addCategories } from '#shared/elements/add-categories'
+import { foldName } from '#shared/text/fold-name'
 import { fieldViewOf } from '../field-views'
 
 /** What is to fill one field. */
@@ -15,10 +16,9 @@ export interface FilledField {
 export function findNewLabels({ element, texts }: FilledField): string[] {
   const { predefinedCategories = [], multiple, allowInlineCreation } = element.elementData ?? {}
   if (fieldViewOf(element).dialog !== 'categories' || allowInlineCreation === false) return []
-  const keyOf = (name: string) => name.trim().toLowerCase()
-  const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => keyOf(name)))
-  const names = texts.flatMap(cell => (multiple === false || known.has(keyOf(cell)) ? cell : cell.split(',')))
-  return uniqBy(names, keyOf).flatMap(name => (keyOf(name) && !known.has(keyOf(name)) ? name.trim() : []))
+  const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => foldName(name)))
+  const names = texts.flatMap(cell => (multiple === false || known.has(foldName(cell)) ? cell : cell.split(',')))
+  return uniqBy(names, foldName).flatMap(name => (foldName(name) && !known.has(foldName(name)) ? name.trim() : []))
 }
 
 /** Answers with the field as it is then. The ids of its labels come from the server. */

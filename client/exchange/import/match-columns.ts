@@ -2,6 +2,7 @@
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FieldColumn } from '#shared/exchange/read-for-field'
+import { foldName } from '#shared/text/fold-name'
 import { createUUID } from '#shared/utils/random'
 
 export interface FileColumn {
@@ -27,9 +28,9 @@ export function matchByName(
   matching: Matching,
 ): Matching {
   const taken = new Set(Object.values(matching))
-  const fieldsByName = new Map(fields.map(field => [field.name.trim().toLowerCase(), field.uuid]))
+  const fieldsByName = new Map(fields.map(field => [foldName(field.name), field.uuid]))
   const found = columns.flatMap(({ index, name }): [string, number][] => {
-    const uuid = taken.has(index) ? undefined : fieldsByName.get(name.trim().toLowerCase())
+    const uuid = taken.has(index) ? undefined : fieldsByName.get(foldName(name))
     return uuid === undefined || uuid in matching ? [] : [[uuid, index]]
   })
   return found.length ? { ...matching, ...Object.fromEntries(found) } : matching

@@ -4,6 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FindPeople } from '#shared/exchange/people'
 import { readCheckbox } from '#shared/exchange/read-column'
+import { foldName } from '#shared/text/fold-name'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
 import { readPastedDate } from './pasted-dates'
 import type { FindEntries } from './pasted-references'
@@ -79,7 +80,7 @@ export function readPastedCell(
 function findByName(typed: string, { elementData }: ListElement): number[] | undefined {
   const find = (name: string) =>
     elementData?.predefinedCategories?.find(
-      category => !category.deprecated_at && category.name.toLowerCase() === name.trim().toLowerCase(),
+      category => !category.deprecated_at && foldName(category.name) === foldName(name),
     )?.id
   const only = find(typed)
   if (only !== undefined) return [only]

@@ -6,6 +6,7 @@ import { filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { betweenValues } from '#shared/exchange/cells'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { foldName } from '#shared/text/fold-name'
 
 /** Each is compared with every entry of the list. */
 const maxNames = 2000
@@ -18,20 +19,19 @@ export type FindEntries = (cell: string) => string[] | undefined
 export const takesNamesOfEntries = ({ elementcategory, elementData }: ListElement): boolean =>
   elementcategory === elementcategoriesByName.References.id && elementData?.allowSearch !== false
 
-const keyOf = (name: string) => name.trim().toLowerCase()
 const splitNames = (cell: string) => cell.split(betweenValues.trim())
 
 /** A name may hold a comma itself. */
 export function makeEntryFinder(entries: readonly { uuid: string; displayString?: string | null }[]): FindEntries {
   const uuids = new Map<string, string | null>()
   for (const { uuid, displayString } of entries) {
-    const key = keyOf(displayString ?? '')
+    const key = foldName(displayString ?? '')
     if (key) uuids.set(key, uuids.has(key) ? null : uuid)
   }
   return cell => {
-    const whole = uuids.get(keyOf(cell))
+    const whole = uuids.get(foldName(cell))
     if (whole !== undefined) return whole === null ? undefined : [whole]
-    const found = splitNames(cell).map(name => uuids.get(keyOf(name)))
+    const found = splitNames(cell).map(name => uuids.get(foldName(name)))
     return found.every(uuid => typeof uuid === 'string') ? uniq(found) : undefined
   }
 }
@@ -42,7 +42,7 @@ export async function loadEntryFinder(
   element: ListElement,
   pasted: readonly string[],
 ): Promise<FindEntries> {
-  const names = uniq(pasted.flatMap(cell => [cell, ...splitNames(cell)]).map(keyOf))
+  const names = uniq(pasted.flatMap(cell => [cell, ...splitNames(cell)]).map(foldName))
   const wanted = names.filter(Boolean).slice(0, maxNames)
   const store = scope.service('TavrikStore')
   const { id: listId } = await findChildList(scope, element)

@@ -11,12 +11,13 @@ import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
+import { foldName } from '#shared/text/fold-name'
 import { createUUID } from '#shared/utils/random'
 import { type ActionCall, defineAction, type ResourceChange } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
-import { type ConversionTarget, convert, keyOf, makeSay, makeSplit, makeSplitOfNames } from '../convert'
+import { type ConversionTarget, convert, makeSay, makeSplit, makeSplitOfNames } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -57,14 +58,14 @@ function findNames(entries: readonly ListEntry[], textsOf: (entry: ListEntry) =>
   const [archived, live] = partition(entries, ({ deprecated_at }) => Boolean(deprecated_at))
   const namesIn = (some: readonly ListEntry[], isArchived: boolean) =>
     some.flatMap(entry => textsOf(entry).map(name => ({ name, isArchived })))
-  return uniqBy([...namesIn(live, false), ...namesIn(archived, true)], ({ name }) => keyOf(name))
+  return uniqBy([...namesIn(live, false), ...namesIn(archived, true)], ({ name }) => foldName(name))
 }
 
 /** A category for each name that has none yet. */
 function withCategories(elementData: ElementData, names: readonly SaidName[], now: string): ElementData {
   const given = Array.isArray(elementData.predefinedCategories) ? elementData.predefinedCategories : []
-  const taken = new Set(given.map(category => keyOf(String(category?.name))))
-  const missing = names.filter(({ name }) => !taken.has(keyOf(name)))
+  const taken = new Set(given.map(category => foldName(String(category?.name))))
+  const missing = names.filter(({ name }) => !taken.has(foldName(name)))
   if (missing.length > maxCategories)
     throw new TavrikError('NOT_ELIGIBLE', `The field holds more than ${maxCategories} different values`)
   const made = missing.map(({ name, isArchived }, place) => ({
@@ -90,12 +91,12 @@ function findReferenced(call: Call, element: ListElement, names: readonly SaidNa
   const known = [...list.values()]
     .filter(sees)
     .sort((a, b) => Number(!a.deprecated_at) - Number(!b.deprecated_at) || (b.id ?? 0) - (a.id ?? 0))
-  const uuids = new Map(known.map(({ displayString, uuid }) => [keyOf(displayString ?? ''), uuid]))
+  const uuids = new Map(known.map(({ displayString, uuid }) => [foldName(displayString ?? ''), uuid]))
   const title = elements.find(({ isPrimary }) => isPrimary)
   if (!title || elementData?.allowCreation === false || !permits(right, 'createListEntries')) return uuids
-  const missing = names.filter(({ name, isArchived }) => !isArchived && !uuids.has(keyOf(name)))
+  const missing = names.filter(({ name, isArchived }) => !isArchived && !uuids.has(foldName(name)))
   const entries = missing.map(({ name }) => ({ name, uuid: createUUID() }))
-  for (const { name, uuid } of entries) uuids.set(keyOf(name), uuid)
+  for (const { name, uuid } of entries) uuids.set(foldName(name), uuid)
   if (entries.length)
     call.act(
       'CREATE_LIST_ENTRIES_BULK',
@@ -133,9 +134,9 @@ function migrate(call: Call) {
   const entries = [...list.values()].sort((a, b) => (a.id ?? 0) - (b.id ?? 0))
   const sayWhole = makeSay(original, user)
   const findSplit = () => {
-    const known = new Set(findKnownNames(call, referring?.[0], settings).map(keyOf))
+    const known = new Set(findKnownNames(call, referring?.[0], settings).map(foldName))
     const texts = entries.flatMap(entry => sayWhole(show(entry)).texts)
-    return (referring ? makeSplitOfNames : makeSplit)(texts, name => known.has(keyOf(name)))
+    return (referring ? makeSplitOfNames : makeSplit)(texts, name => known.has(foldName(name)))
   }
   const say = holdsNames && settings.multiple !== false ? makeSay(original, user, findSplit()) : sayWhole
   const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
@@ -147,14 +148,14 @@ function migrate(call: Call) {
   const named: ReadonlyMap<string, number | string | undefined> =
     type === 'References'
       ? findReferenced(call, element, names)
-      : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
+      : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [foldName(name), id]))
   const parameters: MigrationParameters = payload.migrationParameters ?? {}
   const texts = type === 'Date' ? [...said.values()].flatMap(each => each.texts) : []
   const target: ConversionTarget = {
     element,
     reader: user,
     parameters: { ...parameters, dateFormat: findDateOrder(texts, parameters.dateFormat) },
-    findNamed: name => named.get(keyOf(name)),
+    findNamed: name => named.get(foldName(name)),
   }
   const converted = new Map([...said].map(([uuid, each]) => [uuid, convert(each, target)]))
   const filled = fillEntries(call, listId, ({ uuid }) => converted.get(uuid) as EntryValues | undefined)
