@@ -9,6 +9,7 @@ import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencySign, findCurrency, spellOutNothing } from '../formats/currencies'
+import { dateFormats } from '../formats/dates'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
@@ -169,9 +170,16 @@ const guessCategories: Guess = cells => {
   return { ...column, elementData: { predefinedCategories, multiple: used.length > filled } }
 }
 
+/** 2011.4.12: year, lot and object. Where dates begin with the year, it is one. */
+const areInventoryNumbers = (cells: readonly string[], { dateFormat }: Notation) =>
+  dateFormat !== dateFormats.ISO && cells.some(cell => /^\d{4}\.(\d\.\d\d?|\d\d\.\d)$/.test(cell))
+
+const guessDates: Guess = (cells, notation) =>
+  areInventoryNumbers(cells, notation) ? undefined : readAll('Date', cells, ...makeDateReaders(notation, cells))
+
 const guesses: readonly Guess[] = [
   guessNumbers,
-  (cells, notation) => readAll('Date', cells, ...makeDateReaders(notation, cells)),
+  guessDates,
   guessCheckboxes,
   cells => readAll('Link', cells, readLink),
   guessChecklists,
