@@ -3,10 +3,18 @@
  * asks for, as a new entry in a filtered view does.
  */
 import { keyBy } from 'es-toolkit'
-import type { NewEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { allElementsFilterId, filterTermModi } from '#shared/constants/data-model/filters'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import { hasFormula } from '#shared/elements/elements'
+import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
+import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
+import { compileSearch } from '#shared/search/matches'
+import { getPrimaryColumn } from '#shared/sorting/primary-column'
 import { permits, type WriteContext } from '../rights/rights'
 import type { Work } from './entry-action'
 
@@ -14,12 +22,47 @@ import type { Work } from './entry-action'
 const restrictionOf = ({ sight: { right } }: Work) =>
   permits(right, 'getListEntries') ? right.entryRestrictions?.filter : undefined
 
+function findSeen(entries: Iterable<ListEntry>, sees: (entry: ListEntry) => boolean): ListEntry | undefined {
+  for (const entry of entries) if (sees(entry)) return entry
+  return undefined
+}
+
+/** Of them an entry takes one more without becoming something else. */
+const typesToShare: readonly FieldTypeName[] = ['References', 'Categories', 'Persons']
+
+/**
+ * A restriction such as "any field contains Navarro" doesn't say which field. The entries that this person sees do: where
+ * they name Navarro as their customer, so does a new one, and its texts stay as they were written.
+ */
+function shareWhatIsSought({ sight: { list, sees } }: Work, filter: FilterTree, values: NewEntry): NewEntry {
+  const fields = list.elements.filter(field => typesToShare.includes(typeNameOf(field)) && !hasFormula(field))
+  const shared: NewEntry = { ...values }
+  for (const { elementId, text, modus, negated } of getAllFilterTerms(filter)) {
+    const isSought = (elements: readonly ListElement[], entry: NewEntry) =>
+      compileSearch(text, modus ?? filterTermModi.CONTAINS, elements)(entry)
+    if (elementId !== allElementsFilterId || negated || !text || isSought(list.elements, shared)) continue
+    const like = findSeen(list.values(), sees)
+    for (const field of like ? fields : []) {
+      const column = getPrimaryColumn({ listElement: field }) as keyof NewEntry
+      const names = `${column}_sort` as keyof NewEntry
+      const records = (like?.[names] ?? []) as readonly { id: number; uuid: string }[]
+      const record = records.find(each => isSought([field], { [names]: [each] } as object as NewEntry))
+      if (!record || (shared[column] as readonly unknown[] | undefined)?.length) continue
+      const value = typeNameOf(field) === 'References' ? record.uuid : record.id
+      // With its name, or the text would seem to be missing still.
+      Object.assign(shared, { [column]: [value], [names]: [record] })
+      break
+    }
+  }
+  return shared
+}
+
 export function fillForSight(work: Work, { caller, now }: WriteContext, values: NewEntry): NewEntry {
   const filter = restrictionOf(work)
   if (!isFilterTree(filter)) return values
   const { user } = caller
   return tryToMatchEntryForFilter({
-    entry: values,
+    entry: shareWhatIsSought(work, filter, values),
     filter,
     elementsById: keyBy(work.sight.list.elements, ({ id }) => id),
     ...(user && { userId: user.id }),

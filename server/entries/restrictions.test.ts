@@ -1,6 +1,7 @@
 /** Somebody who sees a part of the entries, and of each a part of its fields. */
 import { expect, test } from 'vitest'
 import type { ListEntry, NewEntry } from '#contract/entries'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { makeControl, makePage } from '#shared/forms/pages'
@@ -312,6 +313,23 @@ test('whoever sees only some entries goes on with those that they create, or hea
     expect(Boolean(made.error), name).toBe(!isPossible)
   }
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).not.toContain('kenji')
+})
+
+test('“any field contains” gives a new entry the label by which somebody sees the others, and no other text', async () => {
+  const { ask, list, field, stages, share } = await openList()
+  const [title, stage, notes] = [field('title'), field('stage'), field('notes')]
+  const named = (name: string) => ({ uuid: createUUID(), ...toValue(`${title.uuid}_text`, name) })
+  const make = (name: string, stageId: number) =>
+    ask('POST lists/:listAllId/entries', { ...named(name), ...toValue(`${stage.uuid}_categories`, [stageId]) }, list)
+  await make('Chair', stages[0])
+  await make('Table', stages[2])
+  const text = stage.elementData?.predefinedCategories?.find(({ id }) => id === stages[2])?.name
+  const filter = { AND: { TERMS: [{ elementId: allElementsFilterId, modus: 'contains', text }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const made = await jonas.ask('POST lists/:listAllId/entries', named('Lamp'), list)
+  expect(titlesOf(await jonas.ask('POST lists/:listAllId/entries/filter', {}, list))).toEqual(['Table', 'Lamp'])
+  expect(made).toMatchObject({ [`${stage.uuid}_categories`]: [stages[2]], displayString: 'Lamp' })
+  expect(made[`${notes.uuid}_text` as 'displayString'] ?? '').toBe('')
 })
 
 test('what somebody sent with a form leaves their device again when it is none of the tasks that they see', async () => {

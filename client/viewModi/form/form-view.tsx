@@ -15,7 +15,8 @@ import { type FormRun, FormScreen } from '#client/forms'
 import type { ListViewContext, ListViewProps } from '#client/lists'
 import { findListView } from '#client/lists/views'
 import { navigationBarRegions } from '#client/navigation'
-import { Button, Loaded, load, Segments } from '#client/ui'
+import { Button, Empty, Loaded, load, Segments } from '#client/ui'
+import { findRole } from '#shared/people/roles'
 import { viewTypes } from '#shared/views/view-types'
 import { type DesignedForm, designForm } from './designer/designed-form'
 import { FormDesigner } from './designer/form-designer'
@@ -128,6 +129,31 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
       </>
     )
   }
+  /**
+   * Whoever came with the password of a list mostly may only read there. What everybody can fill in is filled in without
+   * it.
+   */
+  const getOwnPage = (): string | undefined => {
+    const { id: listId, shortId, name, publicAccess } = list$.getValue()
+    const isOpen = view.isPublic && findRole(publicAccess?.roleId)?.permissions.includes('createListEntries')
+    if (!isGuest || !isOpen || can('SUBMIT_LIST_ENTRY_FORM', { listId })) return undefined
+    return scope.service('TavrikUrlService').getPublicFormUrl({
+      listShortId: shortId as string,
+      listName: name,
+      viewShortId: view.shortId,
+    })
+  }
+  const drawForm = () => {
+    const ownPage = getOwnPage()
+    if (!ownPage) return <FilledForm form={form} onOpened={run => run$.setValue(run)} />
+    return (
+      <Empty icon="forms" title={text('FORM_VIEW.OWN_PAGE')} text={text('FORM_VIEW.OWN_PAGE_TEXT')}>
+        <a class="ui-button ui-button--primary" href={ownPage}>
+          {text('FORM_VIEW.OPEN_OWN_PAGE')}
+        </a>
+      </Empty>
+    )
+  }
   return () => (
     <>
       {tavrikIsOnMobilePhone ? (
@@ -139,7 +165,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
         </TavPortal>
       )}
       {mode$.getValue() === 'edit' && <FormDesigner form={form} />}
-      {mode$.getValue() === 'fill' && <FilledForm form={form} onOpened={run => run$.setValue(run)} />}
+      {mode$.getValue() === 'fill' && drawForm()}
       {mode$.getValue() === 'results' && <Results context={context} form={form} />}
     </>
   )
