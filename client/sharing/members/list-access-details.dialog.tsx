@@ -47,7 +47,8 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
 
     function readChanges() {
       const held = {
-        roleId: access.roleId,
+        // What comes from the workspace has a role of there.
+        roleId: toListRoleId(access.roleId),
         entryRestrictions: access.entryRestrictions ?? null,
         elementRestrictions: access.elementRestrictions ?? null,
       }

@@ -68,3 +68,13 @@ test('whoever takes somebody out of a list reads where sums over it still stand'
   memberCommands(scope, place, undefined).remove(member).catch(ignoreCancel)
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('worked out from it: Houses / December.')
 })
+
+test('a role that comes from the folder is no change of the one in the list', async () => {
+  const list = aList({ id: 1, name: 'Customers', workspaceId: 5 })
+  const { application } = await openTestPage({ lists: [list] })
+  const access = { uuid: 'giulia', userId: 9, workspaceId: 5, roleId: 'workspaceAdmin' } as Access
+  const given = { list, access, user: { id: 9, fullname: 'Giulia' } as never }
+  const saved = application.get('TavrikUiDialogService').show('ListAccessDetailsDialog', given)
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect(await saved).toEqual(access)
+})
