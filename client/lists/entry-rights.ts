@@ -10,7 +10,8 @@ export interface EntryRights {
 }
 
 export const followEntryRights = (scope: Scope, list: List): EntryRights => ({
-  canCreate$: followPermission(scope, list, 'createListEntries'),
+  // Whoever may only add entries does so in forms: a view would show them none.
+  canCreate$: followPermission(scope, list, 'createListEntries', 'getListEntries'),
   canEdit$: followPermission(scope, list, 'updateListEntries'),
   canArchive$: followPermission(scope, list, 'deprecateListEntries'),
 })

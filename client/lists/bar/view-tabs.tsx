@@ -1,6 +1,7 @@
 import { allIdOf, component, type Observable, peek } from '#client/core'
 import type { List } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
+import { viewTypes } from '#shared/views/view-types'
 import type { OpenListView } from '../open-view'
 import { type SavedViews, SavedViewTabs } from './saved-view-tabs'
 
@@ -22,8 +23,16 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const may = (permission: 'createListViews' | 'reorderListViews') =>
     !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
 
+  const readsEntries$ = scope.setupObservableValue(
+    store.currentUser().setupObservablePermissions({ listId, permissions: ['getListEntries'] }),
+  )
   const saved: SavedViews = {
-    views$,
+    // Whoever may only add entries finds nothing in the others.
+    views$: scope.ComputedObservableValue(() =>
+      readsEntries$.getValue() === false
+        ? views$.getValue().filter(({ type, uuid }) => type === viewTypes.FORM || uuid === view$.getValue().uuid)
+        : views$.getValue(),
+    ),
     openUuid$: scope.ComputedObservableValue(() => view$.getValue().uuid, { distinctUntilChanged: true }),
     placeOf(view) {
       const place = { viewShortId: allIdOf(view) }

@@ -133,10 +133,16 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
    * Whoever came with the password of a list mostly may only read there. What everybody can fill in is filled in without
    * it.
    */
+  const canFillIn$ = scope.setupObservableValue(
+    scope
+      .service('TavrikStore')
+      .currentUser()
+      .setupObservablePermissions({ listId: peek(list$).id, permissions: ['createListEntries'] }),
+  )
   const getOwnPage = (): string | undefined => {
-    const { id: listId, shortId, name, publicAccess } = list$.getValue()
+    const { shortId, name, publicAccess } = list$.getValue()
     const isOpen = view.isPublic && findRole(publicAccess?.roleId)?.permissions.includes('createListEntries')
-    if (!isGuest || !isOpen || can('SUBMIT_LIST_ENTRY_FORM', { listId })) return undefined
+    if (!isGuest || !isOpen || canFillIn$.getValue() !== false) return undefined
     return scope.service('TavrikUrlService').getPublicFormUrl({
       listShortId: shortId as string,
       listName: name,
@@ -144,6 +150,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
     })
   }
   const drawForm = () => {
+    if (isGuest && canFillIn$.getValue() === undefined) return null
     const ownPage = getOwnPage()
     if (!ownPage) return <FilledForm form={form} onOpened={run => run$.setValue(run)} />
     return (
