@@ -211,12 +211,17 @@ test('a guest who knows the password of a timetable that hides a field still fil
   const way = `/f/${shortId}?v=${form}`
   const guest = await app.visitAs(undefined, way)
   await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
-  for (const _ of ['first', 'second']) {
+  const openByAddress = () => guest.goto(`${app.url}${way}`)
+  const openFromList = async () => {
+    await guest.getByRole('tab', { name: 'Form' }).click()
+    await guest.getByRole('link', { name: 'Open the form' }).click()
+  }
+  for (const openForm of [openByAddress, openFromList]) {
     await guest.goto(`${app.url}/unlock/${uuid}?redirect=${encodeURIComponent(`/c/${shortId}`)}`)
     await guest.getByLabel('Password', { exact: true }).fill(providerData.password)
     await guest.keyboard.press('Enter')
     await guest.getByText('Jumping').waitFor()
-    await guest.goto(`${app.url}${way}`)
+    await openForm()
     await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   }
 })
