@@ -60,6 +60,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
   ['weights, some without decimals', ['1 250,75', '85', '2 100'], german, 'Number', { number: 1250.75 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
+  ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],
+  ['words as people count them', ['3 420', '1 875', '640', ''], german, 'Number', { number: 3420 }],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],
   ['postal codes', ['10115', '01067'], german, 'Textfield'],
   ['years', ['2014', '2014', '1998', '1998', ''], german, 'Categories', { categoryNames: ['2014'] }],

@@ -60,6 +60,13 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 const spacedNumber = /[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
 const spacedDecimal = /\d \d{3}[.,]\d+$/
 
+/** Beside 3 420 stands 640: groups of three alike are phone numbers. */
+const areGrouped = (cells: readonly string[]) =>
+  cells.every(cell => /^(-?\d{1,3}( \d{3})*)?$/.test(cell)) &&
+  cells.some(cell => cell.includes(' ')) &&
+  cells.some(cell => /^-?\d{1,2} /.test(cell)) &&
+  new Set(cells.filter(Boolean).map(cell => cell.replace(/\D/g, '').length)).size > 1
+
 /** Of letters alone, "TOP 3" is no amount. */
 const hasCents = /[.,](?:\d\d(?!\d)|[-–—])/
 const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
@@ -89,7 +96,7 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
   const currency = findCurrency(sign, areAmounts, region)
   const mark = escapeRegExp(sign)
-  const areSpaced = cells.some(cell => spacedDecimal.test(cell))
+  const areSpaced = cells.some(cell => spacedDecimal.test(cell)) || areGrouped(cells)
   const amountOf = (cell: string) => {
     if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s*|\\s*${mark}$`), '$1'))
     return areSpaced || spacedNumber.test(cell) ? tidyNumber(cell) : cell

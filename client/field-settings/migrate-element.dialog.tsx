@@ -86,8 +86,13 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
         // Before the old field goes: it alone still says this.
         if (unread) return unread$.setValue(unread)
       }
-      if (canArchive && peek(archivesOld$) && !(await send(accessor.deprecate()))) return
+      const archivesOld = canArchive && peek(archivesOld$)
+      if (archivesOld && !(await send(accessor.deprecate()))) return
       resolve(null)
+      // Behind this dialog people mostly find the settings of the old field, as they were.
+      scope.service('ToastService').success(text('ELEMENT_SETTINGS.CONVERTED_TOAST', { name: peek(name$).trim() }), {
+        message: archivesOld ? undefined : text('ELEMENT_SETTINGS.OLD_STAYS'),
+      })
     })
 
     function select(id: number): void {

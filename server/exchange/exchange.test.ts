@@ -256,6 +256,15 @@ test('article numbers are no amounts, and no titles either', async () => {
   expect(rows[0]).toEqual(['100114', 'Hinge', 1200, 7])
 })
 
+test('postal codes and phone numbers are no amounts in any language', async () => {
+  const numberings = ['CAP', 'Postleitzahl', 'Code postal', 'CP', 'Teléfono', 'Kundennr', 'Mobile']
+  const names = ['Customer', ...numberings, 'Salary cap', 'Automobile', 'Phones sold']
+  const rows = ['Ada', 'Ben'].map((name, row) => [name, ...names.slice(1).map(() => 14100 + row)].join(';'))
+  const csvString = [names.join(';'), ...rows].join('\n')
+  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  expect(columns.flatMap(({ name, type }) => (type === 'Textfield' ? name : []))).toEqual(['Customer', ...numberings])
+})
+
 test.each([
   ['Wine;Price;Stock\nKabinett;9,80;1.260\nSekt;1.019,90;150', [9.8, 1260]],
   ['Sack;Price;Weight\nMalt;9.80;1.260\nHops;24,5;0.150', ['9.80', 1.26]],

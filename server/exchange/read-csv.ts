@@ -109,12 +109,19 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
 }
 
 /** As the names of columns say it: "Art.-Nr.", "Order number", "N° client", "Номер заказа". */
-const numberings =
-  /(^|[^\p{L}])(nr|no|ean|gtin|isbn|sku|plz|zip)\.?$|(nummer|number|code|№|番号|編號|编号|번호)$|^(n[°º]|numéro|номер|código|codice)(?!\p{L})/iu
+const numberings = [
+  /(^|[^\p{L}])(no|ean|gtin|isbn|sku|plz|zip|cep|id|siret|siren|nif|iban|tel|tél|fax|mobile?|gsm)\.?$/iu,
+  /(nr\.?|nummer|number|code|postleitzahl|telefono?|teléfono|téléphone|telefone|phone|handy|индекс|телефон)$/iu,
+  /(№|番号|編號|编号|번호|電話|电话|전화)$/u,
+  /^(n[°º]|numéro|номер|código|codice|code|cellulare|celular|móvil|matricola)(?!\p{L})/iu,
+  // In small letters it is a limit.
+  /^(CAP|CP)$/,
+]
+const isCalledNumbering = (name: string): boolean => numberings.some(each => each.test(name))
 
 /** Nobody adds up article numbers, nor reads 100,114. Shorter ones look alike either way, and are sorted as numbers. */
 const isNumbering = ({ name, type, cells }: NamedColumn): boolean =>
-  type === 'Number' && numberings.test(name) && cells.every(cell => /^(\d{4,})?$/.test(cell.trim()))
+  type === 'Number' && isCalledNumbering(name) && cells.every(cell => /^(\d{4,})?$/.test(cell.trim()))
 
 const holdsTimes = ({ cells }: NamedColumn): boolean => cells.every(cell => /^(\d\d?:\d\d.*)?$/.test(cell.trim()))
 
@@ -137,7 +144,7 @@ const repeatsMostly = ({ cells }: NamedColumn): boolean => new Set(cells).size <
 
 /** Of makers who each number their parts in a way of their own, some not at all. */
 const holdsCodes = ({ name, type, cells }: NamedColumn): boolean =>
-  type === 'Textfield' && numberings.test(name) && cells.every(cell => /^\S*$/.test(cell.trim()))
+  type === 'Textfield' && isCalledNumbering(name) && cells.every(cell => /^\S*$/.test(cell.trim()))
 
 /** As issue trackers number what they hold, SHOP-12, and museums, 000042. */
 const holdsKeys = (column: NamedColumn): boolean =>
