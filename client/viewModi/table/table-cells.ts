@@ -186,6 +186,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     find,
     onEnd(cell, end, isBackwards) {
       const uuid = newEntries.takeMade()
+      if (end === 'leave') left = uuid === undefined ? undefined : { uuid, addRowKey: cell.rowKey }
       if (end === 'Enter') goDown(cell, isBackwards)
       if (end !== 'Tab') return
       if (uuid !== undefined) filled = { uuid, addRowKey: cell.rowKey }
@@ -196,6 +197,9 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   // ---- A new entry, filled in field by field
   /** Made by the last text in the row that adds one, and left by Tab: its other fields come next. */
   let filled: { uuid: string; addRowKey: string } | undefined
+  /** Made by a text that was left for something else, which may be another field of it: until the next press. */
+  let left: typeof filled
+  scope.listen(document, 'pointerdown', () => (left = undefined), { capture: true })
   /** The box in the selected cell was just ticked or unticked, and Enter leads on as it does from what was typed. */
   let isTicked = false
   /** Enter may have been for its date alone, and not for all of the entry: Tab then goes on behind that date. */
@@ -214,6 +218,19 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   function beginNext({ addRowKey }: { addRowKey: string }): CellAddress | undefined {
     const [column] = peek(fields$)
     return column && { rowKey: addRowKey, columnKey: column.key }
+  }
+  /**
+   * What was typed in the row that adds an entry makes it, and that row then stands below. Whoever presses another cell of
+   * the line means this entry, and not one more. Undefined while a text that can't be read keeps its cell.
+   */
+  function goOnWithNewEntry(cell: CellAddress): CellAddress | undefined {
+    const { rowKey, columnKey } = peek(range$) ?? {}
+    const isSameLine = rowKey === cell.rowKey && columnKey !== cell.columnKey
+    if (!isSameLine || findRow(cell.rowKey)?.type !== 'addEntryRow') return cell
+    if (!typing.select(null)) return undefined
+    const uuid = newEntries.takeMade()
+    filled = uuid === undefined ? left : { uuid, addRowKey: cell.rowKey }
+    return filled?.addRowKey === cell.rowKey ? { ...cell, rowKey: filled.uuid } : cell
   }
   /** Its row may not be there yet, so the rows can't say what is beside or below. */
   function moveByTab(range: CellRange, isBackwards: boolean): CellRange {
@@ -360,8 +377,9 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     /** A press on a cell begins to change it. */
     press(cell: CellAddress, isExtending: boolean): void {
       const range = peek(range$)
-      if (isExtending && range) select({ ...range, endKey: cell.rowKey })
-      else if (setMainCell(cell)) edit(peek(range$) ?? cell)
+      if (isExtending && range) return void select({ ...range, endKey: cell.rowKey })
+      const meant = goOnWithNewEntry(cell)
+      if (meant && setMainCell(meant)) edit(peek(range$) ?? meant)
     },
     /** Ready to type an entry, in the row that adds one to this group. */
     typeNewEntry(addRowKey: string): void {

@@ -371,6 +371,24 @@ test('new entries are filled in along their rows without a pause', async () => {
   await expect.poll(hours).toMatchObject({ Bag: 7, Hat: 8 })
 })
 
+test('whoever presses another cell of the line in which they have begun an entry goes on in that entry', async () => {
+  const { place, titles, store } = await open()
+  const press = (column: string) => {
+    const cell = place.querySelector(`[data-action=add][data-column="${column}"]`) as HTMLElement
+    return userEvent.click(cell)
+  }
+  await press('title')
+  await userEvent.keyboard('Bag')
+  await press('hours')
+  await userEvent.keyboard('7{Enter}')
+  await press('title')
+  await userEvent.keyboard('Hat')
+  await press('ok')
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Hat'])
+  const others = async () => ((await store.entries({ listId }).load()) as EntryValues[]).slice(3)
+  await expect.poll(others).toMatchObject([{ hours_number: 7 }, { ok_checked: true }])
+})
+
 test('Enter leads down the column from an entry that was new a while ago', async () => {
   const { edit, cell, titles, store, server } = await open()
   await edit('Box')
