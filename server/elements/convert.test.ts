@@ -171,6 +171,30 @@ test('names become references to the entries that bear them, and those that are 
   ])
 })
 
+test('a name that several entries of the other list have leads to none of them, and is named', async () => {
+  const opened = await openList()
+  const { ask, list, workspaceId } = opened
+  const wines = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Wines' }, { workspaceAllId: workspaceId })
+  const there = { ...opened, listId: wines.id, list: { listAllId: wines.id } }
+  const [title] = await ask('GET lists/:listAllId/elements', there.list)
+  await fill(there, title?.uuid as string, 'text', ['Barbera', 'Dolcetto', 'Barbera'])
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['Dolcetto', 'Barbera', 'Dolcetto, Barbera'])
+  const elementData = { childListUUID: wines.uuid }
+  const { createdElement, unread } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory: elementcategoriesByName.References.id, elementData } },
+    { ...list, elementAllId: uuid },
+  )
+  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_references_sort`))).toEqual([
+    ['Dolcetto'],
+    [],
+    ['Dolcetto'],
+  ])
+  expect(unread).toEqual({ count: 2, examples: ['Barbera', 'Dolcetto, Barbera'] })
+  expect(await readEntries(there)).toHaveLength(3)
+})
+
 test.each([
   ['so', 'Soler, Ana'],
   ['in two fields', 'Soler'],

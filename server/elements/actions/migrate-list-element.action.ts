@@ -83,15 +83,24 @@ function getReferencedList(call: Call, { elementData }: ListElement) {
   return { listId, ...getVisibleList(call, listId) }
 }
 
-/** The entries of the other list by their titles. Those that are missing are made, where this person may. */
-function findReferenced(call: Call, element: ListElement, names: readonly SaidName[]): Map<string, string> {
+/**
+ * The entries of the other list by their titles, and none where several have one: of two vintages nobody knows which is
+ * meant. Those that are missing are made, where this person may.
+ */
+function findReferenced(call: Call, element: ListElement, names: readonly SaidName[]): Map<string, string | undefined> {
   const { elementData } = element
   const { listId, list, sees, right, elements } = getReferencedList(call, element)
   // Where no other has the name, an archived one is meant: a second would be an empty twin.
   const known = [...list.values()]
     .filter(sees)
     .sort((a, b) => Number(!a.deprecated_at) - Number(!b.deprecated_at) || (b.id ?? 0) - (a.id ?? 0))
-  const uuids = new Map(known.map(({ displayString, uuid }) => [foldName(displayString ?? ''), uuid]))
+  const uuids = new Map<string, string | undefined>()
+  const present = new Set<string>()
+  for (const { displayString, uuid, deprecated_at } of known) {
+    const name = foldName(displayString ?? '')
+    uuids.set(name, present.has(name) ? undefined : uuid)
+    if (!deprecated_at) present.add(name)
+  }
   const title = elements.find(({ isPrimary }) => isPrimary)
   if (!title || elementData?.allowCreation === false || !permits(right, 'createListEntries')) return uuids
   const missing = names.filter(({ name, isArchived }) => !isArchived && !uuids.has(foldName(name)))
@@ -170,8 +179,11 @@ function migrate(call: Call) {
   )
   const isEmpty = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
   const unread = entries.flatMap(({ uuid, deprecated_at }) => {
-    const text = said.get(uuid)?.texts.join(', ')
-    return text && !deprecated_at && Object.values(converted.get(uuid) ?? {}).every(isEmpty) ? text : []
+    const texts = said.get(uuid)?.texts ?? []
+    const isRead = holdsNames
+      ? texts.every(name => !foldName(name) || target.findNamed(name) !== undefined)
+      : !Object.values(converted.get(uuid) ?? {}).every(isEmpty)
+    return texts.join('') && !deprecated_at && !isRead ? texts.join(', ') : []
   })
   return { element, mirrors, filled: [...filled, ...planned], hidden, unread }
 }
