@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
-import { aField, taskFields } from '#shared/entries/testing'
+import { aField, aList, taskFields } from '#shared/entries/testing'
 import {
   buildCountEntryReferencesExpression,
   buildMultiplyNumbersExpression,
@@ -48,6 +48,8 @@ async function openFormula(number: ExpressionNode, typedEarly?: string) {
         [...document.querySelectorAll<HTMLElement>('[role=menuitem]')].find(each => each.textContent === item)
       await expect.poll(find).toBeDefined()
       await userEvent.click(find() as Element)
+      // It fades, and the next one has the same items.
+      await expect.poll(find).toBeUndefined()
     },
   }
 }
@@ -88,19 +90,24 @@ test('what is typed before the editor has come goes on in it', async () => {
   expect(readFormula()).toMatchObject({ type: 'multiply-numbers', factors: [own('budget'), { value: 12 }] })
 })
 
-test('entries are counted in whole numbers, and what is worked out of their values has decimals', async () => {
+test('entries are counted in whole numbers, and what is worked out of their values has decimals or their currency', async () => {
   const formulaData = {
     expression: buildNumberElementValueExpression({ number: buildCountEntryReferencesExpression() }),
   }
   const field = aField('Number', 'students', { formulaData, elementData: { format: { name: 'integer' } } })
-  const { application, show } = await openTestPage({ elements: [...taskFields, field] })
+  const repairs = aField('References', 'repairs', { name: 'Repairs', elementData: { childList: { id: 2 } } })
+  const euros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
+  const cost = aField('Number', 'cost', { listId: 2, name: 'Cost', elementData: euros })
+  const lists = [aList({ id: 1 }), aList({ id: 2, name: 'Repairs' })]
+  const { application, show } = await openTestPage({ lists, elements: [...taskFields, field, repairs, cost] })
   const element$ = ObservableValue(field)
   const list = await application.get('TavrikStore').list({ id: 1 }).load()
   const place = show(<FormulaElementSettings list$={ObservableValue(list)} element$={element$} isAggregation />)
-  const choose = async (name: string) => {
+  const choose = async (name: string, row = 0) => {
     const find = () => [...document.querySelectorAll('[role=option]')].find(each => each.textContent === name)
-    await expect.poll(() => place.querySelector('button')).not.toBeNull()
-    await userEvent.click(place.querySelector('button') as Element)
+    const button = () => place.querySelectorAll<HTMLButtonElement>('button')[row]
+    await expect.poll(() => button()?.disabled).toBe(false)
+    await userEvent.click(button() as Element)
     await expect.poll(find).toBeDefined()
     await userEvent.click(find() as Element)
     await expect.poll(() => document.querySelector('[role=option]')).toBeNull()
@@ -108,6 +115,9 @@ test('entries are counted in whole numbers, and what is worked out of their valu
   const readFormat = () => peek(element$).elementData?.format
   await choose('Sum')
   await expect.poll(readFormat).toEqual({ name: 'decimal' })
+  await choose('Repairs', 1)
+  await choose('Cost', 2)
+  await expect.poll(() => peek(element$).elementData).toMatchObject(euros)
   await choose('Number of entries')
   await expect.poll(readFormat).toEqual({ name: 'integer' })
 })

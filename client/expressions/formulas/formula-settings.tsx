@@ -3,7 +3,7 @@ import { isEqual, keyBy } from 'es-toolkit'
 import { ElementSettings } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { Field, Select } from '#client/ui'
-import type { List, ListElement } from '#contract/lists'
+import type { ElementData, List, ListElement } from '#contract/lists'
 import { type TextType, textTypes } from '#shared/constants/data-model/fields'
 import { typeNameOf } from '#shared/entries/rules'
 import {
@@ -198,13 +198,24 @@ const AggregationFormulaSettings = component<FormulaSettingsProps>(
       isCount$.onChange(isCount => {
         const element = peek(element$)
         const { format } = element.elementData as { format?: { name: NumberFormatName } }
-        if (format?.name !== (isCount ? 'decimal' : 'integer')) return
+        if ((format?.name === 'integer') === isCount) return
         element$.setValue({
           ...element,
-          elementData: { ...element.elementData, format: { name: isCount ? 'integer' : 'decimal' } },
+          elementData: {
+            ...element.elementData,
+            format: { name: isCount ? 'integer' : 'decimal' },
+            currencyFormat: null,
+          },
         })
       }),
     )
+    /** A sum of euros is one of euros. */
+    function takeCurrency({ elementData }: ListElement): void {
+      const { format, currencyFormat } = (elementData ?? {}) as { format?: { name: NumberFormatName } } & ElementData
+      if (format?.name !== 'currency') return
+      const element = peek(element$)
+      element$.setValue({ ...element, elementData: { ...element.elementData, format, currencyFormat } })
+    }
     const { listId$ } = placeOf(element$)
     return () => {
       const isReadOnly = props.isReadOnly$.getValue()
@@ -213,6 +224,7 @@ const AggregationFormulaSettings = component<FormulaSettingsProps>(
           <NumberEntryReferencesAggregationSettings
             expression$={expression$}
             listId$={listId$}
+            onField={takeCurrency}
             isReadOnly={isReadOnly}
           />
           <ResultFormat list$={list$} element$={element$} isReadOnly={isReadOnly} />

@@ -185,8 +185,13 @@ export const SelectEntryReferencesFilterRow = component<PartProps>(
   },
 )
 
+interface NumberReferencesProps extends ReferencesProps {
+  /** Another field was chosen, whose numbers are taken. */
+  onField?: (element: ListElement) => void
+}
+
 /** `tavrikNumberEntryReferencesAggregationSettings`: one number from all of them. */
-export const NumberEntryReferencesAggregationSettings = component<ReferencesProps>(
+export const NumberEntryReferencesAggregationSettings = component<NumberReferencesProps>(
   'tavrikNumberEntryReferencesAggregationSettings',
   (props, scope) => {
     const { expression$ } = props
@@ -236,7 +241,10 @@ export const NumberEntryReferencesAggregationSettings = component<ReferencesProp
               label={text('EXPRESSIONS.NUMBER_FIELD')}
               elements$={numbers$}
               selected$={number$}
-              onSelect={element => expression$.setValue(withIteratee(peek(expression$), element))}
+              onSelect={element => {
+                expression$.setValue(withIteratee(peek(expression$), element))
+                props.onField?.(element)
+              }}
               isReadOnly={isReadOnly}
               emptyHint={text('EXPRESSIONS.NO_NUMBER_FIELD')}
             />
