@@ -57,10 +57,17 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   const card = source.locator('.tavrik-badge:visible').nth(3)
   // Until it stands still.
   await card.hover()
-  const title = await card.locator('.tavrik-badge__title').innerText()
   const box = (await card.boundingBox()) as Position
-  await page.mouse.move(box.x + 60, box.y + 12)
+  const grip = { x: box.x + 60, y: box.y + 12 }
+  await page.mouse.move(grip.x, grip.y)
   await page.mouse.down()
+  // Cards that are measured late move the others, so another one may lie there by now.
+  const title = await page.evaluate(
+    ({ x, y }) =>
+      document.elementFromPoint(x, y)?.closest('.tavrik-badge')?.querySelector('.tavrik-badge__title')?.textContent ??
+      '',
+    grip,
+  )
   await page.mouse.move(box.x + 90, box.y + 20, { steps: 4 })
   // At the edge the board moves on. The copy that follows the pointer has surroundings of the same names.
   const ground = page.locator('.tavrik-board-layout__ground').first()

@@ -55,12 +55,9 @@ test('the question of a converted field fills the new one, with the answers that
   expect(elementData?.predefinedCategories?.map(({ name }) => name)).toEqual(['Comedy', 'Farce'])
 })
 
-test.each([
-  ['no day that somebody answers, such as a birthday, is overdue', 'Date', { highlightOverdue: false }],
-  ['whoever answers that 5 come does not read 5.00', 'Number', { format: { name: 'integer' } }],
-])('%s', async (_case, type, settings) => {
-  const { element } = await changeType(type, { title: 'Born' })
-  expect(element?.elementData).toMatchObject(settings)
+test('no day that somebody answers, such as a birthday, is overdue', async () => {
+  const { element } = await changeType('Date', { title: 'Born' })
+  expect(element?.elementData).toMatchObject({ highlightOverdue: false })
 })
 
 test('Escape on the question whether to save leads back to what was written', async () => {

@@ -28,8 +28,6 @@ export function makeField(type: string, { id: listId }: List, answers: Answers =
       ...structuredClone(elementDataDefaults ?? {}),
       // What people answer, such as their birthday, is no deadline.
       ...(fieldType === 'Date' && { highlightOverdue: false }),
-      // Most ask how many: 5, and not 5.00. An answer with a fraction still shows it.
-      ...(fieldType === 'Number' && { format: { name: 'integer' } }),
       ...(fieldType === 'Categories' && {
         predefinedCategories: addCategories(
           [],
