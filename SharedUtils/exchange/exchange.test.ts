@@ -59,6 +59,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['weights, one of them tiny', ['12.5', '0.0004', '-0.3'], american, 'Number', { number: 12.5 }],
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
   ['weights, some without decimals', ['1 250,75', '85', '2 100'], german, 'Number', { number: 1250.75 }],
+  ['gravities that differ by the third decimal', ['1.041', '1.040', '1.039', '1.038'], american, 'Textfield'],
+  ['weights with three decimals', ['1.041', '2.5', '0.125'], american, 'Number', { number: 1.041 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],
   ['words as people count them', ['3 420', '1 875', '640', ''], german, 'Number', { number: 3420 }],

@@ -75,10 +75,15 @@ const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
 const areYears = (cells: readonly string[]) =>
   cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
 
-/** Concentrations such as 3.2E-09: fields of numbers show two decimals, so the whole column would read 0.00. */
-const areTiny = (values: ReadColumn['values']) => {
+/**
+ * Fields of numbers show two decimals. Concentrations such as 3.2E-09 would all read 0.00, and the gravities 1.041, 1.040
+ * and 1.039 of three beers 1.04.
+ */
+const areTooFine = (values: ReadColumn['values']) => {
   const numbers = values.flatMap(value => value?.number || [])
-  return numbers.filter(number => Math.abs(number) < 0.005).length * 2 > numbers.length
+  const tiny = numbers.filter(number => Math.abs(number) < 0.005)
+  const shown = new Set(numbers.map(number => number.toFixed(2)))
+  return tiny.length * 2 > numbers.length || shown.size * 2 <= new Set(numbers).size
 }
 
 /** Beside cents, a dash alone is what spreadsheets set for nothing. */
@@ -106,7 +111,7 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
     cells,
     ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => readNumber(amountOf(cell), comma)),
   )
-  if (!column || areTiny(column.values)) return undefined
+  if (!column || areTooFine(column.values)) return undefined
   if (currency) return { ...column, elementData: { format: { name: 'currency' }, currencyFormat: currency } }
   // A price list of 89.00 and 120.00 goes on with 92.50.
   const areWhole =

@@ -139,6 +139,11 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         const fields = joinNames(others.map(({ name }) => name))
         return text('RECURRENCE.OTHER_DATES_STAY', { fields, date: element.name })
       }
+      /** A lesson that is paid for makes none of the later ones so, but a box may as well say that it takes place indoors. */
+      const isTicked = (element: ListElement) =>
+        element.elementcategory === elementcategoriesByName.Checkbox.id && readValue(entry, element, 'checked')
+      const ticked = elements.filter(isTicked).map(({ name }) => name)
+      const ticksStay = ticked.length ? text('RECURRENCE.TICKS_STAY', { fields: joinNames(ticked) }) : ''
       const untouched = JSON.stringify(form())
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
         // As with a date, a press elsewhere saves what was chosen.
@@ -401,7 +406,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               {frequency$.getValue() === 'monthly' && drawMonth()}
               {drawEnd()}
             </ListSection>
-            {[explainGaps(), move$.getValue(), subentriesStay, otherDates()].map(
+            {[explainGaps(), move$.getValue(), subentriesStay, otherDates(), ticksStay].map(
               note => note && <p class="ui-secondary tavrik-recurrence__note">{note}</p>,
             )}
           </DialogContent>

@@ -15,16 +15,23 @@ test.each([
   expect(page.getByText('What stands under “Subtasks” doesn’t come again').elements()).toHaveLength(times)
 })
 
-test('an end in a field of its own stays the same each time, which is said', async () => {
+test('an end in a field of its own and ticked boxes stay the same each time, which is said', async () => {
   const elements = [
     aField('Date', 'from', { name: 'Start' }),
     aField('Date', 'to', { name: 'End' }),
     aField('Date', 'paid'),
+    aField('Checkbox', 'settled', { name: 'Settled' }),
+    aField('Checkbox', 'open'),
   ]
-  const entry = anEntry('Training', { from_date: '2031-07-31T16:00:00.000Z', to_date: '2031-07-31T18:00:00.000Z' })
+  const entry = anEntry('Training', {
+    settled_checked: true,
+    from_date: '2031-07-31T16:00:00.000Z',
+    to_date: '2031-07-31T18:00:00.000Z',
+  })
   const { application } = await openTestPage({ elements, entries: [entry] })
   void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
   await expect.element(page.getByText('stay the same each time: End. An end that is to move along')).toBeVisible()
+  await expect.element(page.getByText('ticked each time: Settled.')).toBeVisible()
 })
 
 test('whoever repeats a leap day every year reads that the other years are left out', async () => {

@@ -6,7 +6,7 @@
 
 import { groupBy } from 'es-toolkit'
 import { ControlService } from '#client/controls'
-import { joinNames } from '#client/core'
+import { getLanguage, joinNames } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
@@ -15,6 +15,7 @@ import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import type { DecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
+import { compareAscending } from '#shared/utils/collections'
 
 export const rootGroupKey = 'root-group'
 
@@ -49,20 +50,25 @@ export interface GroupingContext {
 type Division = Omit<TableViewGroup, 'key' | 'isRoot' | 'groupElementId' | 'subGroups'> & { valueText: string }
 type Divide = (entries: readonly ListEntry[], element: ListElement, grouping: GroupingContext) => Division[]
 
+/** Behind every text that people write. */
+const lastText = '\uffff'
+/** As in a sorted column: É stands beside E. */
+function compare(one: number | string, other: number | string): number {
+  if (one === lastText || other === lastText) return Number(one === lastText) - Number(other === lastText)
+  return compareAscending(one, other, getLanguage())
+}
 const byText =
   <T>(textOf: (one: T) => string) =>
   (one: T, other: T) =>
-    textOf(one) < textOf(other) ? -1 : Number(textOf(one) > textOf(other))
+    compare(textOf(one), textOf(other))
 const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName =>
   elementcategoriesById[elementcategory as FieldTypeId].name
 const primaryValue = (entry: ListEntry, element: ListElement) => entry[ControlService.getPrimaryKey(element)]
-/** Behind every text that people write. */
-const lastText = '\uffff'
 const inOrder = (divisions: readonly Division[]) =>
   divisions.toSorted(({ sortOrder: one = 0 }, { sortOrder: other = 0 }) => {
     // Who has no value has a number instead of a name, and comes last.
     if (typeof one !== typeof other) return typeof one === 'number' ? 1 : -1
-    return one < other ? -1 : Number(one > other)
+    return compare(one, other)
   })
 
 type ReadValue = (entry: ListEntry, element: ListElement) => string

@@ -42,10 +42,10 @@ const titles = (element: ListElement, ...values: Partial<EntryValueTypes>[]) =>
 describe('groups', () => {
   test.each<[string, ListElement, Partial<EntryValueTypes>[], string[]]>([
     [
-      'texts, by their letters, none last',
+      'texts, as readers know their letters, none last',
       text,
-      [{ text: 'b' }, {}, { text: 'B' }, { text: 'a' }, { text: 'b' }],
-      ['B: e2', 'a: e3', 'b: e0,e4', 'no t: e1'],
+      [{ text: 'f' }, {}, { text: 'É' }, { text: 'a' }, { text: 'f' }, { text: 'B' }],
+      ['a: e3', 'B: e5', 'É: e2', 'f: e0,e4', 'no t: e1'],
     ],
     [
       'numbers, 0 among them',
