@@ -1,7 +1,9 @@
 /** People who came into a list by its public link or by a password. */
 import { test } from 'vitest'
+import type { ListElement } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
 test.each([
@@ -52,4 +54,37 @@ test.each([
       .prepare(`UPDATE accesses SET providerData = json_set(providerData, '$.expires_at', ?) WHERE uuid = ?`)
       .run(new Date().toISOString(), uuid)
   await page.getByText('Milk').waitFor({ state: 'detached' })
+})
+
+test('a guest reads on a board whose tasks these are, though nobody tells guests who is in the folder', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  const given = { name: 'Fair', resourceType: 'taskList' } as const
+  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', given, { workspaceAllId })
+  const list = { listAllId: id as number }
+  const {
+    uuid: userUUID,
+    id: userId,
+    displayname,
+  } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+  const access = { uuid: createUUID(), userUUID, roleId: 'workspaceUser' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId })
+  const elements = await ask('GET lists/:listAllId/elements', list)
+  const people = elements.find(({ resourceRole }) => resourceRole === 'assignments') as ListElement
+  const title = elements.find(({ isPrimary }) => isPrimary) as ListElement
+  const task = { ...toValue(`${title.uuid}_text`, 'Paint'), ...toValue(`${people.uuid}_persons`, [userId]) }
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...task }, list)
+  const settings = { sortByX: people.shortId, sortByY: null }
+  const board = { uuid: createUUID(), type: viewTypes.KANBAN, name: 'Who', isPublic: true, settings }
+  const { shortId: view } = await ask('POST lists/:listAllId/views', board, list)
+  await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, list)
+
+  const page = await app.visitAs(undefined, `/c/${shortId}?v=${view}`)
+  await page.getByText('Paint').waitFor()
+  await page
+    .locator('[data-cell]')
+    .getByText(displayname as string)
+    .first()
+    .waitFor()
 })

@@ -10,13 +10,18 @@ interface KnownPeople {
   known$: Observable<ReadonlyMap<number, User>>
   /** Before, nobody is asked for who may be among the known ones in a moment. */
   isAnswered$: Observable<boolean>
+  /** Its entries name people to guests, who can't ask for them otherwise. */
+  listId?: number | undefined
 }
 
 /**
  * Finds people in a drawing or a computed value. Guests are told of nobody but the people of their list, and not of all who
  * have tasks in it: those are asked for as they turn up. Without an answer they have no name.
  */
-export function findPeopleById(scope: Scope, { known$, isAnswered$ }: KnownPeople): (id: number) => User | undefined {
+export function findPeopleById(
+  scope: Scope,
+  { known$, isAnswered$, listId }: KnownPeople,
+): (id: number) => User | undefined {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const strangers$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
@@ -24,10 +29,13 @@ export function findPeopleById(scope: Scope, { known$, isAnswered$ }: KnownPeopl
   const failures = new Map<number, TavrikError>()
   async function askFor(id: number): Promise<void> {
     failures.delete(id)
-    if (scope.isEnded || peek(known$).has(id) || !peek(currentUser$)) return
+    const isGuest = !peek(currentUser$)
+    if (scope.isEnded || peek(known$).has(id) || (isGuest && listId === undefined)) return
     try {
-      const user = await store.user({ id }).load()
-      strangers$.setValue(new Map(peek(strangers$)).set(id, user))
+      const user = isGuest
+        ? await import('./find-in-entries').then(file => file.findInEntries(scope, listId as number, id))
+        : await store.user({ id }).load()
+      if (user) strangers$.setValue(new Map(peek(strangers$)).set(id, user))
     } catch (error) {
       failures.set(id, TavrikError.from(error))
     }

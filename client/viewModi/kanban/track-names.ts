@@ -25,7 +25,7 @@ export function makeTrackNames(
   const store = scope.service('TavrikStore')
   const known$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
   const isAnswered$ = ObservableValue(false)
-  const findPerson = findPeopleById(scope, { known$, isAnswered$ })
+  const findPerson = findPeopleById(scope, { known$, isAnswered$, listId })
   const take = (users: readonly User[]) =>
     known$.setValue(new Map([...peek(known$), ...users.map(user => [user.id, user] as const)]))
   let isAsked = false

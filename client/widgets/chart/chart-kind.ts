@@ -65,7 +65,7 @@ function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User |
     return byId([...(user ? [user as User] : []), ...(state.at === 'loaded' ? state.value : [])])
   })
   const isAnswered$ = scope.ComputedObservableValue(() => loaded.state$.getValue().at !== 'loading')
-  return findPeopleById(scope, { known$, isAnswered$ })
+  return findPeopleById(scope, { known$, isAnswered$, listId: list?.id })
 }
 
 export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
