@@ -4,6 +4,7 @@ import type { Access } from '#contract/accesses'
 import type { Category, ListElement } from '#contract/lists'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import { aField, aList, taskFields } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { RestrictionRows } from './restriction-rows'
 
@@ -32,6 +33,36 @@ test('whoever shows somebody only some entries reads whose labels they see all t
   await expect.poll(named).toBe('Customer, Phone')
   fields$.setValue({ mode: elementRestrictionModes.DENY_LIST, elementIds: [phone.id] })
   await expect.poll(named).toBe('Customer')
+})
+
+test('whoever shows somebody only some entries reads on which views they have written what is seen all the same', async () => {
+  const client = aField('Textfield', 'client')
+  const note = { type: 'stickyNote', settings: { text: 'Pays late' } }
+  const aView = (name: string, settings: object, isPublic = true) => ({
+    ...{ id: name.length, uuid: name, shortId: name, listId: 1, type: viewTypes.WIDGETS, sortOrder: 0 },
+    ...{ name, settings, isPublic },
+  })
+  const views = [
+    aView('Handbook', { mainTextData: { text: 'Keys are in the office', textType: 'markdown' } }),
+    aView('Board', { widgets: [{ type: 'chart', settings: {} }, note] }),
+    aView('Empty one', { mainTextData: { text: ' ' }, widgets: [] }),
+    aView('My own notes', { widgets: [note] }, false),
+  ]
+  const { server, show } = await openTestPage({ elements: [...taskFields, client], views: views as never })
+  server.answer('GET lists/:listAllId/deprecated-elements', () => [])
+  const entries$ = ObservableValue<Access['entryRestrictions']>(null)
+  const rows = show(
+    <RestrictionRows
+      list={aList()}
+      roleId="readOnlyListUser"
+      entryRestrictions$={entries$}
+      elementRestrictions$={ObservableValue(null)}
+    />,
+  )
+  entries$.setValue({ filter: { AND: { TERMS: [{ elementId: client.id, text: 'Fair', modus: 'contains' }] } } })
+  await expect
+    .poll(() => /read whole: (.*?)\./.exec(rows.textContent ?? '')?.[1])
+    .toMatch(/^(Handbook, Board|Board, Handbook)$/)
 })
 
 test('a condition on an archived field can be lifted, and the others stay', async () => {

@@ -7,6 +7,7 @@ import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, m
 import type { Access } from '#contract/accesses'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import type { ListView } from '#contract/views'
 import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { isElementStage } from '#shared/elements/elements'
@@ -16,6 +17,19 @@ import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from './restrictions'
 
 const { DENY_LIST, ALLOW_LIST } = elementRestrictionModes
+
+interface WrittenSettings {
+  /** The first page of a wiki. */
+  mainTextData?: { text?: string } | null
+  /** Of a dashboard, with its notes among them. */
+  widgets?: readonly { settings?: { text?: unknown } | null }[] | null
+}
+/** What people write on the view itself belongs to no entry. */
+function holdsText({ settings, isPublic }: ListView): boolean {
+  const { mainTextData, widgets } = (settings ?? {}) as WrittenSettings
+  const texts = [mainTextData?.text, ...(widgets ?? []).map(widget => widget.settings?.text)]
+  return isPublic === true && texts.some(written => typeof written === 'string' && written.trim() !== '')
+}
 
 const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory]?.isStatic === true
 /** Everybody sees the title, and who changed what when. */
@@ -35,19 +49,22 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const containerKey = dialogAround(scope)?.containerKey
   const injector = scope.service('Injector')
   const listId = peek(list$).id
-  const elements = scope.service('TavrikStore').elements({ listId })
+  const store = scope.service('TavrikStore')
+  const elements = store.elements({ listId })
   const fields = load(scope, async () => {
     // Archived fields come back some day, and are to stay hidden then.
-    const [present, archived, linked] = await Promise.all([
+    const [present, archived, linked, views] = await Promise.all([
       elements.load(),
       elements.loadDeprecated(),
       // Where nobody can say what other lists hold, this one still tells of itself.
       loadLinkedElements(injector, listId).catch(() => elements.load()),
+      store.listViews({ listId }).load(),
     ])
     const all = [...present, ...archived]
     return {
       present,
       linked,
+      written: Object.values(views).filter(holdsText),
       all: sortBy(all, [
         ({ isPrimary }) => !isPrimary,
         element => isStatic(element),
@@ -181,6 +198,12 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
 
+  function warnOfTexts(): string | undefined {
+    const isLimited = entryRestrictions$.getValue() || elementRestrictions$.getValue()
+    const names = (isLimited && getFields()?.written.map(({ name }) => name)) || []
+    return names.length ? text('SHARING.VIEW_TEXTS_SEEN', { views: joinNames(names) }) : undefined
+  }
+
   const readsComments = () => findRole(roleId$.getValue())?.permissions.includes('getListActivities')
 
   /** What is kept from somebody by name says nothing of the next field, such as a price. */
@@ -190,6 +213,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       elementRestrictions$.getValue()?.mode === DENY_LIST && text('SHARING.LATER_FIELDS_SEEN'),
       warnOfLabels(),
       warnOfFormulas(),
+      warnOfTexts(),
     ])
 
   return () => {
