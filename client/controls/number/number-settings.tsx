@@ -62,7 +62,7 @@ export const NumberElementSettings = component<FieldSettingsProps>('tavrikNumber
                     initialOption: currency,
                     key: 'code',
                     getTitleForOption: each => `${each.symbol} · ${each.name}`,
-                    getAlsoFoundBy: each => each.symbol,
+                    getAlsoFoundBy: ({ symbol, code }) => `${symbol} ${code}`,
                   },
                   { mode: 'dropdown' },
                 )

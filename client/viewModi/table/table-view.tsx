@@ -90,11 +90,13 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
         onPress: () => commands.openEntry?.(row.entry),
       },
       { title: text('TABLE_VIEW.SELECT'), icon: 'square-check', onPress: () => select(rowKey, false) },
-      canCreate$.getValue() && {
-        title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
-        icon: 'plus',
-        onPress: () => table.createEntry(row.groupKey),
-      },
+      // In a tree it would not come below this one, but at the end of all.
+      canCreate$.getValue() &&
+        !table.isInTree() && {
+          title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
+          icon: 'plus',
+          onPress: () => table.createEntry(row.groupKey),
+        },
       'line',
       canArchive$.getValue() && {
         title: text('TABLE_VIEW.ARCHIVE'),
