@@ -8,7 +8,6 @@ const keptFor = {
   'scripts from outside call it as tavrikApi.utils, like all in the files for-scripts.ts': [
     'asyncReplaceValuesThatMatchRecursively',
     'calculateMinimumAndMaximumDate',
-    'compareAscending',
     'diffArrayWithObjects',
     'escapeHtmlAndTemplateMarkup',
     'escapeRegExpReplacement',
