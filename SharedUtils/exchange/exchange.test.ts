@@ -60,6 +60,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ['decimals with spaces', ['1 240,80', '12 850,00'], german, 'Number', { number: 1240.8 }],
   ['weights, some without decimals', ['1 250,75', '85', '2 100'], german, 'Number', { number: 1250.75 }],
   ['gravities that differ by the third decimal', ['1.041', '1.040', '1.039', '1.038'], american, 'Textfield'],
+  ['amounts that are all still to come', ['0.00', '0.00', '0'], american, 'Number', { number: 0 }],
   ['weights with three decimals', ['1.041', '2.5', '0.125'], american, 'Number', { number: 1.041 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],

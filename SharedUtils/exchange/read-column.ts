@@ -82,8 +82,9 @@ const areYears = (cells: readonly string[]) =>
 const areTooFine = (values: ReadColumn['values']) => {
   const numbers = values.flatMap(value => value?.number || [])
   const tiny = numbers.filter(number => Math.abs(number) < 0.005)
+  const { size } = new Set(numbers)
   const shown = new Set(numbers.map(number => number.toFixed(2)))
-  return tiny.length * 2 > numbers.length || shown.size * 2 <= new Set(numbers).size
+  return tiny.length * 2 > numbers.length || (size > 2 && shown.size * 2 <= size)
 }
 
 /** Beside cents, a dash alone is what spreadsheets set for nothing. */

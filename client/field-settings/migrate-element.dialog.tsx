@@ -63,6 +63,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     const unread$ = ObservableValue<MigratedElement['unread']>(undefined)
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
+    const toasts = scope.service('ToastService')
 
     $dialog.onConfirm(async resolve => {
       if (!targets.length || !form.check()) return
@@ -90,7 +91,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
       if (archivesOld && !(await send(accessor.deprecate()))) return
       resolve(null)
       // Behind this dialog people mostly find the settings of the old field, as they were.
-      scope.service('ToastService').success(text('ELEMENT_SETTINGS.CONVERTED_TOAST', { name: peek(name$).trim() }), {
+      toasts.success(text('ELEMENT_SETTINGS.CONVERTED_TOAST', { name: peek(name$).trim() }), {
         message: archivesOld ? undefined : text('ELEMENT_SETTINGS.OLD_STAYS'),
       })
     })

@@ -129,16 +129,16 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
       </>
     )
   }
-  /**
-   * Whoever came with the password of a list mostly may only read there. What everybody can fill in is filled in without
-   * it.
-   */
   const canFillIn$ = scope.setupObservableValue(
     scope
       .service('TavrikStore')
       .currentUser()
       .setupObservablePermissions({ listId: peek(list$).id, permissions: ['createListEntries'] }),
   )
+  /**
+   * Whoever came with the password of a list mostly may only read there. What everybody can fill in is filled in without
+   * it.
+   */
   const getOwnPage = (): string | undefined => {
     const { shortId, name, publicAccess } = list$.getValue()
     const isOpen = view.isPublic && findRole(publicAccess?.roleId)?.permissions.includes('createListEntries')
