@@ -60,7 +60,7 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'mention', activityMessage: 'Can you crop it, @Jon?' }],
     ],
     [
-      'a folder that is shared with him, and not its list, which he takes over later',
+      'a folder that is shared with him, and not its list, in which he may only read for a while, and which he takes over',
       async ({ ask, act, workspaceId, jonas }) => {
         const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }
         await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, access)
@@ -69,6 +69,8 @@ describe('what Jonas is told', () => {
           { name: 'Tea' },
           { workspaceAllId: workspaceId },
         )
+        const reader = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'readOnlyListUser' } as const
+        await act('CREATE_LIST_ACCESS', { listId: list.id }, reader)
         await act('TRANSFER_LIST_OWNERSHIP', { id: list.id }, { userId: jonas.userId })
       },
       [{ notificationType: 'workspaceShare' }],

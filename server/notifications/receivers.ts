@@ -15,7 +15,6 @@ import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { findAccessOf, findReached } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
-import { rules } from '../accesses/rules'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
@@ -238,12 +237,10 @@ function findAddressed(database: Database, happening: NotificationCause): Candid
     const reached =
       workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
     const place = placeOf(activity)
-    /** Whoever takes a list over has mostly worked in it before, as a member of its folder. */
-    const hasTakenOver = (userId: number) =>
-      findAccessOf(database, place, userId)?.roleId === rules[place.resourceType].owner &&
-      findUserIdsAround(database, place).includes(userId)
+    // Whoever takes a list over, or is to do less in it from now on, mostly knew it before as a member of its folder.
+    const around = new Set(findUserIdsAround(database, place))
     // Their group changes nothing for the owner, and for others who have a role of their own here.
-    const isNewTo = (userId: number) => (group ? !findAccessOf(database, place, userId) : !hasTakenOver(userId))
+    const isNewTo = (userId: number) => (group ? !findAccessOf(database, place, userId) : !around.has(userId))
     return all(reached.filter(isNewTo), listId ? LIST_SHARE : WORKSPACE_SHARE)
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
