@@ -23,6 +23,29 @@ test('a cell whose entries stand in a list that the user does not see says so, i
     .toContain('You have no access to this')
 })
 
+test('performances that are chosen tell their evenings: all of one play have one name', async () => {
+  const elementData = { childList: { id: 2 }, childListUUID: 'Shows' }
+  const shows = aField('References', 'shows', { elementData } as never) as ListElement
+  const at = { listId: 2 }
+  const elements = [
+    ...[aField('Textfield', 'title', { isPrimary: true }), shows],
+    ...[aField('Textfield', 'play', { isPrimary: true, ...at }), aField('Date', 'evening', at)],
+  ] as ListElement[]
+  const played = ['2031-01-08', '2031-01-15'].map(evening_date =>
+    anEntry(evening_date, { ...at, displayString: 'The Broken Jug', evening_date } as Partial<ListEntry>),
+  )
+  const references = played.map(({ uuid }) => uuid)
+  const ben = anEntry('Ben', { shows_references: references, shows_references_sort: played } as Partial<ListEntry>)
+  const lists = [aList(), aList({ id: 2, uuid: 'Shows', name: 'Shows' })] as List[]
+  const { application } = await openTestPage({ lists, elements, entries: [ben, ...played] })
+  application
+    .get('TavrikUiDialogService')
+    .show('ElementControlDialog', { list: lists[0] as List, element: shows, entry: ben })
+    .catch(() => {})
+  const lines = () => [...document.querySelectorAll('.tavrik-entry-line')].map(line => line.textContent)
+  await expect.poll(lines).toEqual([expect.stringContaining('Jan 8'), expect.stringContaining('Jan 15')])
+})
+
 test.each([
   ['a member', undefined],
   ['somebody who reads it by its public link', []],

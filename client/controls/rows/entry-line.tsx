@@ -4,7 +4,9 @@ import { getEntryDisplayString, text } from '#client/core'
 import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import type { FieldTypeName } from '#shared/elements/element-categories'
 import { isElementAssignments, isElementDueDate, isElementStage } from '#shared/elements/elements'
+import { typeNameOf } from '#shared/entries/rules'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
@@ -33,9 +35,13 @@ const findMostTelling = (elements: readonly ListElement[], isTask: boolean) => {
     return [elements.find(isElementDueDate), elements.find(isElementAssignments)].filter(
       element => element !== undefined,
     )
-  const isNamed = ({ elementcategory }: ListElement) => elementcategory === 6
-  const stage = elements.find(isElementStage) ?? elements.find(isNamed)
-  return [stage, elements.find(isElementDueDate)].filter(element => element !== undefined)
+  // Performances of one play have one name: the evening tells which is meant.
+  const firstOf = (name: FieldTypeName) => elements.find(element => typeNameOf(element) === name)
+  const telling = [
+    elements.find(isElementStage) ?? firstOf('Categories'),
+    elements.find(isElementDueDate) ?? firstOf('Date'),
+  ]
+  return telling.filter(element => element !== undefined)
 }
 
 /** In the place of an entry that the user may not read. */
