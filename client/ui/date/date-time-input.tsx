@@ -94,6 +94,8 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
       clockToCome = isWaiting && clock ? meant(clock, typed) : undefined
       return isWaiting ? undefined : clock && at(present(), meant(clock, typed))
     },
+    // It waits for the day, where people look for what is wrong.
+    isReadable: typed => readTypedTime(typed) !== undefined,
     onTyped(typed) {
       if (readTypedTime(typed)) isTimeKnown = true
       if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
@@ -142,6 +144,8 @@ interface Part {
   write: (value: DateTime) => string
   /** Null for none, undefined for what can't be read. */
   read: (typed: string) => DateTime | null | undefined
+  /** Where something can be right and not count yet. */
+  isReadable?: (typed: string) => boolean
   /** Before it counts. */
   onTyped?: (typed: string) => void
 }
@@ -187,7 +191,8 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
   const isWrong$ = ObservableValue(false)
   const isUnreadable$ = scope.ComputedObservableValue(() => {
     const typed = typed$.getValue()
-    return typed.trim() !== '' && read(typed) === undefined
+    const isReadable = part$.getValue().isReadable?.(typed) ?? read(typed) !== undefined
+    return typed.trim() !== '' && !isReadable
   })
   const shownProblem = reportUnreadable(scope, { isUnreadable$, isWrong$, example$ })
   /** What the typing takes the place of. "3.1. 14 - 17 Uhr" is a day of 2014 for a moment, which nobody means. */
@@ -229,7 +234,8 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
           else if (typed.trim()) takeBack()
         }}
         onCommit={typed => {
-          if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)
+          if (peek(isUnreadable$)) isWrong$.setValue(true)
+          else if (read(typed) === undefined && typed.trim()) return
           else typed$.setValue(written())
         }}
         onFocus={focus}

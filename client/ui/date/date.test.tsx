@@ -256,7 +256,11 @@ test('a time that is typed beside a day that can’t be read waits until that is
   const state = () => [field('Due, date').value, field('Due, time').value, write(value$.getValue())]
   await userEvent.fill(field('Due, date'), 'Sat 2 Jan 9am-5:30pm')
   await userEvent.fill(field('Due, time'), '9:00')
+  await userEvent.tab()
   expect(state()).toEqual(['Sat 2 Jan 9am-5:30pm', '9:00', null])
+  // The time is right, and says nothing else.
+  await expect.poll(() => document.querySelectorAll('[aria-invalid=true]').length).toBe(1)
+  expect(field('Due, date').getAttribute('aria-invalid')).toBe('true')
   await userEvent.fill(field('Due, date'), '1/2/2027')
   expect(write(value$.getValue())).toBe('2027-01-02T09:00')
 })
