@@ -171,8 +171,12 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
   const dates = scope.service('DateControlService')
   const timeAt = (moment: number) => dates.getDisplayString({ startDate: moment, hasTime: true, timeOnly: true })
 
-  const renderBox = ({ event, start, end, columnIndex, columnSpan, columnCount }: InColumns<Box>) =>
-    items.render(event, {
+  /** Of a shift that has begun above the hours in sight, the words stand where they can be read. */
+  const heightAboveSight = ({ start, end }: Box) =>
+    Math.max(0, Math.min(visible$.getValue().from, end - minTwoLinesPx) - start)
+  const renderBox = (box: InColumns<Box>) => {
+    const { event, start, end, columnIndex, columnSpan, columnCount } = box
+    return items.render(event, {
       as: end - start < minTwoLinesPx ? 'small box' : 'box',
       class: 'tavrik-calendar-box',
       style: {
@@ -181,8 +185,10 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
         '--column': columnIndex,
         '--span': columnSpan,
         '--columns': columnCount,
+        '--above': heightAboveSight(box),
       },
     })
+  }
   const renderDrawn = (day: number) => {
     const drawn = drags.drawn$.getValue()
     if (!drawn?.minutes || drawn.firstDay !== day) return null
