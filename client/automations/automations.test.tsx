@@ -1,7 +1,15 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { Automation } from '#contract/automations'
+import type { Automation, AutomationAction } from '#contract/automations'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
+import { aField, taskFields } from '#shared/entries/testing'
+import {
+  buildConstantExpression,
+  buildEntryPrototypeElementValue,
+  buildEntryPrototypeExpression,
+  buildEntryReferenceArrayExpression,
+  buildReferencesElementValueExpression,
+} from '#shared/expressions/build'
 import { createUUID } from '#shared/utils/random'
 import { openTestPage } from '../testing'
 
@@ -38,6 +46,8 @@ async function choose(title: string): Promise<void> {
   const option = () => [...document.querySelectorAll('[role=option]')].find(row => row.textContent?.includes(title))
   await expect.poll(option).toBeDefined()
   await userEvent.click(option() as Element)
+  // They fade, and the next ones are the same.
+  await expect.poll(option).toBeUndefined()
 }
 
 test('a step that was just chosen stays when somebody goes on with the next one', async () => {
@@ -55,6 +65,29 @@ test('a step that was just chosen stays when somebody goes on with the next one'
     await expect.poll(() => find('Add')).toBeDefined()
   }
   await expect.poll(count).toBe(before + 1)
+})
+
+test.each([
+  ['is not saved while nobody has said whence', [], true],
+  ['is saved once it is chosen', [buildConstantExpression('x')], false],
+])('a reference that is to come from the run %s', async (_case, values, isDisabled) => {
+  const customer = aField('References', 'customer', { elementData: { childList: { id: 1 } } })
+  const references = buildEntryReferenceArrayExpression(values)
+  const value = buildReferencesElementValueExpression({ references })
+  const inputs = {
+    listId: buildConstantExpression(1),
+    entryPrototype: buildEntryPrototypeExpression([buildEntryPrototypeElementValue({ element: customer, value })]),
+  }
+  const { application } = await openTestPage({ elements: [...taskFields, customer] })
+  const action = { uuid: createUUID(), type: 'create-entry-action', inputs } as AutomationAction
+  const expressionContext = { automation: { ...steps, actions: [action] } } as never
+  void application
+    .get('TavrikUiDialogService')
+    .createDialog('AutomationActionDialog', { organizationId: 1, action, expressionContext })
+    .open()
+    .catch(() => {})
+  await expect.poll(() => find('Save')).toBeDefined()
+  expect((find('Save') as HTMLButtonElement).disabled).toBe(isDisabled)
 })
 
 test('an @ in a comment that an automation will write offers people, also in a later line', async () => {

@@ -10,6 +10,7 @@ import {
   buildEntryPrototypeElementValue,
   buildEntryPrototypeExpression,
   type EntryPrototypeValue,
+  isExpression,
 } from '#shared/expressions/build'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
 import { besideOf, type InPane } from '../panes/panes'
@@ -32,6 +33,15 @@ interface AutomationActionInput extends InPane {
   expressionContext: ExpressionContext
 }
 
+/** A reference that is to come from the run, and of which nobody has said whence: the field would stay empty. */
+function lacksReference({ inputs: { entryPrototype } }: AutomationAction): boolean {
+  const values = (entryPrototype?.elementValues ?? []) as readonly EntryPrototypeValue[]
+  return values.some(({ value }) => {
+    const references = value?.references as ExpressionNode | undefined
+    return isExpression(references, 'entry-references-array') && !(references.values as readonly unknown[])?.length
+  })
+}
+
 /** One thing that an automation does: what kind it is, on which entry it works, and what becomes of that. */
 export const AutomationActionDialog = defineDialog<AutomationActionInput, AutomationAction>(
   'AutomationActionDialog',
@@ -47,7 +57,8 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
     const action$ = ObservableValue(before)
     const words = makeStepWords(scope, followFields(scope))
     const data = makeAutomationPlaceholders(scope, words)
-    const isComplete = () => isValidAction(action$.getValue(), context.automation)
+    const isComplete = () =>
+      isValidAction(action$.getValue(), context.automation) && !lacksReference(action$.getValue())
     const isRefused$ = keepChanges(scope, $dialog, beside, {
       hasChanges: () => !isEqual(peek(action$), before),
       isComplete,
