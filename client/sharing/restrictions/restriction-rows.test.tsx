@@ -8,6 +8,18 @@ import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { RestrictionRows } from './restriction-rows'
 
+const draw = (
+  entries$: ObservableValue<Access['entryRestrictions']>,
+  fields$ = ObservableValue<Access['elementRestrictions']>(null),
+) => (
+  <RestrictionRows
+    list={aList()}
+    roleId="readOnlyListUser"
+    entryRestrictions$={entries$}
+    elementRestrictions$={fields$}
+  />
+)
+
 test('whoever shows somebody only some entries reads whose labels they see all the same', async () => {
   const predefinedCategories = [{ uuid: 'a', id: 1, name: 'Old Mill' }] as Category[]
   const [customer, phone, unused] = [
@@ -19,14 +31,7 @@ test('whoever shows somebody only some entries reads whose labels they see all t
   server.answer('GET lists/:listAllId/deprecated-elements', () => [])
   const entries$ = ObservableValue<Access['entryRestrictions']>(null)
   const fields$ = ObservableValue<Access['elementRestrictions']>(null)
-  const rows = show(
-    <RestrictionRows
-      list={aList()}
-      roleId="readOnlyListUser"
-      entryRestrictions$={entries$}
-      elementRestrictions$={fields$}
-    />,
-  )
+  const rows = show(draw(entries$, fields$))
   const named = () => /also those of other entries: (.*?)\./.exec(rows.textContent ?? '')?.[1]
   expect(named()).toBeUndefined()
   entries$.setValue({ filter: { AND: { TERMS: [{ elementId: customer.id, filterCategories: [1] }] } } })
@@ -51,14 +56,7 @@ test('whoever shows somebody only some entries reads on which views they have wr
   const { server, show } = await openTestPage({ elements: [...taskFields, client], views: views as never })
   server.answer('GET lists/:listAllId/deprecated-elements', () => [])
   const entries$ = ObservableValue<Access['entryRestrictions']>(null)
-  const rows = show(
-    <RestrictionRows
-      list={aList()}
-      roleId="readOnlyListUser"
-      entryRestrictions$={entries$}
-      elementRestrictions$={ObservableValue(null)}
-    />,
-  )
+  const rows = show(draw(entries$))
   entries$.setValue({ filter: { AND: { TERMS: [{ elementId: client.id, text: 'Fair', modus: 'contains' }] } } })
   await expect
     .poll(() => /read whole: (.*?)\./.exec(rows.textContent ?? '')?.[1])
@@ -73,14 +71,7 @@ test('a condition on an archived field can be lifted, and the others stay', asyn
   const entries$ = ObservableValue<Access['entryRestrictions']>({
     filter: { AND: { TERMS: [asks(waiter, 'Tom'), asks(town, 'Bonn')] } },
   })
-  const rows = show(
-    <RestrictionRows
-      list={aList()}
-      roleId="readOnlyListUser"
-      entryRestrictions$={entries$}
-      elementRestrictions$={ObservableValue(null)}
-    />,
-  )
+  const rows = show(draw(entries$))
   const findRow = () => [...rows.querySelectorAll('button')].find(row => row.textContent?.includes('“Waiter”'))
   await expect.poll(findRow).toBeDefined()
   findRow()?.click()
