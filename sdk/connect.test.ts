@@ -111,6 +111,12 @@ test('what went past a page without a line is asked again, also of the same stor
   expect(onStore).toHaveBeenCalledTimes(2)
 })
 
+test("a page stays with its own thread's store when one that was replaced still answers", async () => {
+  const { onStore, giveLine } = await open(undefined, true)
+  giveLine()
+  expect(onStore).toHaveBeenCalledOnce()
+})
+
 const stopped = [storeName, pageLock('closed')].map(name => ({ name, clientId: 'stopped worker' }))
 test.each([
   ['is replaced at once where it has lost its last page', stopped, true],
