@@ -4,6 +4,7 @@ import { getEntryDisplayString, type Injector, isSafeAddress, peek, sanitizeHtml
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
+import { type TextType, textTypes } from '#shared/constants/data-model/fields'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { FilterTree } from '#shared/filters/filter-tree'
@@ -75,10 +76,10 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
     async Textfield({ element, listEntry }) {
       const written = readValue(listEntry, element, 'text')
       if (!written) return ''
-      const html = await injector
-        .get('TextfieldControlService')
-        .renderTextAsHTML({ text: written, textType: readValue(listEntry, element, 'textType') as never })
-      const value = `<div class="print-list-entry__element-value">${await sanitizeHtml(html)}</div>`
+      const textType = (readValue(listEntry, element, 'textType') || textTypes.PLAIN) as TextType
+      const html = await injector.get('TextfieldControlService').renderTextAsHTML({ text: written, textType })
+      const kind = textType === textTypes.PLAIN ? ' print-list-entry__lines' : ''
+      const value = `<div class="print-list-entry__element-value${kind}">${await sanitizeHtml(html)}</div>`
       return block(element.name, value, 'textfield')
     },
     Date: asText('Date'),

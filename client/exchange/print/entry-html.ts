@@ -40,7 +40,7 @@ export function makeEntryHtml(injector: Injector) {
   }
   function writeComment(comment: Activity): string {
     const { created_at, message, enrichments } = comment
-    const said = `<span>${escapeHtml(message ?? '')}</span>`
+    const said = `<span class="print-list-entry__lines">${escapeHtml(message ?? '')}</span>`
     const content = enrichments?.length
       ? `<div class="margin-bottom margin-top"><div>${said}</div><div>${enrichments.map(writeEnrichment).join('')}</div></div>`
       : said

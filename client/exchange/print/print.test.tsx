@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
+import type { Activity } from '#contract/activities'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { makeEntryHtml } from './entry-html'
+import { fillFrame } from './fill-frame'
+
+const { TYPE, CREATED_IN, FILTER } = activityTypes
 
 test('an entry is printed with its fields, subentries and checklists, and nothing in it comes alive', async () => {
   const evil = '"><img src=x onerror=alert(1)>'
@@ -44,4 +49,41 @@ test('an entry is printed with its fields, subentries and checklists, and nothin
   for (const each of ['Two birds', 'javascript:alert(1)', 'Bird', 'Comes beforeSite', 'Sizes<i>small'])
     expect(written).toContain(each)
   expect(body.querySelectorAll('.fa-circle-thin, .fa-check-circle')).toHaveLength(2)
+})
+
+test('a text without markup and a comment keep their lines', async () => {
+  const elements = [{ ...aField('Textfield', 'parts'), id: 2 }]
+  const order = anEntry('Order', { parts_text: '12 balusters\n1 handrail' } as never)
+  const comment = {
+    uuid: 'said',
+    type: TYPE.COMMENT,
+    created_in: CREATED_IN.LIST_ENTRY,
+    listId: 1,
+    listEntryUUID: 'Order',
+    message: 'Thank you\nCall back',
+    created_at: '2031-03-03T11:30:00.000Z',
+  } as Activity
+  const { application, store } = await openTestPage({
+    elements,
+    entries: [order],
+    more(step) {
+      step.set('ACTIVITIES', { listId: 1 }, { said: comment })
+      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+    },
+  })
+  const list = await store.list({ id: 1 }).load()
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  frame.width = '900'
+  await fillFrame(frame, 'Order', await makeEntryHtml(application)({ list, listEntry: order }))
+
+  const printed = [...(frame.contentDocument?.querySelectorAll('.print-list-entry__lines') ?? [])].map(element => {
+    const range = new Range()
+    range.selectNodeContents(element)
+    return [element.textContent, new Set([...range.getClientRects()].map(({ top }) => top)).size]
+  })
+  expect(printed).toEqual([
+    ['12 balusters\n1 handrail', 2],
+    ['Thank you\nCall back', 2],
+  ])
 })
