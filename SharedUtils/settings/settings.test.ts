@@ -79,10 +79,10 @@ describe('settings filled with defaults', () => {
       decimalFormat: 0,
     })
     expect(getLocalizedUserSettings('zu')).toEqual({ language: 'zu' })
-    const dateFormats = ['en-GB,en-US;q=0.9,en;q=0.8', 'en-AU', 'en-US,en-GB;q=0.9', 'en', 'de-DE', '*', null].map(
-      tags => getLocalizedUserSettings('en', tags).dateFormat,
-    )
-    expect(dateFormats).toEqual(['DD/MM/YYYY', 'DD/MM/YYYY', ...Array(5).fill('MM/DD/YYYY')])
+    const dateFormatsOf = (...tags: (string | null)[]) =>
+      new Set(tags.map(each => getLocalizedUserSettings('en', each).dateFormat))
+    expect(dateFormatsOf('en-GB,en-US;q=0.9,en;q=0.8', 'en-AU', 'de-DE', 'fr')).toEqual(new Set(['DD/MM/YYYY']))
+    expect(dateFormatsOf('en-US,en-GB;q=0.9', 'en', 'es-US', '*', null)).toEqual(new Set(['MM/DD/YYYY']))
     expect(['fr-CA', 'fr-FR'].map(tags => getLocalizedUserSettings('fr', tags).dateFormat)).toEqual([
       'YYYY-MM-DD',
       'DD/MM/YYYY',
@@ -111,6 +111,12 @@ test.each<[string, StoredSettings, StoredSettings]>([
   const changed = changeLanguage(stored, 'en', 'de')
   expect(changed).toMatchObject(expected)
   expect(Object.keys(changed).includes('dateFormat')).toBe('dateFormat' in expected)
+})
+
+test('whoever turns to English in a German browser still writes the day first', () => {
+  const english = changeLanguage(getLocalizedUserSettings('de', 'de-DE'), 'de', 'en', 'de-DE')
+  expect(english).toMatchObject({ dateFormat: 'DD/MM/YYYY', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' })
+  expect(changeLanguage(english, 'en', 'de', 'de-DE')).toMatchObject({ dateFormat: 'DD.MM.YYYY' })
 })
 
 test('whoever has looked at another language writes numbers as before', () => {

@@ -255,11 +255,13 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
 /**
  * What a region does in its own way, in whichever language somebody reads there. 08/01 is the first of August only in the
  * United States, Britain counts 24 hours, Canada begins with the year, Brazil begins the week with Sunday, and Swiss and
- * Mexicans write a decimal point.
+ * Mexicans write a decimal point. Whoever reads English in a German browser writes the day first, too.
  */
 function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
-  const [tag, spoken] = /^([a-z]{2,3})-[a-z]{2}\b/i.exec(tags) ?? []
-  if (!tag || spoken?.toLowerCase() !== language) return {}
+  const [tag, spoken, region] = /^([a-z]{2,3})(?:-([a-z]{2}))?\b/i.exec(tags) ?? []
+  if (!tag) return {}
+  const isKnown = spoken?.toLowerCase() === language ? region : language === 'en' && region?.toUpperCase() !== 'US'
+  if (!isKnown) return {}
   const first = new Intl.DateTimeFormat(tag).formatToParts()[0]?.type
   const isEnglish = language === 'en'
   const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
@@ -294,20 +296,24 @@ export const getLocalizedUserSettings = (language: string, tags?: string | null)
 
 /**
  * What changes with the language. Formats that are still those of the former one were never chosen, even where they are
- * stored, so they follow.
+ * stored, so they follow. `tags`: what the browser asks for.
  */
 export function changeLanguage(
   stored: Partial<GeneralSettings>,
   former: string,
   language: string,
+  tags?: string | null,
 ): Partial<GeneralSettings> {
   // Also what a language leaves to the defaults: else its numbers stay written, and read, as those of the former one.
-  const formatsOf = (key: string): GeneralSettings => getUserSettingsWithDefaults(getLocalizedUserSettings(key))
-  const before = formatsOf(former)
-  const after = formatsOf(language)
-  const isChosen = (key: string) => {
-    const value = stored[key as keyof GeneralSettings]
-    return value !== undefined && value !== null && value !== before[key as keyof GeneralSettings]
+  const formatsOf = (key: string, tags?: string | null): GeneralSettings =>
+    getUserSettingsWithDefaults(getLocalizedUserSettings(key, tags))
+  // They may have been stored by another browser.
+  const before = [formatsOf(former, tags), formatsOf(former)]
+  const after = formatsOf(language, tags)
+  const isChosen = (name: string) => {
+    const key = name as keyof GeneralSettings
+    const value = stored[key]
+    return value !== undefined && value !== null && before.every(formats => formats[key] !== value)
   }
   return { ...Object.fromEntries(Object.entries(after).filter(([key]) => !isChosen(key))), language }
 }

@@ -65,7 +65,8 @@ export function makeLanguageService({
     // First the texts: a language that can't be fetched now is not kept either.
     const { key: language } = await selectLanguage(tag)
     const user = await requestCurrentUser()
-    await updateUserSettings(changeLanguage(user?.settings ?? {}, user?.settings?.language ?? former, language))
+    const stored = user?.settings ?? {}
+    await updateUserSettings(changeLanguage(stored, stored.language ?? former, language, navigator.language))
   }
 
   const follow = (language = getLanguage()) =>
