@@ -63,6 +63,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ['amounts that are all still to come', ['0.00', '0.00', '0'], american, 'Number', { number: 0 }],
   ['weights with three decimals', ['1.041', '2.5', '0.125'], american, 'Number', { number: 1.041 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
+  ['microchips', ['372098100412233', '372098100412240'], german, 'Textfield'],
   ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],
   ['words as people count them', ['3 420', '1 875', '640', ''], german, 'Number', { number: 3420 }],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],

@@ -75,6 +75,10 @@ const hasThousands = /\d[\p{Zs}.,'’]\d{3}(?!\d)/u
 const areYears = (cells: readonly string[]) =>
   cells.filter(Boolean).length > 2 && cells.every(cell => /^((19|20)\d\d)?$/.test(cell))
 
+/** Microchips, barcodes and phone numbers have as many digits each. */
+const areLabels = (cells: readonly string[]) =>
+  cells.every(cell => /^(\d{9,})?$/.test(cell)) && new Set(cells.filter(Boolean).map(cell => cell.length)).size === 1
+
 /**
  * Fields of numbers show two decimals. Concentrations such as 3.2E-09 would all read 0.00, and the gravities 1.041, 1.040
  * and 1.039 of three beers 1.04.
@@ -96,7 +100,7 @@ function spellOutDashes(cells: readonly string[]): readonly string[] {
 
 const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const cells = spellOutDashes(given)
-  if (areYears(cells) || areChapters(cells)) return undefined
+  if (areYears(cells) || areLabels(cells) || areChapters(cells)) return undefined
   const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
