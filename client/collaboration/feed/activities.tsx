@@ -162,8 +162,10 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   }
 
   const empty = () => {
-    const isOnlyChanges = filter$.getValue() === activityTypes.FILTER.SYSTEM_MESSAGES
-    return <Empty title={text(isOnlyChanges ? 'ACTIVITIES.NO_CHANGES' : 'ACTIVITIES.NO_COMMENTS')} />
+    const { SYSTEM_MESSAGES, COMMENTS } = activityTypes.FILTER
+    const filter = filter$.getValue()
+    if (filter === COMMENTS) return <Empty title={text('ACTIVITIES.ONLY_COMMENTS_NONE')} />
+    return <Empty title={text(filter === SYSTEM_MESSAGES ? 'ACTIVITIES.NO_CHANGES' : 'ACTIVITIES.NO_COMMENTS')} />
   }
   return () => (
     <div class={classes('tavrik-feed ui-scroll', isChat$.getValue() && 'tavrik-feed--chat')}>
