@@ -279,6 +279,8 @@ export function makeTableController(scope: Scope, context: TableContext, entries
               columnIndex,
               frozenColumnCountLeft,
               minimalMovement: true,
+              // The button for the next one lies over the end of the headings.
+              padding: newColumnWidthPx,
             }),
           )
         })
