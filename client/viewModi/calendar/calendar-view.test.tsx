@@ -270,6 +270,25 @@ test('an entry that is pulled to the next day keeps its time, and its end goes t
   await expect.poll(async () => ((await entry.load()) as EntryValues).due_endDate).toBe(at(1, '12:00'))
 })
 
+test('the words of a night shift stand in sight, though it began above the hours that are', async () => {
+  const at = (plainTime: string) =>
+    Temporal.PlainDate.from(middleOfWeek)
+      .toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime })
+      .toInstant()
+      .toString()
+  const night = { due_date: at('01:00'), due_endDate: at('14:00'), due_hasTime: true } as EntryValues
+  const { place } = await open(['Night'], 'week', undefined, [night])
+  const wordsAreBelow = () => {
+    const shift = place.querySelector('[data-hours] [data-event=Night]')
+    const words = [...(shift?.querySelectorAll('*') ?? [])].findLast(({ textContent }) => textContent === 'Night')
+    const names = place.querySelector('h3')?.getBoundingClientRect()
+    const top = words?.getBoundingClientRect().top ?? 0
+    const begin = shift?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY
+    return names && begin < names.top && top > names.bottom
+  }
+  await expect.poll(wordsAreBelow).toBe(true)
+})
+
 test('a new entry stays in sight where the search does not find it, holds no word of it, and goes with the next search', async () => {
   const { context, filterTree$, place, server } = await open(['Logo', 'Box'], 'week')
   const search = (text: string) =>
