@@ -5,11 +5,11 @@ import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { type Reads, readExpression } from '#shared/expressions/reads'
+import { seesElement } from '#shared/lists/sees-element'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
-import { seesElement } from '../lists/restrictions'
 import {
   findRight,
   findUserIds,

@@ -1,5 +1,5 @@
+import { seesElement } from '#shared/lists/sees-element'
 import { findRecords } from '../lists/records'
-import { seesElement } from '../lists/restrictions'
 import { defineResource } from '../resource'
 import { findRight, listTarget } from '../rights/rights'
 

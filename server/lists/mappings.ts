@@ -6,10 +6,10 @@ import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { canTakeValuesOf } from '#shared/elements/elements'
+import { seesElement } from '#shared/lists/sees-element'
 import { readElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { getRecord } from './records'
-import { seesElement } from './restrictions'
 import { showList } from './show-list'
 
 type Mapping = ElementMapSuggestions['suggestionsMap']

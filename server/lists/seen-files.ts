@@ -6,12 +6,12 @@
 import type { Activity, ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import { compileStoredFilter } from '#shared/filters/stored-filter'
+import { seesElement } from '#shared/lists/sees-element'
 import { findActivities } from '../activities/records'
 import { readElements } from '../elements/elements'
 import { heldLists } from '../entries/held-lists'
 import type { FoundFile } from '../files/records'
 import type { ReadContext, Right } from '../rights/rights'
-import { seesElement } from './restrictions'
 
 export function seesFile(
   { database, caller }: ReadContext,

@@ -3,11 +3,11 @@ import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { Delta, RecentChanges } from '#contract/entry-queries'
 import type { Stored } from '#contract/lists'
+import { seesElement } from '#shared/lists/sees-element'
 import { readRecentActivities } from '../activities/feeds'
 import { readArchivedElements } from '../elements/elements'
 import { readDeletedEntries } from '../entries/synchronization'
 import type { VisibleList } from '../entries/visible-list'
-import { seesElement } from '../lists/restrictions'
 import type { ReadContext } from '../rights/rights'
 
 /** With more, loading anew what is shown costs less. */

@@ -7,20 +7,30 @@ import { findRole, type RoleId } from '#shared/people/roles'
 export function makePublicRole(scope: Scope) {
   const store = scope.service('TavrikStore')
 
+  /** They may have links to other views of it. */
+  const confirmClosing = () =>
+    scope.service('TavrikConfirmService').confirm({
+      title: text('FORM.SETTINGS.STOP_READING'),
+      text: text('FORM.SETTINGS.STOP_READING_TEXT'),
+      okButtonText: text('BUTTONS.CONTINUE'),
+    })
+
   /** A list that is not public yet is only published after a question. `name`: what strangers are to see of it. */
   async function set(list: List, roleId: RoleId, name = list.name): Promise<boolean> {
     const listId = list.id
     const access = (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
     if (access?.roleId === roleId) return true
+    const reads = (id: string | undefined) => findRole(id)?.permissions.includes('getListEntries') === true
     if (access) {
+      const closes = reads(access.roleId) && !reads(roleId)
+      if (closes && !(await isConfirmed(confirmClosing()))) return false
       await store.dispatch(store.listAccesses({ listId }).update({ uuid: access.uuid, roleId }))
       return true
     }
     const values = { list: name }
-    const isReadable = findRole(roleId)?.permissions.includes('getListEntries')
     const question = scope.service('TavrikConfirmService').confirm({
       title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
-      text: text(isReadable ? 'LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE' : 'PUBLISH_FORM.IS_CLOSED', values),
+      text: text(reads(roleId) ? 'LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE' : 'PUBLISH_FORM.IS_CLOSED', values),
       okButtonText: text('BUTTONS.PUBLISH'),
     })
     if (!(await isConfirmed(question))) return false

@@ -2,10 +2,12 @@
 import type { FunctionComponent } from 'preact'
 import { component, peek, text } from '#client/core'
 import { Empty, Loaded, load } from '#client/ui'
+import { viewTypes } from '#shared/views/view-types'
 import { FilterBar } from '../bar/filter-bar'
 import { SelectionBar } from '../bar/selection-bar'
 import type { ListViewContext, ListViewProps } from '../views/define-list-view'
 import { findListView, findMissingFields } from '../views/found-views'
+import { ClosedEntries } from './closed-entries'
 import { RequiredFields } from './required-fields'
 
 interface ListViewContainerProps {
@@ -21,6 +23,11 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
     distinctUntilChanged: true,
   })
   const isOutOfReach$ = scope.ComputedObservableValue(() => !definition.worksOffline && !store.isOnline$.getValue())
+  const { FORM, WIDGETS } = viewTypes
+  const showsEntries = view.type !== FORM && view.type !== WIDGETS
+  const readsEntries$ = scope.setupObservableValue(
+    store.currentUser().setupObservablePermissions({ listId: peek(list$).id, permissions: ['getListEntries'] }),
+  )
   // What is on the screen stays there when the connection ends.
   let wasShown = false
   const screen = load(scope, definition.component)
@@ -37,6 +44,7 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
         />
       )
     }
+    if (showsEntries && readsEntries$.getValue() === false) return <ClosedEntries list={list$.getValue()} />
     if (missing$.getValue().length)
       return <RequiredFields list$={list$} listElements$={listElements$} missing$={missing$} />
     wasShown = true

@@ -1,5 +1,5 @@
 import './form-view.css'
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ignoreCancel, joinNames, ObservableValue, peek, text } from '#client/core'
 import { makePublicRole } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import {
@@ -14,15 +14,18 @@ import {
   Notice,
   SwitchRow,
 } from '#client/ui'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
+import { elementsOf, readPages } from '#shared/forms/pages'
+import { seesElement } from '#shared/lists/sees-element'
 import { findRole, roles } from '#shared/people/roles'
 
 /** Opens a form to everybody who has its link. They see nothing else of the list, unless it was more open before. */
 export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }>(
   'PublishFormDialog',
   { size: 'medium', isForm: false },
-  ({ list$, view$ }, scope) => {
+  ({ list$, view$ }, scope, { containerKey }) => {
     const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
     const toasts = scope.service('ToastService')
     const view = peek(view$)
     const listId = peek(list$).id
@@ -31,6 +34,25 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
     const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()
     const isShown$ = ObservableValue(view.isPublic === true)
     scope.own(view.onChange(() => isShown$.setValue(view.isPublic === true)))
+
+    /** What the form asks for, though strangers don't see it. The server takes no answer to that. */
+    const hidden$ = ObservableValue<readonly ListElement[]>([])
+    const findPublicAccess = async () =>
+      (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
+    async function findHidden(): Promise<void> {
+      const [access, listElements] = await Promise.all([findPublicAccess(), store.elements({ listId }).load()])
+      const asked = elementsOf(readPages({ settings: view.settings, list: getList(), listElements }, text))
+      hidden$.setValue(access ? asked.filter(element => !seesElement(access, element)) : [])
+    }
+    // Whoever may not see the accesses can't change them either.
+    const lookForHidden = () => void findHidden().catch(() => {})
+    scope.own(store.list({ id: listId }).subscribe(lookForHidden))
+    lookForHidden()
+    async function chooseFields(): Promise<void> {
+      const access = await findPublicAccess()
+      if (access) await dialogs.show('ListAccessDetailsDialog', { list: getList(), access }, { containerKey })
+      lookForHidden()
+    }
 
     async function publish(isOn: boolean): Promise<boolean> {
       if (!isOn) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
@@ -86,6 +108,20 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
               </ListSection>
               {list.isPublic && takesAnswers === false && (
                 <Notice kind="warning">{text('PUBLISH_FORM.ROLE_ONLY_READS')}</Notice>
+              )}
+              {isOpen && hidden$.getValue().length > 0 && (
+                <Notice
+                  kind="warning"
+                  action={
+                    <Button size="s" onPress={() => void chooseFields().catch(ignoreCancel)}>
+                      {text('PUBLISH_FORM.CHOOSE_FIELDS')}
+                    </Button>
+                  }
+                >
+                  {text('PUBLISH_FORM.HIDDEN_FIELDS', {
+                    fields: joinNames(hidden$.getValue().map(({ name }) => name)),
+                  })}
+                </Notice>
               )}
               {readsMore && <Notice kind="warning">{text('PUBLISH_FORM.GUESTS_READ')}</Notice>}
               {isOpen && copyable(text('PUBLISH_FORM.LINK'), link)}

@@ -1,7 +1,7 @@
 /** What an access hides of a list's fields. */
+import type { Access } from '#contract/accesses'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById } from '#shared/elements/element-categories'
-import type { Right } from '../rights/rights'
+import { elementcategoriesById } from '../elements/element-categories'
 
 type Seen = Pick<ListElement, 'id' | 'isPrimary' | 'elementcategory' | 'deprecated_at'>
 
@@ -10,7 +10,7 @@ type Seen = Pick<ListElement, 'id' | 'isPrimary' | 'elementcategory' | 'deprecat
  * chose these was not asked about them, and a hidden field may have come of one, with the same values.
  */
 export function seesElement(
-  { elementRestrictions }: Right,
+  { elementRestrictions }: Pick<Access, 'elementRestrictions'>,
   { id, isPrimary, elementcategory, deprecated_at }: Seen,
 ): boolean {
   if (!elementRestrictions || isPrimary || elementcategoriesById[elementcategory].isStatic) return true
