@@ -225,3 +225,18 @@ test('a guest who knows the password of a timetable that hides a field still fil
     await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   }
 })
+
+test('an old link to the calendar of a list that now only takes answers says so, and leads to its form', async () => {
+  const app = await openApp()
+  const { ask, lists } = await openLists(app, ['Hall'])
+  const [{ list, shortId, addForm }] = lists as [(typeof lists)[number]]
+  const calendar = { uuid: createUUID(), type: viewTypes.CALENDAR, name: 'Bookings', isPublic: true }
+  const { shortId: view } = await ask('POST lists/:listAllId/views', calendar, list)
+  await addForm({})
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  const guest = await app.visitAs(undefined, `/c/${shortId}/hall?v=${view}`)
+  await guest.getByText('The entries are closed to you').waitFor()
+  await guest.getByRole('main').getByRole('button', { name: 'Form' }).click()
+  // As an untouched form asks for the name of the entry.
+  await guest.getByRole('textbox', { name: 'Title' }).waitFor()
+})

@@ -13,7 +13,7 @@ export const ClosedEntries = component<{ list: List }>('tavrikClosedEntries', ({
   return () => {
     const [form] = forms$.getValue()
     return (
-      <Empty icon="lock" title={text('LIST.CLOSED')} text={text('LIST.CLOSED_TEXT')}>
+      <Empty icon="lock" title={text('LIST.CLOSED')} text={form && text('LIST.CLOSED_TEXT')}>
         {form && (
           <Button kind="primary" onPress={() => void goToViewState({ viewShortId: allIdOf(form) })}>
             {form.name}
