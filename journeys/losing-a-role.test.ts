@@ -178,8 +178,8 @@ test('a task that was opened outside its list closes with the access, also where
   await details.waitFor({ state: 'detached' })
 })
 
-test('an open entry shows what lies in another list as soon as somebody may see that list, and no longer than that', async () => {
-  const app = await openApp()
+/** Orders refer to suppliers, and Jonas may see neither yet. */
+async function makeOrders(app: Awaited<ReturnType<typeof openApp>>) {
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   async function addList(name: string) {
@@ -191,26 +191,32 @@ test('an open entry shows what lies in another list as soon as somebody may see 
       await ask('POST lists/:listAllId/entries', entry, list)
       return entry.uuid
     }
-    return { list, uuid, shortId, addEntry }
+    const addField = async (type: 'References' | 'Checkbox', elementData = {}) => {
+      const field = { uuid: createUUID(), name: 'From', elementcategory: elementcategoriesByName[type].id, elementData }
+      const elements = await ask('POST lists/:listAllId/elements', [field], list)
+      return { uuid: field.uuid, id: elements.find(({ uuid }) => uuid === field.uuid)?.id }
+    }
+    return { list, uuid, shortId, addEntry, addField }
   }
   const suppliers = await addList('Suppliers')
   const orders = await addList('Orders')
-  const field = { uuid: createUUID(), name: 'From', elementcategory: elementcategoriesByName.References.id }
-  await ask(
-    'POST lists/:listAllId/elements',
-    [{ ...field, elementData: { childListUUID: suppliers.uuid, multiple: true } }],
-    orders.list,
-  )
+  const field = await orders.addField('References', { childListUUID: suppliers.uuid, multiple: true })
   const mill = await suppliers.addEntry('Mill')
   const paper = await orders.addEntry('Paper', toValue(`${field.uuid}_references`, [mill]))
 
   const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
-  const share = async ({ list }: typeof orders) => {
-    const access = { uuid: createUUID(), userUUID, roleId: 'listUser' }
+  const share = async ({ list }: typeof orders, restrictions = {}) => {
+    const access = { uuid: createUUID(), userUUID, roleId: 'listUser', ...restrictions }
     await ask('POST lists/:listAllId/accesses', access, list)
     return { ...list, accessAllId: access.uuid }
   }
   await share(orders)
+  return { ask, suppliers, orders, mill, paper, share }
+}
+
+test('an open entry shows what lies in another list as soon as somebody may see that list, and no longer than that', async () => {
+  const app = await openApp()
+  const { ask, suppliers, orders, paper, share } = await makeOrders(app)
   const jonas = await app.visitAs('jonas', `/c/${orders.shortId}/orders/i/${paper}`)
   const details = jonas.getByRole('region', { name: 'Paper' })
   const refusal = details.getByText('You have no access to this')
@@ -221,4 +227,26 @@ test('an open entry shows what lies in another list as soon as somebody may see 
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
   await refusal.waitFor()
   expect(await details.getByText('Mill', { exact: true }).count()).toBe(0)
+})
+
+test('an open table names an entry of another list for as long as somebody sees that one', async () => {
+  const app = await openApp()
+  const { ask, suppliers, mill, share } = await makeOrders(app)
+  const approved = await suppliers.addField('Checkbox')
+  const approve = (isApproved: boolean) => {
+    const entry = { ...suppliers.list, entryAllId: mill }
+    return ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${approved.uuid}_checked`, isApproved), entry)
+  }
+  await approve(true)
+  const filter = { AND: { TERMS: [{ elementId: approved.id, checked: 'selected' }] } }
+  await share(suppliers, { entryRestrictions: { filter } })
+  const jonas = await app.visitAs('jonas', `/c/${suppliers.shortId}`)
+  await jonas.getByRole('gridcell', { name: 'Mill' }).waitFor()
+  await jonas.getByText('Orders', { exact: true }).first().click()
+  const named = jonas.getByRole('gridcell', { name: 'Mill' })
+  await named.waitFor()
+  await approve(false)
+  await named.waitFor({ state: 'detached' })
+  await approve(true)
+  await named.waitFor()
 })

@@ -70,6 +70,8 @@ type SentTo<Models, Kind extends string> = {
 export interface Prompts {
   entries: { listIdentifier: number }
   elements: { listIdentifier: number }
+  /** What entries of this list refer to in others has come into sight, or has left it. None of them has changed. */
+  references: { listIdentifier: number }
   'recurrence-rules': { listIdentifier: number }
   activities: { listIdentifier: number } | { workspaceIdentifier: number }
   organization: { organizationId: number }

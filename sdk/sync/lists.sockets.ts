@@ -43,6 +43,10 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
       // Pages remember the fields, also those that don't show the list at this moment.
       emitEvent(reloadEventOf('LIST_ELEMENTS', listId))
     },
+    'socket::sync::references': ({ listIdentifier: listId }) =>
+      isKept(listId)
+        ? synchronization.eventuallyTriggerListSynchronization({ listId })
+        : emitEvent(reloadEventOf('LIST_ENTRIES', listId)),
     'socket::push::lists': ({ data, user }) =>
       inBackground(async () => {
         await merge.onListsArrived({ lists: [data], ...(user && { user }) })

@@ -11,7 +11,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { findOrphanedFormulas, followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
 import { heldLists } from './held-lists'
-import { noteLeaving, tellOfLeaving } from './leaving'
+import { noteLeaving, tellOfLeaving, tellOfReferences } from './leaving'
 import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 import { followPredecessors } from './waiting'
@@ -113,6 +113,7 @@ export default defineConsequences({
     const lists = heldLists(database)
     lists.settle()
     tellOfLeaving({ database, caller, changes }, tell)
+    tellOfReferences({ database, changes }, tell)
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) outdatedReferences(runtime).wake()
     for (const id of listIdsOf(changes))
       tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })

@@ -45,7 +45,7 @@ const findReferring = (database: Database, uuid: string, limit: number, afterId 
     .all(uuid, afterId, limit) as unknown as Referring[]
 
 /** Those to which anybody refers: few, where thousands change at once. */
-function findReferred(database: Database, entries: readonly ReferredEntry[]): ReferredEntry[] {
+export function findReferred(database: Database, entries: readonly ReferredEntry[]): ReferredEntry[] {
   const rows = database
     .prepare(
       'SELECT value AS uuid FROM json_each(?) WHERE EXISTS (SELECT 1 FROM entryReferences WHERE entryReferences.uuid = value)',
@@ -54,6 +54,16 @@ function findReferred(database: Database, entries: readonly ReferredEntry[]): Re
   const referred = new Set(rows.map(({ uuid }) => uuid))
   return entries.filter(({ uuid }) => referred.has(uuid))
 }
+
+/** The lists that refer to one of these. */
+export const findReferringLists = (database: Database, uuids: readonly string[]): number[] =>
+  database
+    .prepare(
+      `SELECT DISTINCT listId FROM entryReferences JOIN entries ON entries.id = entryId
+      WHERE entryReferences.uuid IN (SELECT value FROM json_each(?)) LIMIT ?`,
+    )
+    .all(JSON.stringify(uuids), maxAtOnce)
+    .map(({ listId }) => listId as number)
 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 

@@ -12,6 +12,7 @@ import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import { findRight, listTarget, permits } from '../rights/rights'
 import type { Database, Tell } from '../runtime'
+import { findReferred, findReferringLists } from './follow-references'
 import { heldLists } from './held-lists'
 import { hasPutOutOfSight } from './put-out-of-sight'
 import { noteGone } from './rows'
@@ -60,6 +61,37 @@ function joinChanges(changes: readonly EntryChange[]): Pick<EntryChange, 'before
     joined.set(uuid, { before: (joined.get(uuid) ?? { before }).before, after })
   }
   return [...joined.values()]
+}
+
+/** Others show the titles of those that they refer to, as far as their reader sees them. */
+export function tellOfReferences({ database, changes }: Pick<Consequence, 'database' | 'changes'>, tell: Tell): void {
+  for (const [id, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
+    const restricted = findRestrictedAccesses(database, Number(id)).length ? findRestricted(database, Number(id)) : []
+    if (!restricted.length) continue
+    const referred = new Set(
+      findReferred(
+        database,
+        changed.flatMap(({ after }) => after ?? []),
+      ).map(({ uuid }) => uuid),
+    )
+    const uuids = new Set<string>()
+    const readers = new Set<number>()
+    for (const { before, after } of joinChanges(changed)) {
+      if (!before || !after || !referred.has(after.uuid)) continue
+      for (const { userId, sees } of restricted) {
+        if (userId == null || sees(before) === sees(after)) continue
+        uuids.add(after.uuid)
+        readers.add(userId)
+      }
+    }
+    if (!uuids.size) continue
+    for (const listId of findReferringLists(database, [...uuids]))
+      tell.viewers('LIST', { id: listId }, ({ user }) =>
+        user && readers.has(user.id)
+          ? { messagetype: 'sync', modelName: 'references', listIdentifier: listId }
+          : undefined,
+      )
+  }
 }
 
 /** Handing an entry over is a normal thing, but nobody is to wonder where it is. */
