@@ -48,7 +48,8 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
 
   function rememberDuration(): void {
     const storage = scope.service('LocalStorageService')
-    if (!peek(duration$)) duration$.setValue(storage.getItem(lastDurationKey) ?? '1 day')
+    const usual = peek(isTimeSelection$) ? '1 hour' : '1 day'
+    if (!peek(duration$)) duration$.setValue(storage.getItem(lastDurationKey) ?? usual)
     scope.own(duration$.stream(duration => duration && storage.setItem(lastDurationKey, duration)))
   }
   let picker: HTMLElement | undefined
