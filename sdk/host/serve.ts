@@ -7,12 +7,14 @@ import type { Stop, StoreSettings } from '../interfaces'
 import { type Endpoint, makeEndpoint } from './endpoint'
 import { type Candidate, holdStore } from './holder'
 import {
+  type FromLine,
   lineName,
   type MessageLine,
   type StoreCall,
   type StoreIdentity,
   type StoreThreadMessage,
   storeName,
+  type ToLine,
   type ToThread,
 } from './lines'
 import { makeStore } from './store'
@@ -31,11 +33,13 @@ addEventListener('unhandledrejection', event => {
 })
 
 export function serve(port: MessageLine): void {
-  port.addEventListener('message', ({ data }: MessageEvent<ToThread>) => {
+  port.addEventListener('message', ({ data }: MessageEvent<ToThread | ToLine>) => {
     if (data?.type === 'open') open(port, data)
     else if (data?.type === 'takeOver') candidate?.takeOver()
     else if (data?.type === 'leave') leave(port, data.page)
-    else kept?.endpoint.hear(port, data)
+    else if (kept) kept.endpoint.hear(port, data)
+    // A store that was replaced as soon as it had begun did not know this page yet, and could not tell it.
+    else if (data?.type !== 'disconnect') port.postMessage({ type: 'gone' } satisfies FromLine)
   })
   port.start?.()
 }
