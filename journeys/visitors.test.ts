@@ -54,6 +54,7 @@ test.each([
       .prepare(`UPDATE accesses SET providerData = json_set(providerData, '$.expires_at', ?) WHERE uuid = ?`)
       .run(new Date().toISOString(), uuid)
   await page.getByText('Milk').waitFor({ state: 'detached' })
+  await page.getByText('“Groceries” was archived or is no longer shared with you').first().waitFor()
 })
 
 test('a guest reads on a board whose tasks these are, though nobody tells guests who is in the folder', async () => {

@@ -25,9 +25,11 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
   const isOutOfReach$ = scope.ComputedObservableValue(() => !definition.worksOffline && !store.isOnline$.getValue())
   const { FORM, WIDGETS } = viewTypes
   const showsEntries = view.type !== FORM && view.type !== WIDGETS
-  const readsEntries$ = scope.setupObservableValue(
-    store.currentUser().setupObservablePermissions({ listId: peek(list$).id, permissions: ['getListEntries'] }),
-  )
+  const follow = (permission: 'getListEntries' | 'createListEntries') =>
+    scope.setupObservableValue(
+      store.currentUser().setupObservablePermissions({ listId: peek(list$).id, permissions: [permission] }),
+    )
+  const [reads$, adds$] = [follow('getListEntries'), follow('createListEntries')]
   // What is on the screen stays there when the connection ends.
   let wasShown = false
   const screen = load(scope, definition.component)
@@ -44,7 +46,9 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
         />
       )
     }
-    if (showsEntries && readsEntries$.getValue() === false) return <ClosedEntries list={list$.getValue()} />
+    const canAdd = adds$.getValue()
+    if (showsEntries && reads$.getValue() === false && canAdd !== undefined)
+      return <ClosedEntries list={list$.getValue()} canAdd={canAdd} />
     if (missing$.getValue().length)
       return <RequiredFields list$={list$} listElements$={listElements$} missing$={missing$} />
     wasShown = true
