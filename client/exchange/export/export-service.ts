@@ -97,13 +97,14 @@ export function makeListExportService({
           write: (entry: ListEntry) => writeValue(element, entry, includeRichText),
         })),
       ]
-      if (includeChecklists)
+      // An empty column would push the last amounts onto another page.
+      if (includeChecklists && entries.some(({ checklists }) => checklists?.length))
         columns.push({
           name: text('CHECKLISTS'),
           widthMm: widths.other,
           write: ({ checklists }) => writeChecklists(checklists ?? []),
         })
-      if (includeComments)
+      if (includeComments && entries.some(({ uuid }) => commentsOf[uuid]))
         columns.push({
           name: text('ACTIVITIES.COMMENTS'),
           widthMm: widths.other,
