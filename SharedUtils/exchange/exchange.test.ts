@@ -315,6 +315,6 @@ test('results are written as people would reckon them, and typed numbers with al
 
 test('a file fills numbers that somebody types, not those that a formula works out', () => {
   const formulaData = { expression: { type: 'number-element-value' } } as never
-  const fields = [aField('Number', 'price'), aField('Number', 'value', { formulaData }), aField('References', 'order')]
+  const fields = [aField('Number', 'price'), aField('Number', 'value', { formulaData }), aField('Files', 'plans')]
   expect(fields.filter(canFillFromFile).map(({ uuid }) => uuid)).toEqual(['price'])
 })

@@ -19,10 +19,13 @@ import type { Notation } from './write-values'
 
 type Value = Partial<EntryValueTypes>
 type Read = (cell: string) => Value | undefined
+/** The uuids of the entries that a cell names. None when it names anything else, or a name that several have. */
+export type FindEntries = (cell: string) => string[] | undefined
 interface Reading {
   element: ListElement
   notation: Notation
   findPeople: FindPeople
+  findEntries?: FindEntries
 }
 
 export interface FieldColumn {
@@ -96,7 +99,13 @@ const readersByType: {
   ],
   Formula: null,
   Files: null,
-  References: null,
+  References: ({ element, findEntries }) => [
+    cell => {
+      const references = findEntries?.(cell)
+      const hasRoom = references?.length === 1 || element.elementData?.multiple !== false
+      return references && hasRoom ? { references } : undefined
+    },
+  ],
   Hierarchy: null,
   Subentries: null,
   Dependencies: null,
@@ -108,8 +117,9 @@ const readersByType: {
   Deprecated_by: null,
 }
 
+/** In some fields entries of the other list are only made, not chosen. */
 export const canFillFromFile = (element: ListElement): boolean =>
-  readersByType[typeNameOf(element)] !== null && !hasFormula(element)
+  readersByType[typeNameOf(element)] !== null && !hasFormula(element) && element.elementData?.allowSearch !== false
 
 export function readForField(cells: readonly string[], reading: Reading): FieldColumn {
   const type = typeNameOf(reading.element)

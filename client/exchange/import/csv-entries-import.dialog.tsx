@@ -1,6 +1,14 @@
 import './import.css'
 import { uniq } from 'es-toolkit'
-import { addLabels, fieldViewOf, findNewLabels, loadPeopleFinder, writeElement } from '#client/controls'
+import {
+  addLabels,
+  fieldViewOf,
+  findNewLabels,
+  loadEntryFinder,
+  loadPeopleFinder,
+  takesNamesOfEntries,
+  writeElement,
+} from '#client/controls'
 import { directive, joinNames, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
@@ -25,7 +33,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import type { FindPeople } from '#shared/exchange/people'
 import { findDateFormat } from '#shared/exchange/read-dates'
-import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
+import { canFillFromFile, type FieldColumn, type FindEntries, readForField } from '#shared/exchange/read-for-field'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
 import { textEllipsis } from '#shared/formats/entries'
@@ -115,21 +123,50 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       nobody,
     )
 
+    const cellsOfEntries$ = scope.ComputedObservableValue(
+      () =>
+        fields$.getValue().flatMap(element => {
+          const place = takesNamesOfEntries(element) ? matching$.getValue()[element.uuid] : undefined
+          return place == null ? [] : [{ element, texts: cells$.getValue().map(row => row[place] ?? '') }]
+        }),
+      { distinctUntilChanged: true },
+    )
+    const noFinders: ReadonlyMap<string, FindEntries> = new Map()
+    const entryFinders$ = scope.AsyncComputedObservableValue(
+      [cellsOfEntries$],
+      async columns =>
+        new Map(
+          await Promise.all(
+            columns.map(async ({ element, texts }) => {
+              const find: FindEntries = await loadEntryFinder(scope, element, texts).catch(() => () => undefined)
+              return [element.uuid, find] as const
+            }),
+          ),
+        ),
+      noFinders,
+    )
+
     /** Each column is read once for a field, however often others are chosen. */
     let read = new Map<string, { element: ListElement; column: FieldColumn }>()
-    for (const source$ of [cells$, findPeople$, notation$]) scope.own(source$.onChange(() => (read = new Map())))
+    const sources = [cells$, findPeople$, entryFinders$, notation$] as const
+    for (const source$ of sources) scope.own(source$.onChange(() => (read = new Map())))
     function readColumn(element: ListElement, index: number): FieldColumn {
       const key = `${element.uuid}/${index}`
       const known = read.get(key)
       if (known?.element === element) return known.column
       const cells = peek(cells$).map(row => row[index] ?? '')
-      const column = readForField(cells, { element, notation: peek(notation$), findPeople: peek(findPeople$) })
+      const column = readForField(cells, {
+        element,
+        notation: peek(notation$),
+        findPeople: peek(findPeople$),
+        findEntries: peek(entryFinders$).get(element.uuid),
+      })
       read.set(key, { element, column })
       return column
     }
     const filled$ = scope.ComputedObservableValue(() => {
       // Read anew when any of these changes.
-      for (const source$ of [cells$, findPeople$, notation$]) source$.getValue()
+      for (const source$ of sources) source$.getValue()
       return fields$.getValue().flatMap(element => {
         const index = matching$.getValue()[element.uuid]
         return index == null || index >= columns$.getValue().length
@@ -194,7 +231,8 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       void dialogs.show('CreateElementDialog', {
         listId,
         selectableElementcategories: elementcategories.filter(
-          ({ id, isStatic }) => !isStatic && canFillFromFile({ elementcategory: id } as ListElement),
+          ({ id, isStatic, name }) =>
+            !isStatic && name !== 'References' && canFillFromFile({ elementcategory: id } as ListElement),
         ),
       })
 
@@ -316,7 +354,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         <p class="ui-field__hint">{text('IMPORT.WHICH_FIELDS')}</p>
       </div>
     )
-    /** Such as that of a field for entries, which no file can fill. */
+    /** Such as that of a field for files, which no other file can fill. */
     function nameLeftOut(): string {
       const taken = new Set(filled$.getValue().map(({ index }) => index))
       const isEmpty = (index: number) => cells$.getValue().every(row => !row[index])

@@ -125,3 +125,32 @@ test.each([
   await expect.poll(() => dialog()?.textContent).toContain('01/09/2027')
   expect(dialog()?.textContent.includes('write both into it: 01/09/2027 - 01/14/2027')).toBe(isSaid)
 })
+
+test('a column of names links the new entries with those of another list', async () => {
+  const customer = {
+    ...aField('References', 'customer'),
+    elementData: { childList: { id: 2 }, childListUUID: 'clients' },
+  }
+  const titleOf = (listId: number) => ({
+    ...aField('Textfield', `title${listId}`, { isPrimary: true }),
+    listId,
+    id: listId,
+  })
+  const clients = ['Kestrel', 'Lumen, Ltd'].map(name =>
+    anEntry(name, { listId: 2, displayString: name, title2_text: name, title2_searchText: name } as never),
+  )
+  const { application, store } = await openTestPage({
+    lists: [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients' })],
+    elements: [titleOf(1), customer as never, titleOf(2)],
+    entries: clients,
+  })
+  const result = application.get('TavrikUiDialogService').show('CSVEntriesImportDialog', { listId: 1 })
+  const findInput = () => document.querySelector('[role=dialog] [type=file]')
+  await expect.poll(findInput).not.toBeNull()
+  const csv = 'title1,customer\nFlyer,kestrel\nPoster,"Lumen, Ltd"'
+  await userEvent.upload(findInput() as Element, new File([csv], 'orders.csv', { type: 'text/csv' }))
+  await userEvent.click(await need('[role=dialog] button', /Import 2/))
+  await result
+  const made = await store.entries({ listId: 1 }).load({})
+  expect(made.map(entry => Reflect.get(entry, 'customer_references'))).toEqual([['Kestrel'], ['Lumen, Ltd']])
+})

@@ -9,7 +9,9 @@ import {
   type FilledField,
   fieldViewOf,
   getValueText,
+  loadEntryFinder,
   loadPeopleFinder,
+  takesNamesOfEntries,
 } from '#client/controls'
 import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
@@ -19,12 +21,12 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import type { FindEntries } from '#shared/exchange/read-for-field'
 import { decimalFormats } from '#shared/formats/numbers'
 import { type LeftText, makeLeftOutNotice } from './left-out'
 import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import { orderOfPastedDates } from './pasted-dates'
 import { offerNewLabels } from './pasted-labels'
-import { type FindEntries, loadEntryFinder, takesNamesOfEntries } from './pasted-references'
 import type { TableController } from './table-controller'
 
 const valuesType = 'application/x-tavrik-values+json'

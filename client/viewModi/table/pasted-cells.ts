@@ -4,10 +4,10 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FindPeople } from '#shared/exchange/people'
 import { readCheckbox } from '#shared/exchange/read-column'
+import type { FindEntries } from '#shared/exchange/read-for-field'
 import { foldName } from '#shared/text/fold-name'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
 import { readPastedDate } from './pasted-dates'
-import type { FindEntries } from './pasted-references'
 
 /** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
 export function splitPastedCells(pasted: string): string[][] {

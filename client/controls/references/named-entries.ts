@@ -1,23 +1,21 @@
 import { chunk, uniq } from 'es-toolkit'
-import { findChildList } from '#client/controls'
 import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { betweenValues } from '#shared/exchange/cells'
+import { canFillFromFile, type FindEntries } from '#shared/exchange/read-for-field'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { foldName } from '#shared/text/fold-name'
+import { findChildList } from './find-child-list'
 
 /** Each is compared with every entry of the list. */
 const maxNames = 2000
 const namesPerRequest = 200
 
-/** The uuids of the entries that a cell names. None when it names anything else, or a name that several have. */
-export type FindEntries = (cell: string) => string[] | undefined
-
 /** Where existing entries can be chosen: in some fields they are only made. */
-export const takesNamesOfEntries = ({ elementcategory, elementData }: ListElement): boolean =>
-  elementcategory === elementcategoriesByName.References.id && elementData?.allowSearch !== false
+export const takesNamesOfEntries = (element: ListElement): boolean =>
+  element.elementcategory === elementcategoriesByName.References.id && canFillFromFile(element)
 
 const splitNames = (cell: string) => cell.split(betweenValues.trim())
 
@@ -36,7 +34,7 @@ export function makeEntryFinder(entries: readonly { uuid: string; displayString?
   }
 }
 
-/** Finds the entries, of those that the user sees in the list of the field, whose names stand in pasted cells. */
+/** Finds the entries, of those that the user sees in the list of the field, whose names stand in cells from elsewhere. */
 export async function loadEntryFinder(
   scope: Scope,
   element: ListElement,
