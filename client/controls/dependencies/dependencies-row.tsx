@@ -205,7 +205,7 @@ export const DependenciesElementControlRows = component<RowProps>(
             isDisabled={readOnly$.getValue()}
             onDrop={reorderPrevious}
           >
-            {entry => (isReadable(entry) ? drawLine(entry, false) : <UnreadableLine tools={drawTools(entry, false)} />)}
+            {entry => (isReadable(entry) ? drawLine(entry, false) : <UnreadableLine />)}
           </Sortable>
           {behind.length > 0 && <p class="ui-property__lead">{text('DEPENDENCIES.COMES_BEFORE')}</p>}
           {behind.map(entry => drawLine(entry, true))}

@@ -46,6 +46,24 @@ test('performances that are chosen tell their evenings: all of one play have one
   await expect.poll(lines).toEqual([expect.stringContaining('Jan 8'), expect.stringContaining('Jan 15')])
 })
 
+test('an entry that somebody doesn’t see can’t be taken off another one by a slip', async () => {
+  const elementData = { childList: { id: 2 }, childListUUID: 'Orders' }
+  const orders = aField('References', 'orders', { elementData } as never) as ListElement
+  const title = { ...aField('Textfield', 'title', { isPrimary: true }), listId: 2 } as ListElement
+  const seen = anEntry('Seen', { listId: 2, displayString: 'Seen' } as Partial<ListEntry>)
+  const book = anEntry('Book', { orders_references: ['Seen', 'Hidden'] } as Partial<ListEntry>)
+  const lists = [aList(), aList({ id: 2, uuid: 'Orders', name: 'Orders' })] as List[]
+  const { application, server } = await openTestPage({ lists, elements: [orders, title], entries: [book, seen] })
+  server.answer('GET lists/:listAllId/entriesViaUUIDs', () => [seen])
+  application
+    .get('TavrikUiDialogService')
+    .show('ElementControlDialog', { list: lists[0] as List, element: orders, entry: book })
+    .catch(() => {})
+  const lines = () => [...document.querySelectorAll('.tavrik-entry-line')]
+  const removable = () => lines().map(line => line.querySelector('[aria-label^="Remove"]') !== null)
+  await expect.poll(removable).toEqual([true, false])
+})
+
 test.each([
   ['a member', undefined],
   ['somebody who reads it by its public link', []],

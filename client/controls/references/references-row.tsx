@@ -183,7 +183,8 @@ export const ReferencesElementControlRows = component<RowProps>(
     const drawLine = (entry: ReferencedEntry) => {
       const { element, context } = cell$.getValue()
       const list = childList$.getValue()
-      const tools = !isReadOnly() && (
+      const canChange = !isReadOnly() && isReadable(entry)
+      const tools = canChange && (
         <>
           <DragHandle name={entry.displayString ?? ''} />
           <Button
@@ -195,7 +196,7 @@ export const ReferencesElementControlRows = component<RowProps>(
           />
         </>
       )
-      const swiped = !isReadOnly() && (
+      const swiped = canChange && (
         <SwipeAction icon="x" kind="destructive" onPress={() => remove(entry)}>
           {text('BUTTONS.REMOVE')}
         </SwipeAction>
@@ -213,7 +214,7 @@ export const ReferencesElementControlRows = component<RowProps>(
               onPress={() => list && openEntry(scope, { list, listEntry: entry })}
             />
           ) : (
-            <UnreadableLine tools={tools} />
+            <UnreadableLine />
           )}
         </SwipeMenu>
       )

@@ -44,14 +44,15 @@ const findMostTelling = (elements: readonly ListElement[], isTask: boolean) => {
   return telling.filter(element => element !== undefined)
 }
 
-/** In the place of an entry that the user may not read. */
-export const UnreadableLine = ({ tools }: Pick<EntryLineProps, 'tools'>) => (
+/**
+ * In the place of an entry that the user may not read. Without tools: nobody can know what hangs on it, nor put it back.
+ */
+export const UnreadableLine = () => (
   <div class="tavrik-entry-line ui-muted">
     <span class="tavrik-entry-line__name">
       <Icon name="lock" />
       {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
     </span>
-    {tools && <span class="tavrik-entry-line__tools">{tools}</span>}
   </div>
 )
 

@@ -253,7 +253,7 @@ export const SubentriesElementControlRows = component<RowProps>(
                     .getValue()
                     [keys.references_sort]?.filter(copy => copy.ACCESS_DENIED)
                     .map(({ uuid }) => (
-                      <UnreadableLine key={uuid} tools={null} />
+                      <UnreadableLine key={uuid} />
                     ))}
                 </div>
               )
