@@ -120,6 +120,8 @@ const csvFile = {
     customCheck: (given: string) => given === 'automatic' || isDelimiter(given),
   },
   shouldUseFirstRowAsHeader: on,
+  /** The place of the column by which entries are called, among those of the preview. Else the file says it best. */
+  titleColumn: { type: ['number', 'null', 'absent'] },
 } as const
 /** The lists of the export file, as they stand there. One with a `uuid` becomes the list of that uuid. */
 const wunderlistFile = { wunderlistData: { type: 'array', items: anyJson, max: exchangeLimits.lists } } as const

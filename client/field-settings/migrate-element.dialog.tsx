@@ -92,7 +92,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
       resolve(null)
       // Behind this dialog people mostly find the settings of the old field, as they were.
       toasts.success(text('ELEMENT_SETTINGS.CONVERTED_TOAST', { name: peek(name$).trim() }), {
-        message: archivesOld ? undefined : text('ELEMENT_SETTINGS.OLD_STAYS'),
+        message: canArchive && !archivesOld ? text('ELEMENT_SETTINGS.OLD_STAYS') : undefined,
       })
     })
 

@@ -352,6 +352,24 @@ test.each([
   expect(columns.filter(({ isPrimary }) => isPrimary).map(({ name }) => name)).toEqual([title])
 })
 
+test('somebody can say by which column entries are called: invoices have numbers', async () => {
+  const { ask } = await open()
+  const csvString = 'Invoice;Client;Net\nPS-1041;Dental practice;568.75\nPS-1042;Old solicitors;390.00'
+  const find = async (titleColumn: number | null) => {
+    const file = { name: 'Invoices.csv', csvString, titleColumn }
+    const { columns } = await ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', file, {
+      workspaceAllId: 'default',
+    })
+    return columns.filter(({ isPrimary }) => isPrimary).map(({ name }) => name)
+  }
+  expect([await find(null), await find(0), await find(9)]).toEqual([['Client'], ['Invoice'], ['Client']])
+  const list = { name: 'Invoices', uuid: createUUID() }
+  const asked = { csvString, titleColumn: 0, list }
+  const made = await ask('POST workspaces/:workspaceAllId/lists/import/csv', asked, { workspaceAllId: 'default' })
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: made.list.id })
+  expect(entries.map(({ displayString }) => displayString)).toEqual(['PS-1041', 'PS-1042'])
+})
+
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
   const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh;4.1.2031 - 6.1.2031'

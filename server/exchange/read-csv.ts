@@ -19,6 +19,7 @@ interface CsvFile {
   csvString: string
   delimiter?: string
   shouldUseFirstRowAsHeader?: boolean
+  titleColumn?: number | null
 }
 export interface NamedColumn extends ReadColumn {
   name: string
@@ -189,7 +190,7 @@ const isMostlyFilled = ({ cells }: NamedColumn): boolean => cells.filter(cell =>
  * The first column of texts, else of any words, else the first. Times, measures and chapters tell nobody what an entry is
  * about, nor do words that most rows share where each has a number, nor keys where each has a subject.
  */
-function withTitles(columns: NamedColumn[]): NamedColumn[] {
+function findTitles(columns: readonly NamedColumn[]): NamedColumn | undefined {
   const named = columns.filter(column => !holdsMeasures(column) && !holdsChapters(column))
   const first = (type: ReadColumn['type'], isFit = (column: NamedColumn) => column.values.some(Boolean)) =>
     named.find(column => column.type === type && isFit(column) && !holdsTimes(column))
@@ -208,13 +209,15 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
     text ||
     first('Categories') ||
     first('Textfield')
-  const titles = words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
-  return columns.map(column =>
-    column === titles
-      ? { name: column.name, cells: column.cells, ...readTexts(column.cells, { mayBeMarkup: false }), isPrimary: true }
-      : column,
-  )
+  return words && !(leftmost && isRisingNumber(leftmost) && repeatsMostly(words)) ? words : leftmost
 }
+
+const asTitles = ({ name, cells }: NamedColumn): NamedColumn => ({
+  name,
+  cells,
+  ...readTexts(cells, { mayBeMarkup: false }),
+  isPrimary: true,
+})
 
 const regionIn = (languages: string | null | undefined) => /^[a-z]{2,3}-([A-Z]{2})\b/.exec(languages ?? '')?.[1]
 
@@ -257,9 +260,12 @@ export async function readCsv(
     columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
   // What the entries are called says more than their numbers, so that is found first.
-  const read = withTitles(columns).map(column =>
-    isNumbering(column) ? { name: column.name, cells: column.cells, ...readTexts(column.cells) } : column,
-  )
+  const titles = columns[file.titleColumn ?? -1] ?? findTitles(columns)
+  const read = columns
+    .map(column => (column === titles ? asTitles(column) : column))
+    .map(column =>
+      isNumbering(column) ? { name: column.name, cells: column.cells, ...readTexts(column.cells) } : column,
+    )
   return { delimiter, rowCount: rows.length, columns: read }
 }
 

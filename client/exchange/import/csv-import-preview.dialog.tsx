@@ -32,6 +32,8 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
     const delimiters = TavrikCSVService.getParseDelimiters()
     const delimiter$ = ObservableValue<string | null>(null)
     const hasHeader$ = ObservableValue(true)
+    /** By which entries are called. Without a choice the server finds it. */
+    const titleColumn$ = ObservableValue<number | null>(null)
     const preview$ = ObservableValue<CsvPreview | undefined>(undefined)
     const isPreparing$ = ObservableValue(false)
     const problem$ = ObservableValue<string | undefined>(undefined)
@@ -43,6 +45,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
       csvString,
       delimiter: peek(delimiter$) ?? 'automatic',
       shouldUseFirstRowAsHeader: peek(hasHeader$),
+      titleColumn: peek(titleColumn$),
     })
 
     let isOutdated = false
@@ -158,6 +161,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
                 value={hasHeader$.getValue()}
                 onChange={hasHeader => {
                   hasHeader$.setValue(hasHeader)
+                  titleColumn$.setValue(null)
                   void prepare()
                 }}
               >
@@ -173,6 +177,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
                   }))}
                   onChange={delimiter => {
                     delimiter$.setValue(delimiter)
+                    titleColumn$.setValue(null)
                     void prepare()
                   }}
                 />
@@ -185,6 +190,20 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
             )}
             {preview ? (
               <>
+                {preview.columns.length > 1 && (
+                  <div class="tavrik-import__called">
+                    <span>{text('IMPORT.CALLED_BY')}</span>
+                    <Select
+                      label={text('IMPORT.CALLED_BY')}
+                      value={preview.columns.findIndex(({ isPrimary }) => isPrimary)}
+                      options={preview.columns.map(({ name }, value) => ({ value, title: name }))}
+                      onChange={place => {
+                        titleColumn$.setValue(place)
+                        void prepare()
+                      }}
+                    />
+                  </div>
+                )}
                 <PreviewTable
                   columns={columnsOf(preview)}
                   rows={preview.rows.map(row =>
