@@ -66,7 +66,7 @@ function joinChanges(changes: readonly EntryChange[]): Pick<EntryChange, 'before
 /** Others show the titles of those that they refer to, as far as their reader sees them. */
 export function tellOfReferences({ database, changes }: Pick<Consequence, 'database' | 'changes'>, tell: Tell): void {
   for (const [id, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
-    const restricted = findRestrictedAccesses(database, Number(id)).length ? findRestricted(database, Number(id)) : []
+    const restricted = findRestricted(database, Number(id))
     if (!restricted.length) continue
     const referred = new Set(
       findReferred(
