@@ -64,6 +64,12 @@ test.each<[string, string[], Notation, string, object?]>([
   ['weights with three decimals', ['1.041', '2.5', '0.125'], american, 'Number', { number: 1.041 }],
   ['phone numbers', ['912 345 678'], german, 'Textfield'],
   ['microchips', ['372098100412233', '372098100412240'], german, 'Textfield'],
+  [
+    'remarks, of which some come again',
+    ['Overgrown', 'Overgrown', 'Overgrown', 'Shed', 'Shed', 'Key no. 7', 'Key no. 9', 'Rang him', 'Overgrown', 'Shed'],
+    american,
+    'Textfield',
+  ],
   ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],
   ['words as people count them', ['3 420', '1 875', '640', ''], german, 'Number', { number: 3420 }],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],

@@ -14,6 +14,15 @@ async function findFormsThatAsk(scope: Scope, element: ListElement): Promise<str
   return views.filter(view => view.type === viewTypes.FORM && dependsOnField(view, element)).map(({ name }) => name)
 }
 
+/** Conditions name a field by its id, and all other parts of an automation by its uuid. */
+async function findAutomations(scope: Scope, { id, uuid }: ListElement): Promise<string[]> {
+  const automations = await scope.service('TavrikStore').automations().load()
+  const isNamed = new RegExp(`"${uuid}"|"elementId":${id}\\b`)
+  return automations
+    .filter(({ trigger, actions }) => isNamed.test(JSON.stringify([trigger, actions])))
+    .map(({ name }) => name)
+}
+
 /**
  * The people, groups and links that see only the entries with certain values of the field: no entry meets a condition on
  * an archived one. Users who may not read the restrictions of others get none.
@@ -37,18 +46,20 @@ async function findLimitedBy(scope: Scope, { id, listId }: ListElement): Promise
 
 /**
  * What stops working for others once the field is archived. Empty where nothing does. Formulas go on without it, and
- * would give other results without a word; forms don't.
+ * would give other results without a word, and so do automations; forms don't.
  */
 export async function describeLosses(scope: Scope, element: ListElement): Promise<string> {
-  const [formulas, forms, limited] = await Promise.all([
+  const [formulas, forms, automations, limited] = await Promise.all([
     findWorkedOut(scope.service('Injector'), element),
     findFormsThatAsk(scope, element),
     // A warning that can't be had keeps nobody from archiving.
+    findAutomations(scope, element).catch(() => []),
     findLimitedBy(scope, element).catch(() => []),
   ])
   return joinSentences([
     formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
     forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }),
+    automations.length > 0 && text('FIELD_COMMANDS.ARCHIVE_AUTOMATED', { automations: joinNames(automations) }),
     limited.length > 0 && text('FIELD_COMMANDS.ARCHIVE_LIMITS', { names: joinNames(limited) }),
   ])
 }

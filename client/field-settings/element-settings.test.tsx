@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import type { Access } from '#contract/accesses'
+import type { Automation } from '#contract/automations'
 import type { MigrationParameters } from '#contract/elements'
 import type { Group } from '#contract/groups'
 import type { Category, List, ListElement } from '#contract/lists'
@@ -128,7 +129,7 @@ test.each([
   },
 )
 
-test('before a field is archived, people hear of the forms that ask for it', async () => {
+test('before a field is archived, people hear of the forms that ask for it and the automations that use it', async () => {
   const field = aField('Textfield', 'genre', { name: 'Genre' })
   const form: ListView = {
     id: 1,
@@ -141,13 +142,20 @@ test('before a field is archived, people hear of the forms that ask for it', asy
       pages: [{ key: 'page', title: '', controls: [{ key: 'question', type: 'textInput', elementId: field.id }] }],
     },
   }
-  const { application, store } = await openTestPage({ elements: [...taskFields, field], views: [form] })
+  const text = { type: 'constant', value: field.uuid }
+  const automation = { uuid: 'tell', name: 'Tell', trigger: {}, actions: [{ text }] } as unknown as Automation
+  const { application, store } = await openTestPage({
+    elements: [...taskFields, field],
+    views: [form],
+    more: step => step.set('AUTOMATIONS', {}, [automation, { ...automation, name: 'Other', actions: [] }]),
+  })
   const list = (await store.list({ id: 1 }).load()) as List
   const dialogs = application.get('TavrikUiDialogService')
   void dialogs.show(MigrateElementDialog, { list, element: field }).catch(() => {})
   const archiveOld = page.getByRole('checkbox', { name: 'Archive the old field “Genre”' })
   await archiveOld.click()
   await expect.element(page.getByText(/forms ask for it.*: Poll\./)).toBeVisible()
+  await expect.element(page.getByText('without its values: Tell.')).toBeVisible()
   await archiveOld.click()
   expect(page.getByText(/forms ask for it/).query()).toBeNull()
 })
