@@ -71,7 +71,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     if (!isFiltered)
       return (
         <div class="tavrik-filter-bar">
-          <span class="tavrik-filter-bar__words ui-truncate">
+          <span class="tavrik-filter-bar__words">
             {text(lacksFields ? 'FILTERS.LACKS_FIELDS' : 'FILTERS.VIEW_OPENS_FILTERED')}
           </span>
           {openWithout}
