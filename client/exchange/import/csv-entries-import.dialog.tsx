@@ -174,7 +174,12 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
           : [{ uuid: element.uuid, element, index, column: readColumn(element, index) }]
       })
     })
-    const failed$ = scope.ComputedObservableValue(() => filled$.getValue().filter(({ column }) => column.failed))
+    /** Columns whose unreadable cells are to stay empty: one new customer would keep all others from their orders. */
+    const leftEmpty$ = ObservableValue<readonly string[]>([])
+    const nameMatch = ({ uuid, index }: { uuid: string; index: number }) => `${uuid}/${index}`
+    const hasFailed = (filled: { uuid: string; index: number; column: FieldColumn }) =>
+      filled.column.failed > 0 && !leftEmpty$.getValue().includes(nameMatch(filled))
+    const failed$ = scope.ComputedObservableValue(() => filled$.getValue().filter(hasFailed))
     const entries$ = scope.ComputedObservableValue((): NewEntry[] =>
       failed$.getValue().length || !filled$.getValue().length
         ? []
@@ -193,6 +198,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       )
       // A newer choice has its own answer.
       if (turn !== reading) return
+      leftEmpty$.setValue([])
       foundDelimiter$.setValue(outcome.delimiter)
       rows$.setValue(outcome.rows)
       problem$.setValue(outcome.problem)
@@ -271,7 +277,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             </span>
           </span>
           {filled ? <Icon name="arrow-left" /> : <span />}
-          <span class={filled?.column.failed ? 'tavrik-import__wrong' : undefined}>
+          <span class={filled && hasFailed(filled) ? 'tavrik-import__wrong' : undefined}>
             <Select
               label={text('IMPORT.COLUMN_FOR', { field: element.name })}
               value={filled?.index ?? null}
@@ -286,7 +292,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
               onChange={(index: number | null) => chosen$.setValue({ ...peek(matching$), [element.uuid]: index })}
             />
           </span>
-          {filled && filled.column.failed > 0 && (
+          {filled && hasFailed(filled) && (
             <div class="tavrik-import__error" ref={failed$.getValue().length === 1 ? comesIntoView : undefined}>
               <p class="ui-field__error" role="alert">
                 {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
@@ -298,6 +304,13 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
                 {nameUnread(filled)}
               </p>
               {renderNewLabels(filled)}
+              <Button
+                kind="quiet"
+                size="s"
+                onPress={() => leftEmpty$.setValue([...peek(leftEmpty$), nameMatch(filled)])}
+              >
+                {text('IMPORT.LEAVE_EMPTY')}
+              </Button>
             </div>
           )}
         </div>
@@ -382,7 +395,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             Object.entries(column.values[row] ?? {}).map(([key, value]) => [`${uuid}_${key}`, value]),
           )
           const entry = Object.fromEntries(values) as NewEntry
-          return filled.map(({ element, index }) => write(entry, element, cells[index] ?? ''))
+          return filled.map(({ element, index, column }) =>
+            column.values[row] ? write(entry, element, cells[index] ?? '') : '',
+          )
         })
         .filter(row => row.some(Boolean))
       return (

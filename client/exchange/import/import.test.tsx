@@ -147,10 +147,12 @@ test('a column of names links the new entries with those of another list', async
   const result = application.get('TavrikUiDialogService').show('CSVEntriesImportDialog', { listId: 1 })
   const findInput = () => document.querySelector('[role=dialog] [type=file]')
   await expect.poll(findInput).not.toBeNull()
-  const csv = 'title1,customer\nFlyer,kestrel\nPoster,"Lumen, Ltd"'
+  const csv = 'title1,customer\nFlyer,kestrel\nPoster,"Lumen, Ltd"\nMenu,Harbour'
   await userEvent.upload(findInput() as Element, new File([csv], 'orders.csv', { type: 'text/csv' }))
-  await userEvent.click(await need('[role=dialog] button', /Import 2/))
+  await need('[role=alert] + p', /^Harbour$/)
+  await userEvent.click(await need('[role=dialog] button', 'Leave empty'))
+  await userEvent.click(await need('[role=dialog] button', /Import 3/))
   await result
   const made = await store.entries({ listId: 1 }).load({})
-  expect(made.map(entry => Reflect.get(entry, 'customer_references'))).toEqual([['Kestrel'], ['Lumen, Ltd']])
+  expect(made.map(entry => Reflect.get(entry, 'customer_references'))).toEqual([['Kestrel'], ['Lumen, Ltd'], []])
 })
