@@ -304,11 +304,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
                 {nameUnread(filled)}
               </p>
               {renderNewLabels(filled)}
-              <Button
-                kind="quiet"
-                size="s"
-                onPress={() => leftEmpty$.setValue([...peek(leftEmpty$), nameMatch(filled)])}
-              >
+              <Button size="s" onPress={() => leftEmpty$.setValue([...peek(leftEmpty$), nameMatch(filled)])}>
                 {text('IMPORT.LEAVE_EMPTY')}
               </Button>
             </div>
