@@ -7,12 +7,18 @@ import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { nameInSentence } from '../name-in-sentence'
 
-/** What refers to an entry in a list that somebody doesn't know is not theirs to change: it stays when they archive that. */
+/**
+ * What refers to an entry in a list that somebody doesn't know is not theirs to change: it stays when they archive that. So
+ * does what refers to it from a field without a counterpart, such as one that refers to its own list.
+ */
 export async function findFieldsToEmpty(
   { TavrikStore }: Needs<'TavrikStore'>,
   elements: readonly ListElement[],
 ): Promise<ListElement[]> {
-  const fields = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
+  const fields = elements.filter(
+    ({ elementcategory, elementData }) =>
+      elementcategory === elementcategoriesByName.References.id && elementData?.mirrorElementUUID,
+  )
   const isKnown = ({ elementData }: ListElement) =>
     TavrikStore.currentUser().hasPermissions({
       listId: elementData?.childList?.id ?? null,

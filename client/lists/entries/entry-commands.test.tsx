@@ -46,8 +46,11 @@ test('a press brings back many that were archived at once, and none that somebod
   await expect.poll(live).toHaveLength(3)
 })
 
-test('nobody is asked about references from a list that they do not know: these stay', async () => {
-  const plan = aField('References', 'plan', { elementData: { childList: { id: 99 } } })
+test.each([
+  ['from a list that they do not know', { childList: { id: 99 }, mirrorElementUUID: 'guests' }],
+  ['that lead only one way', { childList: { id: 1 } }],
+])('nobody is asked about references %s: these stay', async (_case, elementData) => {
+  const plan = aField('References', 'plan', { elementData })
   const { application, store } = await openTestPage({
     elements: [plan],
     entries: [anEntry('Guest', { plan_references: ['Fair'] })],
@@ -72,7 +75,7 @@ test.each([
 
 test('one that was archived without its references is brought back with them', async () => {
   const title = aField('Textfield', 'title', { isPrimary: true })
-  const room = aField('References', 'room', { elementData: { childList: { id: 1 } } })
+  const room = aField('References', 'room', { elementData: { childList: { id: 1 }, mirrorElementUUID: 'guests' } })
   const entries = [anEntry('Guest', { title_text: 'Guest', room_references: ['Suite'] }), anEntry('Suite', {})]
   const { application, store } = await openTestPage({ elements: [title, room], entries })
   const archived = archiveEntries(application, aList(), [await store.entry({ listId: 1, uuid: 'Guest' }).load()])
