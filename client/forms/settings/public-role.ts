@@ -1,11 +1,15 @@
 /** Opens a list to everybody, as far as a form needs it. */
 import { ignoreCancel, type Scope, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
+import type { Access } from '#contract/accesses'
 import type { List } from '#contract/lists'
 import { findRole, type RoleId } from '#shared/people/roles'
 
 export function makePublicRole(scope: Scope) {
   const store = scope.service('TavrikStore')
+
+  const findAccess = async (listId: number): Promise<Access | undefined> =>
+    (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
 
   /** They may have links to other views of it. */
   const confirmClosing = () =>
@@ -18,7 +22,7 @@ export function makePublicRole(scope: Scope) {
   /** A list that is not public yet is only published after a question. `name`: what strangers are to see of it. */
   async function set(list: List, roleId: RoleId, name = list.name): Promise<boolean> {
     const listId = list.id
-    const access = (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
+    const access = await findAccess(listId)
     if (access?.roleId === roleId) return true
     const reads = (id: string | undefined) => findRole(id)?.permissions.includes('getListEntries') === true
     if (access) {
@@ -42,5 +46,9 @@ export function makePublicRole(scope: Scope) {
     const role = await dialogs.show('SelectPublicRoleDialog', { list }, { mode: 'dropdown', toggleElement })
     if (role) await set(list, role.id)
   }
-  return { set, choose: (list: List, toggleElement: Element) => void choose(list, toggleElement).catch(ignoreCancel) }
+  return {
+    findAccess,
+    set,
+    choose: (list: List, toggleElement: Element) => void choose(list, toggleElement).catch(ignoreCancel),
+  }
 }

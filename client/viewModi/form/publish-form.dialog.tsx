@@ -37,10 +37,11 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
 
     /** What the form asks for, though strangers don't see it. The server takes no answer to that. */
     const hidden$ = ObservableValue<readonly ListElement[]>([])
-    const findPublicAccess = async () =>
-      (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
     async function findHidden(): Promise<void> {
-      const [access, listElements] = await Promise.all([findPublicAccess(), store.elements({ listId }).load()])
+      const [access, listElements] = await Promise.all([
+        publicRole.findAccess(listId),
+        store.elements({ listId }).load(),
+      ])
       const asked = elementsOf(readPages({ settings: view.settings, list: getList(), listElements }, text))
       hidden$.setValue(access ? asked.filter(element => !seesElement(access, element)) : [])
     }
@@ -49,7 +50,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
     scope.own(store.list({ id: listId }).subscribe(lookForHidden))
     lookForHidden()
     async function chooseFields(): Promise<void> {
-      const access = await findPublicAccess()
+      const access = await publicRole.findAccess(listId)
       if (access) await dialogs.show('ListAccessDetailsDialog', { list: getList(), access }, { containerKey })
       lookForHidden()
     }
