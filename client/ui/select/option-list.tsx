@@ -212,25 +212,39 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   // further by then: what they type meanwhile comes behind it.
   let held: KeyboardEvent[] | undefined
   const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
-  /** A single choice closes the dialog within a few frames. */
-  async function whenLeft(): Promise<void> {
+  /** A single choice closes the dialog within a few frames. Answers what is typed meanwhile: the search would swallow it. */
+  async function whenLeft(): Promise<readonly KeyboardEvent[]> {
+    const keys: KeyboardEvent[] = []
+    const listening = new AbortController()
+    const keep = (event: KeyboardEvent) => {
+      // What was held for the field of another dialog is pressed there by us.
+      const isMeant = event.isTrusted || event.target === search
+      if (!isMeant || !(isTypedText(event) || event.key === 'Enter' || event.key === 'Tab')) return
+      keys.push(event)
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    addEventListener('keydown', keep, { capture: true, signal: listening.signal })
     for (let frame = 0; frame < 20 && search === document.activeElement; frame++)
       await new Promise(requestAnimationFrame)
+    listening.abort()
+    return keys
   }
-  function goOn(): void {
-    const keys = held ?? []
+  let isGoingOn = false
+  function goOn(keys: readonly KeyboardEvent[]): void {
     held = undefined
+    isGoingOn = true
     void typeAgain(
       keys,
-      () => (peek(isMultiple$) ? undefined : whenLeft()),
+      () => (held || peek(isMultiple$) ? undefined : whenLeft()),
       rest => {
         held = held && [...held, ...rest]
         return held !== undefined
       },
-    )
+    ).finally(() => (isGoingOn = false))
   }
   // The answer is not on the screen yet when it is told.
-  scope.own(props.isOutdated$.onChange(() => held && scope.after(0, () => held && !isWaiting() && goOn())))
+  scope.own(props.isOutdated$.onChange(() => held && scope.after(0, () => held && !isWaiting() && goOn(held))))
   /** What was found may be chosen already, and stays so. Words that found nothing stay, too. */
   function leave(): boolean {
     const overCell = peek(overCell$)
@@ -322,6 +336,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (isEnter && isRight()) finish(event)
+      else if (isEnter && active && peek(overCell$) && !peek(isMultiple$) && !isGoingOn) goOn([event])
       else if (isPress && active) choose(active, isEnter)
       else if (!isTab || !(leave() || stay())) return
       event.preventDefault()
@@ -417,17 +432,18 @@ const isTypedText = (event: KeyboardEvent) =>
 
 /** Where the focus is by now. `keepRest` is asked after each key whether the others have to wait again. */
 async function typeAgain(
-  keys: readonly KeyboardEvent[],
-  whenChosen: () => Promise<void> | undefined,
+  typed: readonly KeyboardEvent[],
+  whenChosen: () => Promise<readonly KeyboardEvent[]> | undefined,
   keepRest: (rest: readonly KeyboardEvent[]) => boolean,
 ): Promise<void> {
+  const keys = [...typed]
   for (const [index, { key }] of keys.entries()) {
     if (key === 'Backspace') document.execCommand('delete')
     else if (key.length === 1) {
       // Where a choice has closed the list, what is around it may begin the next one.
       if (isTextField(document.activeElement) || pressKey(document.body, key)) insertTextAtCaretPosition(key)
     } else if (document.activeElement) pressKey(document.activeElement, key)
-    if (key === 'Enter') await whenChosen()
+    if (key === 'Enter') keys.push(...((await whenChosen()) ?? []))
     // What a text finds is drawn before a key chooses among it.
     await undefined
     if (keepRest(keys.slice(index + 1))) return

@@ -1052,6 +1052,27 @@ test('names that are typed one after the other into a cell for entries are all l
   await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
 })
 
+test('a name that is typed before the page has closed the search for the last one is linked as well', async () => {
+  const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
+  const { edit, stored, titles, where } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+  await edit('Logo')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo tenant')
+  await userEvent.keyboard('label')
+  const offered = () =>
+    page
+      .getByRole('option')
+      .elements()
+      .map(({ textContent }) => textContent)
+      .join()
+  await expect.poll(offered).toMatch(/^Label(?!.*Box)/)
+  const search = document.activeElement as Element
+  for (const key of ['Enter', 'b', 'o', 'x', 'Enter'])
+    if (pressKey(search, key) && key.length === 1) insertTextAtCaretPosition(key)
+  await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
+  expect(await titles()).toEqual(['Logo', 'Label', 'Box'])
+})
+
 test('an entry that is named while its dialog is still empty is linked, and Tab leads to the next cell', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { edit, stored, where } = await open(undefined, [...elements.slice(0, 1), tenant, ...elements.slice(1, 2)])
