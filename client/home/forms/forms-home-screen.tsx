@@ -1,4 +1,4 @@
-import { component, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
+import { component, ObservableValue, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { NavigationBar } from '#client/navigation'
 import {
@@ -49,13 +49,15 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   scope.own(listIds$.onChange(statistics.reload))
   /** On a device that has only begun to fetch the lists their figures appear one by one. */
   let waits = 30
+  const isFilling$ = ObservableValue(false)
   scope.own(
     statistics.state$.onChange(state => {
-      if (state.at !== 'loaded' || !waits--) return
+      if (state.at !== 'loaded') return
       const isWhole = peek(workspaces$).every(({ lists = [] }) =>
         lists.every(({ id }) => openUnderNotice(state.value)[id]?.entries !== undefined),
       )
-      if (!isWhole) scope.after(1500, statistics.reload)
+      isFilling$.setValue(!isWhole && waits-- > 0)
+      if (peek(isFilling$)) scope.after(1500, statistics.reload)
     }),
   )
   const orderBy$ = scope.PersistedObservableValue<ListOrder>({
@@ -107,7 +109,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
         </DialogToggle>
       </NavigationBar>
       <ScrollPane class="tavrik-workspaces ui-scroll" axis="y" isPrimary="forms-home">
-        <div class="tavrik-workspaces__column">
+        <div class="tavrik-workspaces__column" aria-busy={isFilling$.getValue()}>
           <Loaded of={statistics} skeleton={<SkeletonSections />}>
             {figures => {
               const folders = findFormFolders({
