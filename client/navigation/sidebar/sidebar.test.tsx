@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { MenuDialog } from '#client/ui'
+import { painted } from '../../core/testing'
 import { openTestPage } from '../../testing'
 import { TreeRows } from '../tree/tree-rows'
 import { NavigationSidebar } from './sidebar'
@@ -38,6 +39,27 @@ test('on an upright tablet the sidebar makes room while an entry is open beside 
   await details.submit(undefined)
   await closed
   await expect.poll(isDocked).toBe(true)
+})
+
+test('what is made from the sidebar keeps its dialog, and all that was typed there, in a window that gets narrower', async () => {
+  await page.viewport(1100, 800)
+  const { application, show } = await openTestPage({})
+  const navigation = application.get('NavigationDialogService')
+  navigation.setDocked(true)
+  show(
+    <div class="tavrik-navigation-sidebar ui-sidebar">
+      <NavigationSidebar />
+    </div>,
+  )
+  await expect.element(page.getByRole('button', { name: 'Create' })).toBeVisible()
+  const create = page.getByRole('button', { name: 'Create' }).element()
+  await userEvent.click(create)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await page.viewport(700, 800)
+  await expect.element(page.getByRole('button', { name: 'Open navigation' })).toBeInTheDocument()
+  await painted()
+  // A dialog ends with the button that has opened it.
+  expect([create.isConnected, create.ariaExpanded]).toEqual([true, 'true'])
 })
 
 test('rows of the tree can be dragged before a pointer comes, and at once where they take the place of others', async () => {

@@ -1,7 +1,7 @@
 /** What stands beside every screen: the whole navigation, or a narrow strip of buttons that opens it. */
 import './sidebar.css'
 import { AccountMenu } from '#client/account'
-import { component, directive, peek, type Scope, stateLink, text } from '#client/core'
+import { component, peek, type Scope, stateLink, text } from '#client/core'
 import { Button, focusableScreen, Icon, tip } from '#client/ui'
 import { CreateButton, LateButton, NavigationDialogToggle, QuickAddButton } from './buttons'
 import { NavigationContent, OrganizationButton } from './content'
@@ -20,34 +20,32 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
   openForDraggedEntries(scope)
 
   // The button that was pressed goes, and the one that leads back takes the focus from it.
-  let isFocusLost = false
-  const takesFocus = directive((head: HTMLElement) => {
-    if (isFocusLost) head.querySelector<HTMLElement>('.tavrik-navigation-sidebar__fold')?.focus()
-    isFocusLost = false
-    return undefined
-  })
   scope.own(
-    isDocked$.onChange(
-      () =>
-        (isFocusLost = Boolean(
-          document.activeElement?.closest('.tavrik-navigation-sidebar, .tavrik-navigation-dialog'),
-        )),
-    ),
+    isDocked$.onChange(() => {
+      const focused = document.activeElement
+      if (!focused?.closest('.tavrik-navigation-sidebar, .tavrik-navigation-dialog')) return
+      scope.after(0, () => {
+        if (!focused.isConnected || focused.closest('.tavrik-navigation-dialog'))
+          document.querySelector<HTMLElement>('.tavrik-navigation-sidebar__fold')?.focus()
+      })
+    }),
   )
 
+  /** They stay where they are when the window gets narrower: a dialog ends with its button, and with what was typed there. */
+  const drawCreating = () => [<QuickAddButton key="quick" />, <CreateButton key="create" />]
   const drawWhole = () => (
     <>
-      <div key="whole" class="ui-sidebar__head" ref={takesFocus}>
-        <OrganizationButton />
+      <div key="head" class="ui-sidebar__head">
+        <OrganizationButton key="organization" />
         <Button
+          key="fold"
           kind="quiet"
           class="tavrik-navigation-sidebar__fold"
           icon="layout-sidebar-left-collapse"
           label={text('NAVIGATION.UNDOCK')}
           onPress={() => setDocked(false)}
         />
-        <QuickAddButton />
-        <CreateButton />
+        {drawCreating()}
       </div>
       <NavigationContent />
       <div class="ui-sidebar__foot">
@@ -66,26 +64,26 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
   )
   const drawStrip = () => (
     <>
-      <div key="strip" class="ui-sidebar__head" ref={takesFocus}>
-        <NavigationDialogToggle>
+      <div key="head" class="ui-sidebar__head">
+        <NavigationDialogToggle key="open">
           <Button kind="quiet" class="tavrik-navigation-sidebar__fold" icon="menu-2" label={text('NAVIGATION.OPEN')} />
         </NavigationDialogToggle>
+        <a
+          key="home"
+          {...stateLink(
+            scope,
+            { name: 'index' },
+            {
+              class: 'ui-button ui-button--quiet ui-button--icon',
+              activeClass: 'tavrik-navigation-sidebar__button--active',
+            },
+          )}
+          {...tip(text('NAVIGATION.HOME'))}
+        >
+          <Icon name="home" label={text('NAVIGATION.HOME')} />
+        </a>
+        {drawCreating()}
       </div>
-      <a
-        {...stateLink(
-          scope,
-          { name: 'index' },
-          {
-            class: 'ui-button ui-button--quiet ui-button--icon',
-            activeClass: 'tavrik-navigation-sidebar__button--active',
-          },
-        )}
-        {...tip(text('NAVIGATION.HOME'))}
-      >
-        <Icon name="home" label={text('NAVIGATION.HOME')} />
-      </a>
-      <QuickAddButton />
-      <CreateButton />
       <div
         class="tavrik-navigation-sidebar__empty-space"
         aria-hidden="true"
