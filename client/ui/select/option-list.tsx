@@ -95,6 +95,8 @@ interface Group {
 const glance = 7
 /** A search that takes longer shows that it runs. */
 const patienceMs = 200
+/** Where a choice could not be made after all, its search stays. */
+const leavingMs = 5000
 let count = 0
 
 /** Options in their groups. Typing searches them, arrows and Enter choose, wherever in it the focus is. */
@@ -212,7 +214,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   // further by then: what they type meanwhile comes behind it.
   let held: KeyboardEvent[] | undefined
   const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
-  /** A single choice closes the dialog within a few frames. Answers what is typed meanwhile: the search would swallow it. */
+  /** A single choice closes the dialog. Answers what is typed meanwhile: the search would swallow it. */
   async function whenLeft(): Promise<readonly KeyboardEvent[]> {
     const keys: KeyboardEvent[] = []
     const listening = new AbortController()
@@ -225,8 +227,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       event.stopImmediatePropagation()
     }
     addEventListener('keydown', keep, { capture: true, signal: listening.signal })
-    for (let frame = 0; frame < 20 && search === document.activeElement; frame++)
-      await new Promise(requestAnimationFrame)
+    // What is made anew has to be stored before.
+    const until = performance.now() + leavingMs
+    while (search === document.activeElement && performance.now() < until) await new Promise(requestAnimationFrame)
     listening.abort()
     return keys
   }

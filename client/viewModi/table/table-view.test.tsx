@@ -1052,25 +1052,34 @@ test('names that are typed one after the other into a cell for entries are all l
   await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
 })
 
-test('a name that is typed before the page has closed the search for the last one is linked as well', async () => {
+test.each([
+  ['Label', 'label', /^Label(?!.*Box)/],
+  ['one that is made anew, and takes a while', 'crate', /“crate”/],
+])('a name that is typed before the page has closed the search is linked behind %s', async (_case, first, found) => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
-  const { edit, stored, titles, where } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+  const { edit, stored, store, titles, where } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
   await edit('Logo')
   await userEvent.keyboard('{Tab}')
   await expect.poll(where).toBe('Logo tenant')
-  await userEvent.keyboard('label')
+  await userEvent.keyboard(first)
   const offered = () =>
     page
       .getByRole('option')
       .elements()
       .map(({ textContent }) => textContent)
       .join()
-  await expect.poll(offered).toMatch(/^Label(?!.*Box)/)
+  await expect.poll(offered).toMatch(found)
+  const dispatch = store.dispatch.bind(store)
+  const slow = vi.spyOn(store, 'dispatch').mockImplementation((async (...given: Parameters<typeof dispatch>) => {
+    await new Promise(resolve => setTimeout(resolve, 600))
+    return dispatch(...given)
+  }) as never)
+  onTestFinished(() => slow.mockRestore())
   const search = document.activeElement as Element
   for (const key of ['Enter', 'b', 'o', 'x', 'Enter'])
     if (pressKey(search, key) && key.length === 1) insertTextAtCaretPosition(key)
-  await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
-  expect(await titles()).toEqual(['Logo', 'Label', 'Box'])
+  await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual([expect.any(String), 'Box'])
+  expect((await titles()).sort()).toEqual([...(first === 'crate' ? ['crate'] : []), 'Logo', 'Label', 'Box'].sort())
 })
 
 test('an entry that is named while its dialog is still empty is linked, and Tab leads to the next cell', async () => {
