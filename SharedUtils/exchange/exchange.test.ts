@@ -256,12 +256,14 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'times of one day',
     'Date',
-    ['03/04/2031 9:00-9:30', '2031-03-04 09:00 – 11:00', 'March 4, 2031 9:00 AM - 2:00 PM'],
+    // The last one ends on the next day, on which the clocks change.
+    ['03/04/2031 9:00-9:30', '2031-03-04 09:00 – 11:00', 'March 4, 2031 9:00 AM - 2:00 PM', '03/08/2031 22:00 - 03:30'],
     american,
     [
       { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T14:30:00.000Z' },
       { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T16:00:00.000Z' },
       { date: '2031-03-04T14:00:00.000Z', endDate: '2031-03-04T19:00:00.000Z' },
+      { date: '2031-03-09T03:00:00.000Z', endDate: '2031-03-09T07:30:00.000Z' },
     ],
   ],
   [

@@ -4,7 +4,7 @@
 import type { EntryValueTypes } from '#contract/entries'
 import { findDurationUnit } from '../dates/durations'
 import { findMonth } from '../dates/month-names'
-import { getZone, isInCalendar } from '../dates/zones'
+import { dayLength, getZone, isInCalendar } from '../dates/zones'
 import { type DateFormat, dateFormats } from '../formats/dates'
 import { forDuration, untilEnd } from './cells'
 import { findDecimalComma } from './decimal-mark'
@@ -68,7 +68,17 @@ const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
 const spokenTime = /(?<=[ –-])(\d\d?) ?(?:h ?(\d\d)?|uhr|(?=[ap]m\b))(?=[ap]m|[\s–-]|$)/gi
 const spellOutTimes = (cell: string) => cell.replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
 
-function readSpan(written: string, read: (text: string) => DateValue | undefined): DateValue | undefined {
+/** The same time on the next day: a show from 22:00 to 00:30. */
+function onNextDay(moment: string, timezone: Notation['timezone']): string {
+  const zone = getZone(timezone)
+  return new Date(zone.momentAt(zone.wallClock(Date.parse(moment)) + dayLength)).toISOString()
+}
+
+function readSpan(
+  written: string,
+  timezone: Notation['timezone'],
+  read: (text: string) => DateValue | undefined,
+): DateValue | undefined {
   const cell = spellOutTimes(written).replace(closeTimes, `$1${untilEnd}$2`)
   // With the dash people see it on a card.
   const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
@@ -81,8 +91,11 @@ function readSpan(written: string, read: (text: string) => DateValue | undefined
       ? { ...start, duration: second }
       : undefined
   // "5 March 2027 9:00 - 9:30" ends on the same day.
-  const end = read(start.hasTime && onlyTime.test(second) ? first.replace(timeBehindDay, ` ${second}`) : second)
-  return end && end.hasTime === start.hasTime ? { ...start, endDate: end.date } : undefined
+  const hasDayOfStart = Boolean(start.hasTime) && onlyTime.test(second)
+  const end = read(hasDayOfStart ? first.replace(timeBehindDay, ` ${second}`) : second)
+  if (!end?.date || end.hasTime !== start.hasTime) return undefined
+  const isPastMidnight = hasDayOfStart && start.date && end.date < start.date
+  return { ...start, endDate: isPastMidnight ? onNextDay(end.date, timezone) : end.date }
 }
 
 /** People write their dates in one order. Undefined where none shows which: 03/04/2030 can be two days. */
@@ -130,6 +143,6 @@ export function makeDateReaders(
   const hasYearsLast = endWithYears(column)
   const spellOut = (cell: string) => (hasYearsLast ? cell.replace(shortWithHyphens, '$1/$2/$3') : cell)
   return [isDayFirst, !isDayFirst].map(
-    order => cell => readSpan(spellOut(cell), text => readDate(text, order, timezone)),
+    order => cell => readSpan(spellOut(cell), timezone, text => readDate(text, order, timezone)),
   )
 }
