@@ -166,7 +166,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
           {title}
         </span>{' '}
         {!isLine && isOurs && event.isVirtualOccurrence && <Icon name="repeat" />}
-        {time && (isLine || shape.as === 'box') && (
+        {time && shape.as !== 'small box' && (
           <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
         )}
         {shape.details}
