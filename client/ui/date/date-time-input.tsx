@@ -30,6 +30,8 @@ interface DateTimeInputProps {
   hasTime$?: ObservableValue<boolean>
   /** Where a time can be added to the day: true once one was typed behind it. */
   isTimeAdded$?: ObservableValue<boolean>
+  /** The other end of a span: a time alone is one of its day. */
+  other$?: ObservableValue<DateTime | null>
   /** The calendar beside it sets this one. */
   active?: boolean
   /** Where no calendar stands beside it, that of the browser helps. Phones and tablets always have their own. */
@@ -48,7 +50,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const isTimeOptional = peek(hasTime$) !== undefined
   const canAddTime = peek(isTimeAdded$) !== undefined
   const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTypedTime(typed) : { day: typed })
-  const present = () => value$.getValue() ?? nowFor(scope)
+  const present = () => value$.getValue() ?? props.other$.getValue() ?? nowFor(scope)
   const getLastTime = rememberTime(value$, scope)
   /** The present moment that stands there for want of a time says nothing about the one that is meant. */
   let isTimeKnown = peek(showTime$) === true && peek(hasTime$) !== false && !isPresent(peek(value$), nowFor(scope))

@@ -118,6 +118,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     const drawInput = (value$: ObservableValue<DateTime | null>, label: string, mode: RangeSelectionMode) => (
       <DateTimeInput
         value$={value$}
+        other$={isRange ? (mode === 'selectStartDate' ? endDate$ : startDate$) : undefined}
         label={label}
         showLabel={isRange || hasDuration}
         showTime={hasTime}

@@ -265,6 +265,14 @@ test('a time that is typed beside a day that can’t be read waits until that is
   expect(write(value$.getValue())).toBe('2027-01-02T09:00')
 })
 
+test('a time alone is one of the other end’s day, not of today', async () => {
+  const start$ = ObservableValue<DateTime | null>(at('2027-01-12T14:00'))
+  const end$ = ObservableValue<DateTime | null>(null)
+  show(<DateTimeInput label="End" value$={end$} other$={start$} showTime />, startKit().scope)
+  await userEvent.fill(field('End, time'), '15:30')
+  expect(write(end$.getValue())).toBe('2027-01-12T15:30')
+})
+
 test('keys that follow a focus without a press take the place of the whole date', async () => {
   const value$ = ObservableValue<Temporal.ZonedDateTime | null>(at('2026-03-12T10:00'))
   show(<DateTimeInput label="Due" value$={value$} />, startKit().scope)

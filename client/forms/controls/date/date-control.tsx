@@ -59,6 +59,7 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
     ) => (
       <DateTimeInput
         value$={value$}
+        other$={showEndDate ? (value$ === start$ ? end$ : start$) : undefined}
         label={label}
         showLabel={showEndDate === true}
         showTime={showHasTime === true}
