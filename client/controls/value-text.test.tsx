@@ -54,7 +54,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
   ],
   Number: [
     [{ number: 1234.5678 }, ['1.234,57', '1.234,57', '1234,5678']],
-    [{ number: 1234.5678 }, ['1.234,57', '1.234', '1234,5678'], integer],
+    [{ number: 18.5 }, '18,5', integer],
     [{ number: null }, ''],
   ],
   Formula: [

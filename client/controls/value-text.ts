@@ -3,7 +3,7 @@ import { faceOf } from '#client/ui'
 import { getDateDisplayString } from '#shared/dates/display'
 import { type WritingManner, writeValue } from '#shared/fields/write-value'
 import type { GeneralSettings } from '#shared/settings/settings'
-import { fitNumberToField, getFormattedNumberText } from '#shared/text/numbers'
+import { getFormattedNumberText } from '#shared/text/numbers'
 import { getCategories } from './categories/find-categories'
 import type { CellContext, CellProps } from './field-view'
 import { getReferenceName } from './references/reference-name'
@@ -42,8 +42,6 @@ export function mannerOfSummary(
   return {
     ...manner,
     text: ({ text, searchText }) => (includeRichText ? text : searchText),
-    number: (number, element) => manner.number(fitNumberToField(Number.parseFloat(String(number)), element), element),
-    result: manner.number,
     checked: isEnglish ? 'checked' : text('BUTTONS.YES'),
     unchecked: isEnglish ? 'unchecked' : text('BUTTONS.NO'),
     reference({ ACCESS_DENIED, displayString }, type) {

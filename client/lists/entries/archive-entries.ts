@@ -39,12 +39,19 @@ function takesMoreAlong(leaving: readonly ListEntry[], elements: readonly ListEl
   )
 }
 
-/** The rule still has its date, and only calendars can leave that out. Whoever cancels a lesson would miss that. */
+/**
+ * The rule still has its date, and only calendars can leave that out. Whoever cancels a lesson would miss that. Those of
+ * tasks show no dates ahead.
+ */
 async function comesAgain({ TavrikStore }: Needs<'TavrikStore'>, { listId, occurrence }: ListEntry): Promise<boolean> {
   if (!occurrence) return false
-  const { ruleId, sequence } = occurrence
-  const planned = TavrikStore.recurrenceRule({ listId, id: ruleId }).getVirtualOccurrenceAtSequence({ sequence })
-  return Boolean(await planned.catch(() => null))
+  const rule = TavrikStore.recurrenceRule({ listId, id: occurrence.ruleId })
+  try {
+    const { type } = await rule.load()
+    return type !== 'task' && Boolean(await rule.getVirtualOccurrenceAtSequence({ sequence: occurrence.sequence }))
+  } catch {
+    return false
+  }
 }
 
 /** At once, with the offer to bring them back. Only whoever archives entries with references is asked about those. */

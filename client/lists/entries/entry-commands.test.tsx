@@ -4,6 +4,7 @@ import { page } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { openTestPage } from '../../testing'
 import { archiveEntries } from './archive-entries'
 import { runEntryCommand } from './entry-commands'
@@ -61,17 +62,32 @@ test.each([
 })
 
 test.each([
-  ['goes by the calendar', { uuid: 'virtual' }, /shows this date in calendars again/],
-  ['waits for its task', null, /^$/],
-])('whoever archives one date of a series that %s hears whether it comes back', async (_rule, planned, expected) => {
-  const occurrence = { id: 1, ruleId: 7, sequence: 2, date: '2031-02-26' }
-  const { application, store } = await openTestPage({ entries: [anEntry('Lesson', { occurrence })] })
-  const find = vi.fn().mockResolvedValue(planned)
-  vi.spyOn(store, 'recurrenceRule').mockReturnValue({ getVirtualOccurrenceAtSequence: find } as never)
-  await archiveEntries(application, aList(), [await store.entry({ listId: 1, uuid: 'Lesson' }).load()])
-  expect(find).toHaveBeenCalledWith({ sequence: 2 })
-  expect(peek(application.get('ToastService').toasts$)[0]?.message ?? '').toMatch(expected)
-})
+  ['goes by the calendar', 'auto', /shows this date in calendars again/],
+  ['waits for its task', 'task', /^$/],
+] as const)(
+  'whoever archives one date of a series that %s hears whether it comes back',
+  async (_rule, type, expected) => {
+    const rule: RecurrenceRule = {
+      id: 7,
+      listId: 1,
+      elementId: 1,
+      type,
+      frequency: 'weekly',
+      interval: 1,
+      dateTimeStart: '2031-02-12',
+      template: { title_text: 'Lesson' } as EntryValues,
+    }
+    const due = aField('Date', 'due', { id: 1 })
+    const occurrence = { id: 1, ruleId: 7, sequence: 2, date: '2031-02-26' }
+    const { application, store } = await openTestPage({
+      elements: [due],
+      entries: [anEntry('Lesson', { occurrence })],
+      more: step => step.set('RECURRENCE_RULES', { listId: 1 }, { 7: rule }),
+    })
+    await archiveEntries(application, aList(), [await store.entry({ listId: 1, uuid: 'Lesson' }).load()])
+    expect(peek(application.get('ToastService').toasts$)[0]?.message ?? '').toMatch(expected)
+  },
+)
 
 test('one that was archived without its references is brought back with them', async () => {
   const title = aField('Textfield', 'title', { isPrimary: true })
