@@ -146,6 +146,12 @@ export function findNext(rule: RecurrenceRule, from: number): Pick<StoredRule, '
   return { nextSequence: sequence, nextDate: date === null ? null : new Date(date).toISOString() }
 }
 
+/** What becomes of a rule that goes by the calendar once this date is taken out of it. */
+export function leaveOut(rule: StoredRule, { sequence, date }: Occurrence): Partial<StoredRule> {
+  const exceptionDates = [...(rule.exceptionDates ?? []), new Date(date).toISOString()]
+  return { exceptionDates, ...(sequence === rule.nextSequence && findNext({ ...rule, exceptionDates }, sequence)) }
+}
+
 /**
  * Only rules that go by the calendar have dates ahead. Null: it was taken out of the series, or lies behind its end.
  */

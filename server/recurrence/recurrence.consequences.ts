@@ -14,7 +14,7 @@ import { changeEntries, type EntryWriteStep } from '../entries/step'
 import type { VisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
 import { bringNextOfDone } from './next-task'
-import { findOccurrenceEntries, rememberPlaces } from './occurrences'
+import { findDateAt, findOccurrenceEntries, leaveOut, rememberPlaces } from './occurrences'
 import { isHiddenOccurrence, recurrenceRules, type StoredRule } from './rules'
 
 function repeatTask(database: Database, step: EntryStep, rule: StoredRule, before: ListEntry): void {
@@ -64,6 +64,27 @@ function repeatTasks(consequence: Consequence): ResourceChange[] {
   return [...repeated, ...recordActivities({ ...consequence, changes: added }), ...followEntries(consequence, repeated)]
 }
 
+/** What was done and then put away is over: by its rule alone the calendar would plan that day anew. */
+function leaveOutDone({ database, user, now, changes }: Consequence): ResourceChange[] {
+  const finished = changes.flatMap(({ resource, before, after }) =>
+    resource === 'LIST_ENTRY' && before?.occurrence && !before.deprecated_at && after?.deprecated_at ? before : [],
+  )
+  if (!finished.length) return []
+  return changeEntries({ database, caller: { user }, now }, step =>
+    finished.flatMap(entry => {
+      const { taskData } = readRules(step, entry.listId)
+      const { ruleId, sequence } = entry.occurrence as NonNullable<ListEntry['occurrence']>
+      const before = recurrenceRules.find(database, ruleId)
+      if (!taskData || !isDone(entry, taskData) || before?.type !== 'auto' || before.deprecated_at) return []
+      const { date } = findDateAt(before, sequence)
+      if (date === null) return []
+      const values = leaveOut(before, { sequence, date })
+      const after = recurrenceRules.change(database, ruleId, { ...values, updated_at: now })
+      return [{ resource: 'RECURRENCE_RULE' as const, before, after }]
+    }),
+  ).result
+}
+
 /** Devices have a rule while they see its field: they are to look again when that is archived or comes back. */
 const followFields = ({ database, now, changes }: Consequence): ResourceChange[] =>
   changes.flatMap(({ resource, before: field, after: changed }) => {
@@ -103,7 +124,12 @@ function followSight({ database, now, changes }: Consequence): ResourceChange[] 
 export default defineConsequences({
   record(consequence) {
     rememberPlaces(consequence.database, consequence.changes)
-    return [...repeatTasks(consequence), ...followFields(consequence), ...followSight(consequence)]
+    return [
+      ...repeatTasks(consequence),
+      ...leaveOutDone(consequence),
+      ...followFields(consequence),
+      ...followSight(consequence),
+    ]
   },
   tell({ changes, tell }) {
     const listIds = new Set(

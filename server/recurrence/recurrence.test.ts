@@ -165,6 +165,17 @@ test('a later date that was changed and then archived does not come again on its
   expect(days).toEqual(['2131-03-05', '2131-03-12', '2131-03-26', '2131-04-02'])
 })
 
+test('a date that is done and then archived is not planned anew, one that is given up may be', async () => {
+  const { act, ask, rule, stage, stages, entries } = await repeat('2131-03-05', { frequency: 'weekly' })
+  for (const sequence of [1, 2]) await act('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', rule, { sequence })
+  const [done, open] = (await entries()).slice(-2).map(({ uuid }) => ({ listId: rule.listId, uuid }))
+  if (!done || !open) throw new Error('Two dates are entries')
+  await act('UPDATE_LIST_ENTRY', done, toValue(stage, stages.slice(-1)))
+  for (const each of [done, open]) await act('DEPRECATE_LIST_ENTRY', each, {})
+  const [shown] = await ask('GET lists/:listId/recurrence/rules', { listId: rule.listId })
+  expect(shown?.exceptionDates).toEqual(['2131-03-11T23:00:00.000Z'])
+})
+
 test('later dates keep what their series says once its field is of another type, or copied', async () => {
   const { act, ask, field, list, rule, change, entries } = await repeat('2131-03-05', { frequency: 'weekly' })
   const notes = field('notes')

@@ -5,6 +5,7 @@ import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
+import { getTaskData, isDone, type TaskData } from '#shared/tasks/tasks'
 import { nameInSentence } from '../name-in-sentence'
 
 /**
@@ -40,11 +41,16 @@ function takesMoreAlong(leaving: readonly ListEntry[], elements: readonly ListEl
 }
 
 /**
- * The rule still has its date, and only calendars can leave that out. Whoever cancels a lesson would miss that. Those of
- * tasks show no dates ahead.
+ * The rule still has its date, and only calendars can leave that out. Whoever cancels a lesson would miss that. What is
+ * done is over, and the rules of tasks show no dates ahead.
  */
-async function comesAgain({ TavrikStore }: Needs<'TavrikStore'>, { listId, occurrence }: ListEntry): Promise<boolean> {
-  if (!occurrence) return false
+async function comesAgain(
+  { TavrikStore }: Needs<'TavrikStore'>,
+  entry: ListEntry,
+  taskData: TaskData | null,
+): Promise<boolean> {
+  const { listId, occurrence } = entry
+  if (!occurrence || (taskData && isDone(entry, taskData))) return false
   const rule = TavrikStore.recurrenceRule({ listId, id: occurrence.ruleId })
   try {
     const { type } = await rule.load()
@@ -87,7 +93,9 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
     : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
   const message = joinSentences([
     takesMoreAlong(leaving, elements) && text('LIST.ARCHIVED_BELOW'),
-    isOne && (await comesAgain({ TavrikStore: store }, only)) && text('LIST.ARCHIVED_OF_SERIES'),
+    isOne &&
+      (await comesAgain({ TavrikStore: store }, only, getTaskData({ list, listElements: elements }))) &&
+      text('LIST.ARCHIVED_OF_SERIES'),
   ])
   injector.get('ToastService').success(title, {
     ...(message && { message }),

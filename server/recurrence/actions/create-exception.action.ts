@@ -1,5 +1,5 @@
 import { TavrikError } from '#shared/errors/errors'
-import { findDateAt, findNext } from '../occurrences'
+import { findDateAt, leaveOut } from '../occurrences'
 import { defineRuleAction } from '../rule-action'
 
 export default defineRuleAction(
@@ -8,7 +8,6 @@ export default defineRuleAction(
     const { date, isException } = findDateAt(rule, sequence)
     if (isException) return undefined
     if (date === null) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')
-    const exceptionDates = [...(rule.exceptionDates ?? []), new Date(date).toISOString()]
-    return { exceptionDates, ...(sequence === rule.nextSequence && findNext({ ...rule, exceptionDates }, sequence)) }
+    return leaveOut(rule, { sequence, date })
   },
 )
