@@ -163,7 +163,9 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
           <ListRow
             left={<Avatar name="" icon="world" color="grey" size="l" isDecoration />}
             title={text('PUBLIC_ACCESS')}
-            subTitle={sayPublished(list)}
+            subTitle={[sayPublished(list), open && isRestricted(open) && text('SHARING.IS_LIMITED')]
+              .filter(Boolean)
+              .join(' · ')}
             actions={
               <>
                 {canPublish && (

@@ -39,8 +39,15 @@ test('whoever takes somebody out of a folder, or changes their role there, reads
   expect(titles).toEqual(['Svenja has a role of their own in Repairs (Administrator)'])
 })
 
-test('whoever takes somebody out of a list reads where sums over it still stand', async () => {
-  const lists = [aList({ id: 1, name: 'Hours', workspaceId: 5 }), aList({ id: 2, name: 'Houses', workspaceId: 5 })]
+test('whoever takes somebody out of a list reads where sums over it still stand, and that its link still opens', async () => {
+  const isOpen = {
+    isPublic: true,
+    publicAccess: { uuid: 'open', provider: 'public', roleId: 'readOnlyListUser' },
+  } as const
+  const lists = [
+    aList({ id: 1, name: 'Hours', workspaceId: 5, ...isOpen }),
+    aList({ id: 2, name: 'Houses', workspaceId: 5 }),
+  ]
   const workspaces = [{ id: 5, uuid: 'projects', name: 'Projects' }]
   const link = (uuid: string, childList: number, mirrorElementUUID: string, listId: number) =>
     aField('References', uuid, { listId, elementData: { childList: { id: childList }, mirrorElementUUID } })
@@ -66,7 +73,9 @@ test('whoever takes somebody out of a list reads where sums over it still stand'
   const access = { uuid: 'own', userId: 9, listId: 1, roleId: 'listUser' } as Access
   const member = { access, name: 'Heike', user: { id: 9, fullname: 'Heike' } as never }
   memberCommands(scope, place, undefined).remove(member).catch(ignoreCancel)
-  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('worked out from it: Houses / December.')
+  await expect
+    .element(page.getByRole('alertdialog'))
+    .toHaveTextContent(/public link still opens for everybody\. .*worked out from it: Houses \/ December\./)
 })
 
 test('a role that comes from the folder is no change of the one in the list', async () => {

@@ -1,8 +1,10 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
 import { joinNames, joinSentences, peek, type Scope, text } from '#client/core'
 import { loadLinkedElements, nameWorkedOut } from '#client/lists'
+import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { findRole } from '#shared/people/roles'
+import { takesEntriesOnly } from '../publishing/say-published'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
 import { type PlaceMember, toListRoleId } from './members'
 import { findRolesInside } from './roles-inside'
@@ -76,6 +78,10 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     const told = nameWorkedOut(injector, { listId, elements, from })
     return told.length ? text('SHARING.STILL_TOLD', { fields: joinNames(told) }) : ''
   }
+  function isOpenToStrangers(): boolean {
+    const list = place.type === 'list' && (peek(place.record$) as List | undefined)
+    return list ? list.isPublic === true && !takesEntriesOnly(list) : false
+  }
   async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
@@ -97,6 +103,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
             title: text('REMOVE_MEMBER', values),
             text: joinSentences([
               kept?.role ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
+              isOpenToStrangers() && text('SHARING.STILL_PUBLIC'),
               await explainSums(),
             ]),
             okButtonText: text('SHARING.REMOVE'),
