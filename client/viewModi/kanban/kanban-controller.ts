@@ -11,7 +11,7 @@ import {
 import type { ListViewContext } from '#client/lists'
 import { makeVirtualScroller, type RowDrags, rowDrags, type VirtualScrollerModel } from '#client/ui'
 import { type ColumnRow, columnRows, listTargets } from '#client/viewModi/framework'
-import type { ListEntry } from '#contract/entries'
+import { type ListEntry, sortOrderOf } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { type Board, type BoardAxis, openBoard } from './board/board'
@@ -164,17 +164,16 @@ export function makeKanban(
   }
 
   // ---- Moving entries
-  async function moveEntry(
-    { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
-    to: Pick<BoardCell, 'column' | 'section'>,
-    beforeAnchorUuid: string | null,
-  ): Promise<void> {
+  /** Where a field says where it stands, and where it stands alone, its place in the list's own order is not meant. */
+  async function moveEntry(entry: ListEntry, to: BoardCell, beforeAnchorUuid: string | null): Promise<void> {
+    const { listId, uuid } = entry
     const y = peek(y$)
+    const isPlaced = !peek(orderBy$) && peek(to.total$) > 0
     const move = store.entry({ listId, uuid }).reorder({
       elementIdX: peek(x$).id,
       valuesX: [...to.column.ids],
       ...(y && { elementIdY: y.id, valuesY: [...to.section.ids] }),
-      beforeAnchorUuid,
+      ...(isPlaced ? { beforeAnchorUuid } : { sortOrder: sortOrderOf(entry) }),
     })
     await store.dispatch(move)
   }

@@ -73,7 +73,7 @@ test('who may only read can lift neither a card nor a column', async () => {
 })
 
 test('keys lead from card to card with the focus, and carry one to the next column', async () => {
-  const { place, server } = await openBoard()
+  const { place, server, store } = await openBoard()
   const focused = () => document.activeElement?.getAttribute('aria-label')
   const column = () => document.activeElement?.closest('section')?.getAttribute('aria-label')
   await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(2)
@@ -88,6 +88,8 @@ test('keys lead from card to card with the focus, and carry one to the next colu
   await userEvent.keyboard(' ')
   await expect.poll(() => server.actions.map(({ action }) => action)).toContain('REORDER_LIST_ENTRY')
   await expect.poll(() => [focused(), column()]).toEqual(['Box', 'Done'])
+  // Alone there, it has no new neighbour: its row keeps its place in tables.
+  expect((await store.entry({ listId: 1, uuid: 'Box' }).load()).sortOrder).toBe(1)
 })
 
 test('a long column is loaded for paper once the pointer leaves for the menu, and keys lead through all of it', async () => {
