@@ -1,6 +1,7 @@
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { fieldAround } from '#client/ui'
 import type { ExpressionNode } from '#shared/expressions/nodes'
+import { type DecimalFormat, decimalFormats } from '#shared/formats/numbers'
 import type { ExpressionHost } from '../placeholder'
 import type { EditorNode } from './editor-document'
 import { type EditorLook, ExpressionEditor } from './expression-editor'
@@ -18,9 +19,14 @@ export interface NumberExpressionEditorProps extends ExpressionHost<any>, Editor
   onChange: (expression: ExpressionNode | null) => void
 }
 
-function describe(problem: SyntaxProblem): string {
+function describe(problem: SyntaxProblem, decimalFormat: DecimalFormat): string {
   switch (problem.name) {
     case 'unexpectedCharacter':
+      // Read as decimals, "1.500" of somebody who writes 1500 so would be 1.5.
+      if ('.,'.includes(problem.character))
+        return text('EXPRESSIONS.WRITE_DECIMALS', {
+          example: decimalFormat === decimalFormats.DECIMAL_COMMA ? '1,5' : '1.5',
+        })
       return /\p{L}/u.test(problem.character)
         ? text('EXPRESSIONS.FIELDS_ARE_INSERTED', { insert: text('EXPRESSIONS.INSERT') })
         : text('EXPRESSIONS.UNEXPECTED_CHARACTER', { character: problem.character })
@@ -44,7 +50,7 @@ export const NumberExpressionEditor = component<NumberExpressionEditorProps>(
     fieldAround(scope)?.follow({
       problem$: scope.ComputedObservableValue(() => {
         const problem = problem$.getValue()
-        return problem && describe(problem)
+        return problem && describe(problem, decimalFormat)
       }),
     })
     const document = convertNumberExpressionToDocument(peek(props.expression$), decimalFormat)

@@ -134,6 +134,14 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
     const isLine = shape.as === 'line'
     const isBox = shape.as === 'box' || shape.as === 'small box'
     const title = titleOf(event)
+    const name = (
+      <span class={classes('ui-event__title', shape.as !== 'box' && 'ui-truncate')} dir="auto">
+        {title}
+      </span>
+    )
+    const clock = time && shape.as !== 'small box' && (
+      <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
+    )
     return (
       <a
         key={event.key}
@@ -162,13 +170,15 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         onKeyDown={key => href === undefined && key.key === 'Enter' && key.currentTarget.click()}
       >
         {isLine && <Dot color={colorOf(event)} />}
-        <span class={classes('ui-event__title', shape.as !== 'box' && 'ui-truncate')} dir="auto">
-          {title}
-        </span>{' '}
+        {clock && shape.as === 'bar' ? (
+          <span class="tavrik-calendar-bar__words">
+            {name} {clock}
+          </span>
+        ) : (
+          name
+        )}{' '}
         {!isLine && isOurs && event.isVirtualOccurrence && <Icon name="repeat" />}
-        {time && shape.as !== 'small box' && (
-          <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
-        )}
+        {shape.as !== 'bar' && clock}
         {shape.details}
         {!isLine && renderEnds(event, shape, isBox)}
       </a>
