@@ -255,7 +255,9 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
           <DialogContent>
             <Form of={form} onSubmit={() => $dialog.submit()}>
               <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
-              <TextAreaField label={names.description ?? text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
+              {(names.description !== null || entryDescription$.getValue()) && (
+                <TextAreaField label={names.description ?? text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
+              )}
               <ListSection>
                 {!list && workspaces$.getValue() && (
                   <DialogToggle opens={createsList} onResult={setSelectedList}>

@@ -29,6 +29,17 @@ test('a new entry asks for its fields by their names, and what is typed there st
   await created
 })
 
+test('a list without a field for more text asks for none', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due', { name: 'Due' })]
+  const { application } = await openTestPage({ elements })
+  application
+    .get('TavrikUiDialogService')
+    .show('GlobalAddEntryDialog', { selectedList: aList() })
+    .catch(() => {})
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('Due')
+  expect(document.querySelector('.tavrik-ui-dialog textarea')).toBeNull()
+})
+
 test('a space after a new entry was named does not ask for the next one', async () => {
   const { application, show } = await openTestPage()
   let presses = 0

@@ -32,7 +32,8 @@ function findDescriptionField(elements: readonly ListElement[]): ListElement | u
 
 /** Of the fields that the description and the date will stand in. What the list lacks has no name yet. */
 export interface FieldNames {
-  description?: string | undefined
+  /** Null: there is no field for it. */
+  description?: string | null
   date?: string | undefined
 }
 export async function findFieldNames(
@@ -43,7 +44,7 @@ export async function findFieldNames(
   const elements = await scope.service('TavrikStore').elements({ listId: list.id }).load()
   const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
   const date = (await getDateElementForList?.(list)) ?? elements.find(isDate)
-  return { description: findDescriptionField(elements)?.name, date: date?.name }
+  return { description: findDescriptionField(elements)?.name ?? null, date: date?.name }
 }
 
 /** A list without a field for it keeps the description below the title. */

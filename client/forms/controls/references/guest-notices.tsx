@@ -9,14 +9,14 @@ export function guestNotices(formList: List | undefined, target: List, control: 
   if (!formList?.isPublic) return null
   const permissions = findRole(target.publicAccess?.roleId)?.permissions
   const isMaking = Boolean(control.formViewUUID || control.allowCreation)
-  const entries = nameInSentence(target, 2)
+  const named = { entries: nameInSentence(target, 2), list: target.name }
   return (
     <>
       {control.allowSearch && !permissions?.includes('getListEntries') && (
-        <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_PICK', { entries })}</Notice>
+        <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_PICK', named)}</Notice>
       )}
       {isMaking && !permissions?.includes('createListEntries') && (
-        <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_MAKE', { entries })}</Notice>
+        <Notice kind="warning">{text('FORM.SETTINGS.GUESTS_CANT_MAKE', named)}</Notice>
       )}
     </>
   )
