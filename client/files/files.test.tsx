@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { pageServices } from '../core/testing'
 import { makeVirtualDevice } from '../shell/device/virtual-device'
 import { makeFileKinds, renameFile } from './kinds'
@@ -52,6 +52,18 @@ test.each([
 ])('a text out of %s keeps its letters', async (_program, bytes) => {
   const file = new Blob([Uint8Array.from(bytes, byte => byte.charCodeAt(0))])
   expect(await readFileAsText(file)).toBe('Grüße')
+})
+
+test.each([
+  ['Japanese', 'en', [0x96, 0xbc, 0x91, 0x4f, 0x2c, 0x83, 0x4a, 0x83, 0x69], '名前,カナ'],
+  ['Korean', 'ko', [0xc0, 0xcc, 0xb8, 0xa7], '이름'],
+  ['Chinese', 'zh', [0xa9, 0x6d, 0xa6, 0x57], '姓名'],
+  ['Russian', 'en', [0xc8, 0xec, 0xff], 'Имя'],
+  ['western', 'ru', [0x4d, 0xfc, 0x6c, 0x6c, 0x65, 0x72], 'Müller'],
+])('a table out of a %s spreadsheet can be read by somebody who reads %s', async (_language, reads, bytes, text) => {
+  const languages = vi.spyOn(navigator, 'languages', 'get').mockReturnValue([`${reads}-XX`])
+  onTestFinished(() => languages.mockRestore())
+  expect(await readFileAsText(new Blob([Uint8Array.from(bytes)]))).toBe(text)
 })
 
 test('names, sizes and types as people and systems take them', () => {

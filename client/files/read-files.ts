@@ -1,17 +1,41 @@
 /** Reads files of this device. */
+import { getLanguage } from '#client/core'
 
-/** Spreadsheets and editors still write files that are no Unicode: those are read with the letters of western Europe. */
+/**
+ * What spreadsheets of other languages still write. Letters in a row tell that a file was read rightly: read so, one from
+ * western Europe has a wrong one here and there. Japanese and Russian words come about in no other way.
+ */
+const encodings = [
+  { encoding: 'shift_jis', letters: /[ぁ-んァ-ヶ]{2}/ },
+  { encoding: 'big5', language: 'zh', letters: /\p{Script=Han}{2}/u },
+  { encoding: 'gb18030', language: 'zh', letters: /\p{Script=Han}{2}/u },
+  { encoding: 'euc-kr', language: 'ko', letters: /\p{Script=Hangul}{2}/u },
+  { encoding: 'windows-1251', letters: /\p{Script=Cyrillic}{3}/u },
+]
+
+function decode(bytes: Uint8Array<ArrayBuffer>, encoding: string): string | undefined {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
+  } catch {
+    return undefined
+  }
+}
+
+/** What is no Unicode has the letters of a language that this person reads, or those of western Europe. */
 export async function readFileAsText(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   const [first, second] = bytes
   let unicode = 'utf-8'
   if (first === 0xff && second === 0xfe) unicode = 'utf-16le'
   if (first === 0xfe && second === 0xff) unicode = 'utf-16be'
-  try {
-    return new TextDecoder(unicode, { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+  const written = decode(bytes, unicode)
+  if (written !== undefined) return written
+  const languages = [getLanguage(), ...navigator.languages.map(locale => locale.slice(0, 2))]
+  for (const { encoding, language, letters } of encodings) {
+    const read = !language || languages.includes(language) ? decode(bytes, encoding) : undefined
+    if (read && letters.test(read)) return read
   }
+  return new TextDecoder('windows-1252').decode(bytes)
 }
 
 export const readFileAsDataURL = (file: Blob): Promise<string> =>
