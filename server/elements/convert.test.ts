@@ -79,6 +79,8 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
     [['red', 'Green'], ['Green'], null],
   ],
   ['Number', 'number', [0, 2.5, null], 'Textfield', 'text', ['0', '2.5', null]],
+  ['Textfield', 'text', ['25 kg', '7.5 Kg', '3'], 'Number', 'number', [25, 7.5, 3]],
+  ['Textfield', 'text', ['500 g', '1 kg', '3'], 'Number', 'number', [null, null, 3]],
   ['Number', 'number', [0, -1], 'Checkbox', 'checked', [false, true]],
   ['Checkbox', 'checked', [true, false], 'Number', 'number', [1, 0]],
   ['Link', 'link', ['https://a.example/?b=1,2'], 'Categories', 'categories_sort', [['https://a.example/?b=1,2']]],

@@ -123,8 +123,18 @@ export function makeSay(
   }
 }
 
+/** "25 kg" in a column that is all in kilos. Of 500 g and 1 kg nobody may make 500 and 1. */
+export function findCommonUnit(texts: Iterable<string>): string | undefined {
+  const units = new Set([...texts].flatMap(text => /\d\s*(\p{L}[\p{L}²³/.]*)$/u.exec(text)?.[1]?.toLowerCase() ?? []))
+  return units.size === 1 ? [...units][0] : undefined
+}
+const withoutUnit = (text: string, unit: string | undefined): string =>
+  unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
+
 export interface ConversionTarget {
   element: ListElement
+  /** Behind the numbers. */
+  unit?: string | undefined
   reader: ConvertingUser
   parameters: MigrationParameters
   /** The category or the entry that bears this name. */
@@ -148,8 +158,8 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
   Checkbox: ({ number }, text) => ({
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
-  Number({ number }, text, { element, reader }) {
-    const numberInput = number ?? tidyNumber(spellOutNothing(text).replace(signs, '').trimEnd())
+  Number({ number }, text, { element, reader, unit }) {
+    const numberInput = number ?? tidyNumber(withoutUnit(spellOutNothing(text), unit).replace(signs, '').trimEnd())
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

@@ -17,7 +17,7 @@ import { type ActionCall, defineAction, type ResourceChange } from '../../action
 import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
-import { type ConversionTarget, convert, makeSay, makeSplit, makeSplitOfNames } from '../convert'
+import { type ConversionTarget, convert, findCommonUnit, makeSay, makeSplit, makeSplitOfNames } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -159,9 +159,10 @@ function migrate(call: Call) {
       ? findReferenced(call, element, names)
       : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [foldName(name), id]))
   const parameters: MigrationParameters = payload.migrationParameters ?? {}
-  const texts = type === 'Date' ? [...said.values()].flatMap(each => each.texts) : []
+  const texts = type === 'Date' || type === 'Number' ? [...said.values()].flatMap(each => each.texts) : []
   const target: ConversionTarget = {
     element,
+    unit: findCommonUnit(texts),
     reader: user,
     parameters: { ...parameters, dateFormat: findDateOrder(texts, parameters.dateFormat) },
     findNamed: name => named.get(foldName(name)),
