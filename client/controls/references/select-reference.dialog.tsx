@@ -261,7 +261,11 @@ export const SelectReferenceDialog = withWholeInput(
       return () => (
         <>
           <DialogHeader title={title} />
-          {error$.getValue() && <p class="ui-field__error">{error$.getValue()}</p>}
+          {error$.getValue() && (
+            <p class="tavrik-ui-select__empty">
+              <span class="ui-field__error">{error$.getValue()}</span>
+            </p>
+          )}
           <OptionList
             choices={choices}
             options={offered$.getValue()}
