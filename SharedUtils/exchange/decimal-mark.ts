@@ -1,5 +1,5 @@
 import { uniq } from 'es-toolkit'
-import { currencySign, spellOutNothing } from '../formats/currencies'
+import { currencySign, tidyAmount } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
@@ -14,7 +14,7 @@ function holdsThousands(column: readonly string[]): boolean {
 }
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
-  column.every(cell => pattern.test(tidyNumber(spellOutNothing(cell).trim().replace(signs, ''))))
+  column.every(cell => pattern.test(tidyNumber(tidyAmount(cell).trim().replace(signs, ''))))
 
 /** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
 export function areChapters(cells: readonly string[]): boolean {

@@ -8,7 +8,7 @@ import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
-import { currencySign, findCurrency, spellOutNothing } from '../formats/currencies'
+import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
 import { tidyNumber } from '../formats/numbers'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
@@ -95,7 +95,7 @@ const areTooFine = (values: ReadColumn['values']) => {
 function spellOutDashes(cells: readonly string[]): readonly string[] {
   const [dashes, others] = partition(cells.filter(Boolean), cell => /^[-–—]$/.test(cell))
   const isNothing = dashes.length > 0 && others.length > 0 && others.every(cell => hasCents.test(cell))
-  return cells.map(cell => (isNothing && dashes.includes(cell) ? '0.–' : spellOutNothing(cell)))
+  return cells.map(cell => (isNothing && dashes.includes(cell) ? '0.–' : tidyAmount(cell)))
 }
 
 const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {

@@ -8,7 +8,7 @@ import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
-import { currencySign, spellOutNothing } from '../formats/currencies'
+import { currencySign, tidyAmount } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { foldName } from '../text/fold-name'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
@@ -41,7 +41,7 @@ const leadingNumber = /^[+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.
 
 /** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
-  const plain = tidyNumber(spellOutNothing(cell).trim().replace(signInFront, '$1').replace(signBehind, ''))
+  const plain = tidyNumber(tidyAmount(cell).trim().replace(signInFront, '$1').replace(signBehind, ''))
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
   const found = leadingNumber.exec(text)?.[0]
   if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined

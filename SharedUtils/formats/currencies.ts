@@ -3,6 +3,7 @@
  * The first three are the most used; the others follow by code, as people find them.
  */
 import { escapeRegExp, partition, uniq } from 'es-toolkit'
+import { toHalfWidth } from '../text/half-width'
 
 // biome-ignore format: a table
 const rows = [
@@ -183,9 +184,16 @@ const dash = new RegExp(
   `^\\s*(?:(${currencySign})\\s*[-–—]|[-–—]\\s*(${currencySign})|(?<=\\s)[-–—](?=\\s\\s))\\s*$`,
   'u',
 )
-/** "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would stand. */
-export const spellOutNothing = (amount: string): string =>
-  amount.replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
+const signOfWord: Readonly<Record<string, string>> = { 円: '¥', 원: '₩', руб: '₽' }
+const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
+/**
+ * "24,200円" as "24,200¥". "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would
+ * stand.
+ */
+export const tidyAmount = (amount: string): string =>
+  toHalfWidth(amount)
+    .replace(wordBehindNumber, (_, word) => signOfWord[word] ?? word)
+    .replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
 
 /** What a field keeps of its currency: the code, and sometimes how to write it. */
 export interface CurrencyFormat {

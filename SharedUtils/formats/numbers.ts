@@ -1,5 +1,7 @@
 /** The formats of number fields, and how people write decimals. Fields and settings hold these values. */
 
+import { toHalfWidth } from '../text/half-width'
+
 /** The `format` of a number field. One without any counts as "decimal". */
 export const numberFormats = [
   { name: 'integer', translateId: 'NUMBER_FORMATS.INTEGER' },
@@ -24,7 +26,7 @@ export const decimalPatterns = {
  * "-18.90": so spreadsheets write what is owed.
  */
 export const tidyNumber = (typed: string): string =>
-  typed
+  toHalfWidth(typed)
     .replace(/^\s*\((\d[\d.,'’\p{Zs}]*[.,]\d\d)\)\s*$/u, '-$1')
     .replace(/^(\s*-)\p{Zs}+(?=\d[\d.,'’\p{Zs}]*$)/u, '$1')
     .replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))

@@ -33,7 +33,8 @@ export async function readFileAsText(file: Blob): Promise<string> {
   const languages = [getLanguage(), ...navigator.languages.map(locale => locale.slice(0, 2))]
   for (const { encoding, language, letters } of encodings) {
     const read = !language || languages.includes(language) ? decode(bytes, encoding) : undefined
-    if (read && letters.test(read)) return read
+    // There the sign of the yen has the place of the backslash.
+    if (read && letters.test(read)) return encoding === 'shift_jis' ? read.replace(/\\(?=\d)/g, '¥') : read
   }
   return new TextDecoder('windows-1252').decode(bytes)
 }

@@ -13,7 +13,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
-import { currencySign, spellOutNothing } from '#shared/formats/currencies'
+import { currencySign, tidyAmount } from '#shared/formats/currencies'
 import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
 import { foldName } from '#shared/text/fold-name'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
@@ -159,7 +159,7 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader, unit }) {
-    const numberInput = number ?? tidyNumber(withoutUnit(spellOutNothing(text), unit).replace(signs, '').trimEnd())
+    const numberInput = number ?? tidyNumber(withoutUnit(tidyAmount(text), unit).replace(signs, '').trimEnd())
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

@@ -1,18 +1,19 @@
 import { text } from '#client/core'
 import { readNumber, withoutUnit, writeNumber } from '#client/ui'
-import { spellOutNothing } from '#shared/formats/currencies'
+import { tidyAmount } from '#shared/formats/currencies'
+import { toHalfWidth } from '#shared/text/half-width'
 import { findUnit, fitNumberToField } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 const readTyped = (typed: string, { element, context }: CellProps) =>
-  readNumber(withoutUnit(spellOutNothing(typed), findUnit(element)), context.settings.decimalFormat)
+  readNumber(withoutUnit(tidyAmount(typed), findUnit(element)), context.settings.decimalFormat)
 
 export const numberLine: LineEditor = {
   inputMode: 'decimal',
   placeholder: () => text('CONTROLS.NUMBER.ENTER_A_NUMBER'),
   write({ entry, element, context }, initialInput) {
     // A letter that the user presses on a number begins an empty one.
-    if (initialInput) return /^[\d.,+-]/.test(initialInput) ? initialInput : ''
+    if (initialInput) return /^[\d.,+-]/.test(toHalfWidth(initialInput)) ? initialInput : ''
     return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
   },
   read(typed, cell) {

@@ -13,6 +13,7 @@ import {
 } from '#shared/expressions/build'
 import { type ExpressionNode, isNode } from '#shared/expressions/nodes'
 import { type DecimalFormat, decimalFormats } from '#shared/formats/numbers'
+import { toHalfWidth } from '#shared/text/half-width'
 import {
   createExpressionNode,
   documentOf,
@@ -105,7 +106,8 @@ const maxDepth = 100
 function tokenize(document: EditorNode, format: DecimalFormat): Token[] {
   const tokens: Token[] = []
   const number = format === decimalFormats.DECIMAL_COMMA ? /\d+(?:,\d*)?|,\d+/y : /\d+(?:\.\d*)?|\.\d+/y
-  for (const { type, text = '', attrs } of walk(document)) {
+  for (const { type, text: written = '', attrs } of walk(document)) {
+    const text = toHalfWidth(written)
     if (type === placeholderType && isNode(attrs?.model)) tokens.push({ type: 'expression', value: attrs.model })
     for (let at = 0; at < text.length; ) {
       const character = String.fromCodePoint(text.codePointAt(at) as number)

@@ -4,6 +4,7 @@ import { Button, Input } from '#client/ui'
 import type { CaptchaChallenge } from '#contract/captcha'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormControl } from '#shared/forms/controls'
+import { toHalfWidth } from '#shared/text/half-width'
 import { answerIsWrong, type FormRun } from '../run/form-run'
 import { Question } from './question'
 
@@ -40,7 +41,7 @@ export const Captcha = component<{ run: FormRun }>('tavrikFormViewCaptchaControl
 
   scope.own(
     ObservableValue.stream([challenge$, solution$], (challenge, typed) => {
-      const solution = typed.trim()
+      const solution = toHalfWidth(typed).trim()
       run.captcha$.setValue(challenge && solution ? { key: challenge.key, solution } : null)
     }),
   )

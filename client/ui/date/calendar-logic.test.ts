@@ -134,6 +134,7 @@ test.each<[string, DateFormat, string | undefined]>([
   ['12.1.31', 'DD.MM.YYYY', '2031-01-12'],
   ['13.12.63', 'DD.MM.YYYY', '1963-12-13'],
   ['2026-05-13', 'MM/DD/YYYY', '2026-05-13'],
+  ['２０２６／５／１３', 'YYYY-MM-DD', '2026-05-13'],
   ['31.02.2026', 'DD.MM.YYYY', undefined],
   ['13', 'DD.MM.YYYY', undefined],
   ['4.2.20271', 'DD.MM.YYYY', undefined],

@@ -2,6 +2,7 @@
  * Dates and times as people type them: in their own order, without the zeros, the year or the marks that nobody needs.
  */
 import type { DateFormat } from '#shared/formats/dates'
+import { toHalfWidth } from '#shared/text/half-width'
 
 /** "tomorrow", "Friday", "fri": days near by are shown so, too. A day of the week is the next one. */
 function readNameOfDay(typed: string, today: Temporal.PlainDate, language: string): Temporal.PlainDate | undefined {
@@ -106,11 +107,12 @@ const hourOrYear = /\d[^\d\s]\d{1,2}\W?\s+\d{1,3}\s*$/
 
 /** Undefined for what is no date. */
 export function readTypedDate(
-  typed: string,
+  given: string,
   dateFormat: DateFormat,
   today: Temporal.PlainDate,
   language: string,
 ): Temporal.PlainDate | undefined {
+  const typed = toHalfWidth(given)
   const named =
     /\p{L}/u.test(typed) && (readNameOfDay(typed, today, language) ?? readNamedMonth(typed, today, language))
   if (named) return named
@@ -129,7 +131,9 @@ export function readTypedDate(
 
 /** "14:30", "1430", "14", "2:30 pm", "14 Uhr", "14h30" */
 export function readTypedTime(typed: string): { hour: number; minute: number } | undefined {
-  const clock = typed.replace(/\s*(?:uhr|h)\s*$/i, '').replace(/\s*h\s*/i, ':')
+  const clock = toHalfWidth(typed)
+    .replace(/\s*(?:uhr|h)\s*$/i, '')
+    .replace(/\s*h\s*/i, ':')
   const [, hours, minutes = 0, half] = /^\s*(\d{1,2})\W?(\d{2})?\s*([ap])?\.?m?\.?\s*$/i.exec(clock) ?? []
   if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined
   const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hours)
@@ -156,7 +160,8 @@ const pointBehindDay = /^(.*(?:\d\D+\d|\d\W*\p{L}|\p{L}\W*\d).*?)[\s,]+(\d{1,2}\
 const isFromHour = /(?:[-–]|\s(?:bis|to|till|until))$/i
 
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
-export function splitTypedTime(typed: string): { day: string; time?: { hour: number; minute: number } } {
+export function splitTypedTime(given: string): { day: string; time?: { hour: number; minute: number } } {
+  const typed = toHalfWidth(given)
   const [, day = typed, named, alone = ''] = timeBehindDay.exec(typed) ?? pointBehindDay.exec(typed) ?? []
   const time = isFromHour.test(day) ? undefined : readTypedTime(named ?? alone)
   return time ? { day, time } : { day: typed }
