@@ -1,5 +1,6 @@
 import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
+import { hasWideSigns, toFullWidth, toHalfWidth } from '../text/half-width'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
@@ -23,13 +24,14 @@ const withAnyI = (pattern: string) => pattern.replace(everyI, anyI)
 
 /**
  * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many
- * keyboards do without the former.
+ * keyboards do without the former. Japanese input methods write "３" as well as "3".
  */
 function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
   const [others, sharpS] = /[ßẞ]/.test(typed) ? [/ss/gi, 'ß'] : [/[ßẞ]/g, 'ss']
+  const toWidth = hasWideSigns(typed) ? toFullWidth : toHalfWidth
   return text => {
-    const spelled = (given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)
+    const spelled = toWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS))
     if (!turkishI.test(typed) && !turkishI.test(spelled)) return spelled
     return spelled.replace(new RegExp(withAnyI(escapeRegExp(typed)), 'gi'), () => typed)
   }
