@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { getColorForNewCategory } from './colors'
 import { currencies, getCurrencyOf, sortCurrencies } from './currencies'
 import { getStartOfTheWeek } from './dates'
-import { joinNames, joinSentences } from './joining'
+import { joinNames, joinSentences, writeWithName } from './joining'
 import { getLanguageForTag } from './languages'
 import { decimalPatterns } from './numbers'
 import { mentionUsernameRegex, validUsernameRegex } from './usernames'
@@ -56,11 +56,13 @@ test.each([
 })
 
 test.each([
-  ['pt-BR', 'Ana, Tom', 'Sim. Não.'],
-  ['ja', 'Ana、Tom', 'Sim.Não.'],
-  ['zh-Hant', 'Ana、Tom', 'Sim.Não.'],
-  ['', 'Ana, Tom', 'Sim. Não.'],
-])('names and sentences side by side in “%s”', (language, names, sentences) => {
+  ['pt-BR', 'Ana, Tom', 'Sim. Não.', 'Total: 3'],
+  ['ja', 'Ana、Tom', 'Sim.Não.', 'Total：3'],
+  ['zh-Hant', 'Ana、Tom', 'Sim.Não.', 'Total：3'],
+  ['fr', 'Ana, Tom', 'Sim. Não.', 'Total\u00a0: 3'],
+  ['', 'Ana, Tom', 'Sim. Não.', 'Total: 3'],
+])('names, sentences and values side by side in “%s”', (language, names, sentences, total) => {
+  expect(writeWithName('Total', '3', language)).toBe(total)
   expect(joinNames(['Ana', 'Tom'], language)).toBe(names)
   expect(joinSentences(['Sim.', 'Não.'], language)).toBe(sentences)
 })

@@ -14,3 +14,9 @@ export const joinNames = (names: readonly string[], language: Language): string 
 
 export const joinSentences = (sentences: readonly string[], language: Language): string =>
   sentences.join(hasSpaces(language) ? ' ' : '')
+
+/** "Total: 12", but "Total : 12" in French. */
+export function writeWithName(name: string, value: string, language: Language): string {
+  const key = getLanguageForTag(language ?? '')
+  return name + (key === 'fr' ? '\u00a0: ' : hasSpaces(language) ? ': ' : '：') + value
+}

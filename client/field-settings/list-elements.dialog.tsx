@@ -1,5 +1,5 @@
 import { fieldViewOf } from '#client/controls'
-import { type Observable, peek, text } from '#client/core'
+import { type Observable, peek, text, writeWithName } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -55,7 +55,12 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
                 </span>
               )}
               {archive && !archive.reason && (
-                <Button kind="quiet" icon="archive" label={`${archive.title}: ${element.name}`} onPress={archive.run} />
+                <Button
+                  kind="quiet"
+                  icon="archive"
+                  label={writeWithName(archive.title, element.name)}
+                  onPress={archive.run}
+                />
               )}
               {!element.isPrimary && maySort() && <DragHandle name={element.name} />}
             </>

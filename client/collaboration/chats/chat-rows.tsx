@@ -9,6 +9,7 @@ import {
   TavRepeat,
   tavrikIsOnMobilePhone,
   text,
+  writeWithName,
 } from '#client/core'
 import { describeError } from '#client/shell'
 import {
@@ -154,7 +155,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     const { lastActivity } = chat
     const said = service.getLastChatMessage(chat, !lastActivity && isDownloadWaiting(chat))
     const isByOther = lastActivity?.userId && !isPrivateChat(chat) && lastActivity.type === activityTypes.TYPE.COMMENT
-    return isByOther ? `${service.getUserStringForActivity(lastActivity)}: ${said}` : said
+    return isByOther ? writeWithName(service.getUserStringForActivity(lastActivity), said) : said
   }
 
   return () => {

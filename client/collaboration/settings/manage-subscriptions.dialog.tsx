@@ -1,4 +1,4 @@
-import { getEntryDisplayString, text } from '#client/core'
+import { getEntryDisplayString, text, writeWithName } from '#client/core'
 import { Button, DialogRecords, defineDialog, Empty, isConfirmed, ListRow, load } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { Subscription } from '#contract/subscriptions'
@@ -37,10 +37,10 @@ export const ManageSubscriptionsDialog = defineDialog<object, null>(
     function subtitleOf(subscription: Subscription): string | undefined {
       const { list, filter, filterId, listEntry } = subscription
       const kind = kindOf(subscription)
-      if (kind === 'FILTER') return `${text('FILTER')}: ${filter?.name ?? filterId}`
+      if (kind === 'FILTER') return writeWithName(text('FILTER'), filter?.name ?? filterId)
       if (kind === 'LIST') return list ? undefined : text('ERRORS.FORBIDDEN.NAME')
       const name = listEntry && list ? getEntryDisplayString(listEntry, list as List) : subscription.listEntryId
-      return `${text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR', { entryType: 'entry' })}: ${name}`
+      return writeWithName(text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR', { entryType: 'entry' }), name)
     }
 
     return () => (

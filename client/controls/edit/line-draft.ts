@@ -7,7 +7,15 @@
  * can be copied; and before a page goes that holds unsaved text, the browser asks.
  */
 import { isEqual } from 'es-toolkit'
-import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  copyToClipboardWithToast,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+  writeWithName,
+} from '#client/core'
 import { closeOnceChanged, closeOnceSolved, valuesOfField } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { ListEntry, UpdatedEntry } from '#contract/entries'
@@ -82,7 +90,7 @@ export function makeLineDraft(
     // Nobody sees the sentence any more.
     if (!commit()) {
       const { entry, element } = peek(cell$)
-      const toast = offerText(scope, peek(typed$), `${text('CONTROLS.NOT_SAVED')}: ${peek(problem$)}`)
+      const toast = offerText(scope, peek(typed$), writeWithName(text('CONTROLS.NOT_SAVED'), peek(problem$)))
       closeOnceChanged(scope, toast, entry, [element.uuid])
     }
     isOver = true

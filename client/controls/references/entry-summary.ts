@@ -1,4 +1,4 @@
-import { type Observable, text } from '#client/core'
+import { type Observable, text, writeWithName } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
@@ -25,7 +25,7 @@ export const makeEntrySummary =
         hiddenUuids.includes(element.uuid) ||
         elementcategoriesById[element.elementcategory]?.isStatic
       const value = isLeftOut ? '' : write(element, entry)
-      return value ? `${shorten(element.name, 50)}: ${shorten(value, 75)}` : []
+      return value ? writeWithName(shorten(element.name, 50), shorten(value, 75)) : []
     })
     return shorten(parts.join(' · '), 300)
   }

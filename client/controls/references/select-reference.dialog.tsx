@@ -9,6 +9,7 @@ import {
   peek,
   type TextKey,
   text,
+  writeWithName,
 } from '#client/core'
 import { describeError } from '#client/shell'
 import { type Choices, DialogHeader, defineDialog, OptionList, type OverCell, withWholeInput } from '#client/ui'
@@ -238,7 +239,7 @@ export const SelectReferenceDialog = withWholeInput(
         ]
           .flatMap(([title, startDate, name]) => {
             const date = startDate && getDateDisplayString({ startDate, timezone, userSettings })
-            return date ? `${text(title)}: ${joinNames([date, name])}` : []
+            return date ? writeWithName(text(title), joinNames([date, name])) : []
           })
           .join('\n')
       const choices: Choices<OfferedReference> = {

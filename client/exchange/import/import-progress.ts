@@ -1,6 +1,6 @@
 /** `showSpinnerForListImport`: a toast that counts the lists which the server is still building. Nobody waits for it. */
 import { uniq } from 'es-toolkit'
-import { type Needs, peek, text } from '#client/core'
+import { type Needs, peek, text, writeWithName } from '#client/core'
 import { describeError } from '#client/shell'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
@@ -33,7 +33,7 @@ export const makeShowSpinnerForListImport =
     const describe = () => {
       const failures = failed.size ? ` (${failed.size} failed imports)` : ''
       const reasons = uniq([...failed.values()].filter(Boolean))
-      return [`${text('IMPORTED')}: ${done.size} / ${all.size}${failures}`, ...reasons].join('. ')
+      return [writeWithName(text('IMPORTED'), `${done.size} / ${all.size}${failures}`), ...reasons].join('. ')
     }
     const note = ({ uuid, isBuilding }: Pick<List, 'uuid' | 'isBuilding'>) => {
       if (!isBuilding && all.has(uuid)) done.add(uuid)

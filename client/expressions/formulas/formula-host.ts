@@ -1,6 +1,6 @@
 /** What formulas offer to the editors of expressions: the fields of a list, and what can be worked out through them. */
 import { fieldViewOf } from '#client/controls'
-import { type Observable, type Scope, text } from '#client/core'
+import { type Observable, type Scope, text, writeWithName } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import {
   buildAggregateEntryReferencesToNumberExpression,
@@ -246,7 +246,7 @@ export function makeNumberFormulaHost(scope: Scope, place: FormulaPlace): Expres
       return data.describeReferences({ context, expression }, element =>
         aggregation
           ? {
-              title: `${text(aggregation.title)}: ${element.name}`,
+              title: writeWithName(text(aggregation.title), element.name),
               icon: aggregation.icon,
               expression,
               getEditDialog: given => data.editAggregation(listId, given.expression),

@@ -1,5 +1,5 @@
 /** What is wrong with answers, in words. */
-import { type Observable, text } from '#client/core'
+import { type Observable, text, writeWithName } from '#client/core'
 import type { NewEntry } from '#contract/entries'
 import type { ErrorDetails } from '#shared/errors/errors'
 import type { FormControl } from '#shared/forms/controls'
@@ -8,13 +8,13 @@ import { type AnswerProblem, findAnswerProblem, limitOf, type WrongAnswer } from
 const sentences: Readonly<Record<AnswerProblem, (limit: string) => string>> = {
   missing: () => text('FORM.ANSWER_MISSING'),
   'other-form': ownSentence => ownSentence || text('INPUT_DOES_NOT_MATCH_PATTERN'),
-  'too-long': limit => `${text('CHARACTER_LIMIT')}: ${limit}`,
+  'too-long': limit => writeWithName(text('CHARACTER_LIMIT'), limit),
   'no-address': () => text('FORM.EMAIL_INVALID'),
   'other-domain': () => text('EMAIL_DOMAIN_NOT_ALLOWED'),
   'not-offered': () => text('FORM.NOT_OFFERED'),
   'too-many': () => text('FORM.ONLY_ONE'),
-  'too-small': limit => `${text('AGGREGATION_MODI.MIN')}: ${limit}`,
-  'too-large': limit => `${text('AGGREGATION_MODI.MAX')}: ${limit}`,
+  'too-small': limit => writeWithName(text('AGGREGATION_MODI.MIN'), limit),
+  'too-large': limit => writeWithName(text('AGGREGATION_MODI.MAX'), limit),
   'wrong-order': () => text('INVALID_DATE_RANGE'),
   'no-field': () => text('FORM.INVALID.TEXT'),
 }
@@ -37,6 +37,6 @@ export const describeRefused = (details: ErrorDetails): string =>
     '',
     ...(details as readonly WrongAnswer[])
       .slice(0, maxNamed)
-      .map(({ title, problem, limit }) => `${title}: ${sentences[problem](limit)}`),
+      .map(({ title, problem, limit }) => writeWithName(title, sentences[problem](limit))),
     text('FORM.CHANGED'),
   ].join('\n')

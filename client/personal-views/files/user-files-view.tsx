@@ -1,5 +1,13 @@
 import { isEqual } from 'es-toolkit'
-import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  ignoreCancel,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobilePhone,
+  text,
+  writeWithName,
+} from '#client/core'
 import { FilesTools, GenericFilesView, groupingOptions, openFilesSettings, uploadToList } from '#client/viewModi/files'
 import { isSourceFilterEmpty, type SourceFilter } from '#shared/filters/source-filter'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
@@ -29,7 +37,9 @@ export const UserFilesView = component<PersonalViewProps>('tavrikUserFilesView',
     return {
       key: 'sources',
       icon: tavrikIsOnMobilePhone ? 'stack-2' : undefined,
-      text: isEverything ? text('PERSONAL_VIEWS.ALL_LISTS') : `${text('PERSONAL_VIEWS.SOURCES.TITLE')}: ${text(mode)}`,
+      text: isEverything
+        ? text('PERSONAL_VIEWS.ALL_LISTS')
+        : writeWithName(text('PERSONAL_VIEWS.SOURCES.TITLE'), text(mode)),
       isChoice: true,
       opens: () =>
         scope.service('TavrikUiDialogService').createDialog(

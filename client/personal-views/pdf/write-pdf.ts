@@ -1,6 +1,7 @@
 /** A plain report of entries: their headings, titles and filled fields, in the order of the screen. */
 import type { Content, ContentColumns } from 'pdfmake/interfaces'
 import { type ElementsTextTemplates, writeElement } from '#client/controls'
+import { writeWithName } from '#client/core'
 import { drawPdf } from '#client/files'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -35,7 +36,7 @@ function drawEntry(entry: ListEntry, { lists, fields, filterListElements, templa
   const lines = listElements.flatMap(element => {
     if (element.isPrimary || elementcategoriesById[element.elementcategory]?.isStatic) return []
     const value = writeElement(templates, element, entry)
-    return value ? [printable(`${element.name}: ${value}`)] : []
+    return value ? [printable(writeWithName(element.name, value))] : []
   })
   const stack: Content[] = [
     { text: printable(entry.displayString ?? ''), bold: true, fontSize: 14 },

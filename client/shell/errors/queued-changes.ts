@@ -1,7 +1,7 @@
 /** The changes that the server does not have yet, in words. */
 
 import { isPlainObject } from 'es-toolkit'
-import { type TextKey, text } from '#client/core'
+import { type TextKey, text, writeWithName } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
@@ -59,7 +59,7 @@ function collectTyped(value: unknown, about: TypedChange['about']): string[] {
 }
 
 const findChosen = ({ about }: TypedChange) =>
-  (about?.fields ?? []).flatMap(({ name, value }) => (value ? `${name}: ${value}` : []))
+  (about?.fields ?? []).flatMap(({ name, value }) => (value ? writeWithName(name, value) : []))
 
 /** Pasted rows are made together, so they are refused and dropped together. */
 const findRows = ({ payload }: TypedChange): string[] =>

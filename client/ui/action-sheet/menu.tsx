@@ -127,7 +127,7 @@ function Item({
         {subtitle && <span class="tavrik-ui-menu__subtitle">{subtitle}</span>}
       </span>
       {value && <span class="ui-key">{value}</span>}
-      {keys && !device.isPhone && <Key>{keys}</Key>}
+      {keys && !device.isPhone && <Key>{keys === 'Del' ? text('UI.DELETE_KEY') : keys}</Key>}
       {isSelected && <Icon name="check" />}
       {hasMore && <Icon name="chevron-right" />}
     </button>

@@ -7,6 +7,7 @@ import {
   peek,
   type Scope,
   text,
+  writeWithName,
 } from '#client/core'
 import { type DecimalFormat, decimalFormats, decimalPatterns, tidyNumber } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
@@ -123,6 +124,6 @@ export function problemOf(
 ): string | undefined {
   if (number === undefined) return text('UI.FIELD.NOT_A_NUMBER')
   if (number === null) return undefined
-  if (number < min) return `${text('AGGREGATION_MODI.MIN')}: ${min}`
-  return number > max ? `${text('AGGREGATION_MODI.MAX')}: ${max}` : undefined
+  if (number < min) return writeWithName(text('AGGREGATION_MODI.MIN'), min)
+  return number > max ? writeWithName(text('AGGREGATION_MODI.MAX'), max) : undefined
 }

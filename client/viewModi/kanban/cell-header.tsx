@@ -1,4 +1,13 @@
-import { carryOut, component, getLocale, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  getLocale,
+  type Observable,
+  ObservableValue,
+  peek,
+  text,
+  writeWithName,
+} from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { LateButton } from '#client/navigation'
 import { Avatar, Button, Dot, faceOf, MenuToggle } from '#client/ui'
@@ -117,7 +126,7 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
           <button
             type="button"
             class="tavrik-kanban-view__figures"
-            title={sum && `${sumOf}: ${sum}`}
+            title={sum && writeWithName(sumOf, sum)}
             aria-label={count || sum ? undefined : text('KANBAN_VIEW.VIEW_SETTINGS.CHOOSE_AGGREGATION')}
           >
             <span class="ui-count">{count}</span> <span class="ui-count ui-push">{sum}</span>

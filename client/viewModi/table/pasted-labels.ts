@@ -1,6 +1,6 @@
 /** Labels that come from a spreadsheet and that their field lacks: whoever pastes them decides whether it gets them. */
 import { addLabels, type FilledField, findNewLabels } from '#client/controls'
-import { joinNames, peek, type Scope, text } from '#client/core'
+import { joinNames, peek, type Scope, text, writeWithName } from '#client/core'
 import type { ListElement } from '#contract/lists'
 
 const maxNamed = 10
@@ -20,7 +20,7 @@ export async function offerNewLabels(
   if (!wanted.length || !mayAdd || !peek(store.isOnline$)) return new Map()
   const labels = wanted.map(({ element, names }) => {
     const more = names.length > maxNamed ? ' …' : ''
-    return `${element.name}: ${joinNames(names.slice(0, maxNamed))}${more}`
+    return writeWithName(element.name, `${joinNames(names.slice(0, maxNamed))}${more}`)
   })
   const count = wanted.reduce((sum, { names }) => sum + names.length, 0)
   const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({

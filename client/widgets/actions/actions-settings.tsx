@@ -1,4 +1,4 @@
-import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text, writeWithName } from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -33,10 +33,10 @@ export const ActionsWidgetSettings = component<WidgetSettingsProps>(
     const actions = () => readActions(peek(settings$))
 
     function describe({ type, title, url, listId, formViewUuid }: WidgetAction): string {
-      if (type === 'link') return `${title}: ${url}`
+      if (type === 'link') return writeWithName(title, url)
       const list = listsById$.getValue()[listId ?? -1]
       const view = formViews$.getValue().find(({ uuid }) => uuid === formViewUuid)
-      return list && view ? `${title}: ${list.name} > ${view.name}` : ''
+      return list && view ? writeWithName(title, `${list.name} > ${view.name}`) : ''
     }
     const editing = (action: WidgetAction | undefined, type: WidgetAction['type']) => () =>
       dialogs.createDialog('TavrikActionsWidgetActionDialog', { action, type, formViews$ })

@@ -9,6 +9,7 @@ import {
   type ObservableValue,
   peek,
   text,
+  writeWithName,
 } from '#client/core'
 import { Empty } from '#client/ui'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
@@ -125,7 +126,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
             amounts.map((amount, part) => {
               if (!amount) return null
               const names = joinNames([data.parts[part]?.label, data.layers[layer]?.label])
-              const said = `${names}: ${formatDecimalNumber(amount)}`
+              const said = writeWithName(names, formatDecimalNumber(amount))
               return (
                 <li key={`${layer} ${part}`}>
                   {isPicture$.getValue() ? (

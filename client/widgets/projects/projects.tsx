@@ -1,7 +1,7 @@
 import './projects.css'
 import { sumBy } from 'es-toolkit'
 import { toDialogDates, toFieldValue } from '#client/controls'
-import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
+import { component, ignoreCancel, peek, stateLink, text, writeWithName } from '#client/core'
 import {
   Button,
   Empty,
@@ -226,7 +226,12 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     const value = column.getValue(project)
     const written = typeof value === 'number' ? formats.formatDecimalNumber(value) : value
     return (
-      <span key={column.key} class="ui-truncate" dir="auto" title={written ? `${column.title}: ${written}` : undefined}>
+      <span
+        key={column.key}
+        class="ui-truncate"
+        dir="auto"
+        title={written ? writeWithName(column.title, written) : undefined}
+      >
         {written}
       </span>
     )

@@ -1,4 +1,4 @@
-import { component, directive, ObservableValue, peek, text } from '#client/core'
+import { component, directive, ObservableValue, peek, text, writeWithName } from '#client/core'
 import { Button, classes, fileDragAndDrop, findDialog, Icon, iconOf, isUpload, type SelectedFile } from '#client/ui'
 import { mimetypeIs } from '#shared/files/mimetypes'
 import { findFileRules, isFileAccepted } from '#shared/forms/accepted'
@@ -66,7 +66,7 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
     const { multiple, placeholder, accept } = control$.getValue()
     const files = files$.getValue()
     return (
-      <Question control$={control$} error$={error$} hint={`${text('FORM.LARGEST_FILE')}: ${size()}`}>
+      <Question control$={control$} error$={error$} hint={writeWithName(text('FORM.LARGEST_FILE'), size())}>
         {files.map((file, index) => (
           // The same file can be picked twice.
           <div key={index} class="tavrik-question__row">
