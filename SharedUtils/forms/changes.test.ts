@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { changeForm, findFormEdits, undoOfFormChange } from './changes'
 import type { FormControl } from './controls'
 import { canJoinFormChanges, isFormChange, joinFormChanges } from './form-change'
-import { controlsOf, type FormPage, makeControl, makePage } from './pages'
+import { controlsOf, type FormPage, makeControl, makePage, readPages, toFirstStoredPages } from './pages'
 
 /** The same numbers for the same seed. */
 function makeRandom(seed: number) {
@@ -109,4 +109,22 @@ test('changes go to the server as one, as long as it takes them', () => {
   const twice = joinFormChanges(change, change)
   expect([canJoinFormChanges(change, change), isFormChange(twice)]).toEqual([true, true])
   expect([canJoinFormChanges(twice, change), isFormChange(joinFormChanges(twice, change))]).toEqual([false, false])
+})
+
+test('the heading follows the name of the list, also of a copy, until somebody changes it', () => {
+  const read = (name: string, pages?: readonly FormPage[]) =>
+    readPages({ settings: { pages }, list: { id: 1, name }, listElements: [] }, String)
+  const first = read('Evening on 9 January')
+  const edit = (stored: readonly FormPage[] | undefined, values: Partial<FormPage>) => {
+    const seen = read('Evening on 9 January', stored)
+    const edits = findFormEdits(seen, [{ ...(seen[0] as FormPage), ...values }])
+    return changeForm(stored, { edits, start: toFirstStoredPages(seen) })
+  }
+  const designed = edit(undefined, { controls: [...(first[0]?.controls ?? []), makeControl('textInput')] })
+  const heading = (pages: readonly FormPage[]) => read('Evening on 6 February', pages)[0]?.title
+  expect([designed, edit(designed, { text: 'Welcome' }), edit(designed, { title: 'Repairs' })].map(heading)).toEqual([
+    'Evening on 6 February',
+    'Evening on 6 February',
+    'Repairs',
+  ])
 })

@@ -103,6 +103,7 @@ interface Input {
   listElements: readonly ListElement[]
 }
 
+const firstPageKey = 'default-page--'
 /** A form that nobody has designed yet asks for what its entries are called by. */
 function makeFirstPage({ list, listElements }: Input, read: ReadWord): FormPage {
   const element = listElements.find(({ isPrimary }) => isPrimary)
@@ -114,7 +115,7 @@ function makeFirstPage({ list, listElements }: Input, read: ReadWord): FormPage 
     elementId: element?.id,
     element: element ?? null,
   })
-  return makePage(read, { key: `default-page--${list.id}`, title: list.name, text: null, controls: [control] })
+  return makePage(read, { key: `${firstPageKey}${list.id}`, title: list.name, text: null, controls: [control] })
 }
 
 /** Each control with its field, and with what its type has by default. */
@@ -124,6 +125,7 @@ export function readPages(given: Input, read: ReadWord): readonly FormPage[] {
   const elements = new Map(given.listElements.map(element => [element.id, element]))
   return pages.map(page => ({
     ...page,
+    title: page.title ?? given.list.name,
     controls: page.controls.map(control => ({
       ...defaultsOf(control.type),
       ...control,
@@ -135,6 +137,13 @@ export function readPages(given: Input, read: ReadWord): readonly FormPage[] {
 /** As the view stores them. */
 export const toStoredPages = (pages: readonly FormPage[]): readonly FormPage[] =>
   pages.map(page => ({ ...page, controls: page.controls.map(({ element: _, ...control }) => control) }))
+
+/**
+ * What a form that nobody has designed yet is stored as. Its heading stays the name of the list until somebody changes it:
+ * a copy for another day must not bear the first one's date.
+ */
+export const toFirstStoredPages = (pages: readonly FormPage[]): readonly FormPage[] =>
+  pages.map(page => (page.key.startsWith(firstPageKey) ? { ...page, title: null as never } : page))
 
 export const controlsOf = (pages: readonly FormPage[]): FormControl[] => pages.flatMap(({ controls }) => controls)
 

@@ -86,15 +86,15 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
           {words$.getValue()}
           {lacksFields && ` · ${text('FILTERS.LACKS_FIELDS')}`}
         </span>
+        <Button kind="quiet" size="s" onPress={clear}>
+          {text('FILTERS.CLEAR')}
+        </Button>
         {openWithout}
         {canKeep && !isKept && (
           <Button kind="quiet" size="s" onPress={() => keepInView(filter)}>
             {text('FILTERS.KEEP_IN_VIEW')}
           </Button>
         )}
-        <Button kind="quiet" size="s" onPress={clear}>
-          {text('FILTERS.CLEAR')}
-        </Button>
       </div>
     )
   }

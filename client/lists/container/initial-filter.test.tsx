@@ -75,7 +75,7 @@ test('whoever takes the filter out of a view that everybody has hears so, and ca
     find()?.click()
   }
   const kept = () => application.get('CollectionService').getView()?.settings.filterId
-  await press('Open without filter')
+  await press('Take out of this view')
   await expect.poll(kept).toBeNull()
   expect(peek(application.get('ToastService').toasts$).map(({ title }) => title)).toEqual([
     'For everybody, “Table” now opens without a filter',

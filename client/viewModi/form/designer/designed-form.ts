@@ -22,6 +22,7 @@ import {
   readPages,
   readSuccessPage,
   type SuccessPage,
+  toFirstStoredPages,
   toStoredPages,
 } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
@@ -93,7 +94,7 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     const edits = findFormEdits(before, after)
     if (peek(isReadOnly$) || !edits.length) return
     const { pages: stored } = peek(settings$)
-    const formChange = { edits, ...(!stored?.length && { start: before }) }
+    const formChange = { edits, ...(!stored?.length && { start: toFirstStoredPages(before) }) }
     // The store tells of it a moment later, and until then nothing must jump back.
     view.extendSettings({ pages: changeForm(stored, formChange) })
     await Promise.allSettled([store.dispatch(store.listView({ listId, uuid: view.uuid }).update({ formChange }))])
