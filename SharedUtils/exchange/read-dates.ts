@@ -3,10 +3,10 @@
  */
 import type { EntryValueTypes } from '#contract/entries'
 import { findDurationUnit } from '../dates/durations'
+import { spellOutEastAsianDate } from '../dates/east-asian'
 import { findMonth } from '../dates/month-names'
 import { dayLength, getZone, isInCalendar } from '../dates/zones'
 import { type DateFormat, dateFormats } from '../formats/dates'
-import { toHalfWidth } from '../text/half-width'
 import { forDuration, untilEnd } from './cells'
 import { findDecimalComma } from './decimal-mark'
 import type { Notation } from './write-values'
@@ -67,16 +67,8 @@ const closeTimes = /( \d\d?:\d\d(?: ?[ap]m)?)[-–](\d\d?:\d\d(?: ?[ap]m)?)$/i
 const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
 /** "8h", "9h30", "9 Uhr" and "9am", as people write times into their sheets. */
 const spokenTime = /(?<=[ –-])(\d\d?) ?(?:h ?(\d\d)?|uhr|(?=[ap]m\b))(?=[ap]m|[\s–-]|$)/gi
-/** "2027年1月27日(水) 14時30分", and the same in Korean. */
-const eastAsian = [
-  [/(\d{4})\s?[年년]\s?(\d\d?)\s?[月월]\s?(\d\d?)\s?[日일](?:\s?\(\p{L}\))?/gu, '$1-$2-$3'],
-  [/(\d\d?)\s?[時时시]\s?(\d\d?)\s?[分분]/g, '$1:$2'],
-  [/(\d\d?)\s?[時时시]/g, '$1:00'],
-] as const
-const withoutDateWords = (cell: string) =>
-  eastAsian.reduce((text, [written, plain]) => text.replace(written, plain), toHalfWidth(cell))
 const spellOutTimes = (cell: string) =>
-  withoutDateWords(cell).replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
+  spellOutEastAsianDate(cell).replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
 
 /** The same time on the next day: a show from 22:00 to 00:30. */
 function onNextDay(moment: string, timezone: Notation['timezone']): string {

@@ -4,12 +4,13 @@ import { getLanguage } from '#client/core'
 /**
  * What spreadsheets of other languages still write. Letters in a row tell that a file was read rightly: read so, one from
  * western Europe has a wrong one here and there. Japanese and Russian words come about in no other way.
+ * `currency`: the sign that has the place of the backslash there.
  */
 const encodings = [
-  { encoding: 'shift_jis', letters: /[ぁ-んァ-ヶ]{2}/ },
+  { encoding: 'shift_jis', letters: /[ぁ-んァ-ヶ]{2}/, currency: '¥' },
   { encoding: 'big5', language: 'zh', letters: /\p{Script=Han}{2}/u },
   { encoding: 'gb18030', language: 'zh', letters: /\p{Script=Han}{2}/u },
-  { encoding: 'euc-kr', language: 'ko', letters: /\p{Script=Hangul}{2}/u },
+  { encoding: 'euc-kr', language: 'ko', letters: /\p{Script=Hangul}{2}/u, currency: '₩' },
   { encoding: 'windows-1251', letters: /\p{Script=Cyrillic}{3}/u },
 ]
 
@@ -31,10 +32,9 @@ export async function readFileAsText(file: Blob): Promise<string> {
   const written = decode(bytes, unicode)
   if (written !== undefined) return written
   const languages = [getLanguage(), ...navigator.languages.map(locale => locale.slice(0, 2))]
-  for (const { encoding, language, letters } of encodings) {
+  for (const { encoding, language, letters, currency } of encodings) {
     const read = !language || languages.includes(language) ? decode(bytes, encoding) : undefined
-    // There the sign of the yen has the place of the backslash.
-    if (read && letters.test(read)) return encoding === 'shift_jis' ? read.replace(/\\(?=\d)/g, '¥') : read
+    if (read && letters.test(read)) return currency ? read.replace(/\\(?=\d)/g, currency) : read
   }
   return new TextDecoder('windows-1252').decode(bytes)
 }

@@ -4,6 +4,7 @@
  */
 import type { MigrationParameters } from '#contract/elements'
 import { toISODateString } from '#shared/dates/days'
+import { spellOutEastAsianDate } from '#shared/dates/east-asian'
 import { findMonth } from '#shared/dates/month-names'
 import { getZone, isInCalendar } from '#shared/dates/zones'
 import { findDayFirst } from '#shared/exchange/read-dates'
@@ -51,10 +52,11 @@ export function findDateOrder(
 
 /** Nothing for a day that no month has. */
 export function readDate(
-  text: string,
+  written: string,
   { dateFormat, timeFormat = 'no_time' }: MigrationParameters,
   timezone: string | null | undefined,
 ): FoundDate | undefined {
+  const text = spellOutEastAsianDate(written)
   const wantsTime = timeFormat !== 'no_time'
   if (momentText.test(text)) return writeMoment(Date.parse(text), wantsTime, timezone)
   const [time = '', hour = '0', minute = '0', half] = timeText.exec(text) ?? []

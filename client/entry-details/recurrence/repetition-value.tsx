@@ -38,7 +38,7 @@ export const RepetitionValue = component<RepetitionValueProps>(
     }
     const write = () => {
       if (ruleIsLoading$.getValue()) return ''
-      return errorMessage$.getValue() ?? (ruleAsText$.getValue() || text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.NEVER'))
+      return errorMessage$.getValue() ?? (ruleAsText$.getValue() || text('RECURRENCE.REPEATS_NEVER'))
     }
     return () => (
       <DialogToggle opens={open} isDisabled={isDisabled()}>

@@ -1,8 +1,8 @@
 /**
  * Dates and times as people type them: in their own order, without the zeros, the year or the marks that nobody needs.
  */
+import { spellOutEastAsianDate } from '#shared/dates/east-asian'
 import type { DateFormat } from '#shared/formats/dates'
-import { toHalfWidth } from '#shared/text/half-width'
 
 /** "tomorrow", "Friday", "fri": days near by are shown so, too. A day of the week is the next one. */
 function readNameOfDay(typed: string, today: Temporal.PlainDate, language: string): Temporal.PlainDate | undefined {
@@ -112,7 +112,7 @@ export function readTypedDate(
   today: Temporal.PlainDate,
   language: string,
 ): Temporal.PlainDate | undefined {
-  const typed = toHalfWidth(given)
+  const typed = spellOutEastAsianDate(given)
   const named =
     /\p{L}/u.test(typed) && (readNameOfDay(typed, today, language) ?? readNamedMonth(typed, today, language))
   if (named) return named
@@ -131,7 +131,7 @@ export function readTypedDate(
 
 /** "14:30", "1430", "14", "2:30 pm", "14 Uhr", "14h30" */
 export function readTypedTime(typed: string): { hour: number; minute: number } | undefined {
-  const clock = toHalfWidth(typed)
+  const clock = spellOutEastAsianDate(typed)
     .replace(/\s*(?:uhr|h)\s*$/i, '')
     .replace(/\s*h\s*/i, ':')
   const [, hours, minutes = 0, half] = /^\s*(\d{1,2})\W?(\d{2})?\s*([ap])?\.?m?\.?\s*$/i.exec(clock) ?? []
@@ -161,7 +161,7 @@ const isFromHour = /(?:[-–]|\s(?:bis|to|till|until))$/i
 
 /** The day and the time of "30.12. 8:00", as cells show them and as people go on typing. */
 export function splitTypedTime(given: string): { day: string; time?: { hour: number; minute: number } } {
-  const typed = toHalfWidth(given)
+  const typed = spellOutEastAsianDate(given)
   const [, day = typed, named, alone = ''] = timeBehindDay.exec(typed) ?? pointBehindDay.exec(typed) ?? []
   const time = isFromHour.test(day) ? undefined : readTypedTime(named ?? alone)
   return time ? { day, time } : { day: typed }
