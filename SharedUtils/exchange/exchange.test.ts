@@ -97,6 +97,13 @@ test.each<[string, string[], Notation, string, object?]>([
     'Date',
     { date: '2027-01-27T19:30:00.000Z' },
   ],
+  [
+    'amounts in won, as Korean keyboards write them',
+    ['\\1,800,000', '\\400,000'],
+    american,
+    'Number',
+    { number: 1_800_000 },
+  ],
   ['amounts in yen', ['24,200円', '１６，５００円'], american, 'Number', { number: 24200 }],
   ['a duration', ['1.2.2030 for 3 days'], german, 'Date', { date: '2030-02-01', duration: '3 days' }],
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],

@@ -187,11 +187,12 @@ const dash = new RegExp(
 const signOfWord: Readonly<Record<string, string>> = { 円: '¥', 원: '₩', руб: '₽' }
 const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
 /**
- * "24,200円" as "24,200¥". "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would
+ * "24,200円" as "24,200¥". Korean and Japanese keyboards write their sign as a backslash. "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would
  * stand.
  */
 export const tidyAmount = (amount: string): string =>
   toHalfWidth(amount)
+    .replace(/^(\s*-?)\\(?=\d)/, '$1')
     .replace(wordBehindNumber, (_, word) => signOfWord[word] ?? word)
     .replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
 

@@ -123,10 +123,17 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     }
     /** Somebody has said that the answers are to stand apart. */
     let wantsNewField = false
-    const findOwnField = (control: FormControl, elements?: readonly ListElement[]) =>
-      isNew && !wantsNewField && isNewField(control.element) ? findNamesake(control, elements) : undefined
-    function withOtherField(control: FormControl, answers: Answers | undefined): FormControl {
-      const namesake = findNamesake(control)
+    function findOwnField(control: FormControl, elements?: readonly ListElement[]): ListElement | undefined {
+      if (!isNew || wantsNewField || !isNewField(control.element)) return undefined
+      // The column "Date", which stood there before somebody wrote "Which day suits you?", stays.
+      const title = text(findControlView(control.type)?.name ?? 'FORM_VIEW.UNTITLED')
+      return findNamesake(control, elements) ?? findNamesake({ ...control, title }, elements)
+    }
+    function withOtherField(
+      control: FormControl,
+      answers: Answers | undefined,
+      namesake = findNamesake(control),
+    ): FormControl {
       if (!namesake) return withNewField(control, answers)
       unedited = namesake
       return { ...control, elementId: namesake.id, element: withLabels(namesake, answers) }
@@ -199,7 +206,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       if (!form.check()) return
       const written = peek(control$)
       const own = findOwnField(written)
-      const control = own ? withOtherField(written, labelsOf(written)) : written
+      const control = own ? withOtherField(written, labelsOf(written), own) : written
       if (!isInputControl(control)) return resolve({ ...control, element: undefined, elementId: undefined })
       const element = await saveField(control)
       if (element) resolve({ ...control, element, elementId: element.id })

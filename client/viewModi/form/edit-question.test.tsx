@@ -88,3 +88,16 @@ test('a new question fills the column that is called so, unless another one is w
   await page.getByRole('button', { name: 'Add', exact: true }).click()
   expect((await saved).elementId).toBe(child.id)
 })
+
+test('the column that a new question fills at first stays when the question is written', async () => {
+  const day = aField('Date', 'day', { name: 'Date' })
+  const { saved } = await edit({}, [...taskFields, day], { type: 'dateInput', isNewControl: true })
+  const field = page.getByRole('combobox', { name: 'Fills the field' })
+  const shown = () => (field.element() as HTMLSelectElement).selectedOptions[0]?.textContent
+  await expect.poll(shown).toBe('Date')
+  await page.getByRole('textbox', { name: 'Question' }).fill('Which day suits you?')
+  expect(shown()).toBe('Date')
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('button', { name: 'Keep the name' }).click()
+  expect((await saved).elementId).toBe(day.id)
+})
