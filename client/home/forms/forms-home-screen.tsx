@@ -46,16 +46,22 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
       .flatMap(({ lists = [] }) => lists.map(({ id }) => id))
       .join(),
   )
-  scope.own(listIds$.onChange(statistics.reload))
-  /** On a device that has only begun to fetch the lists their figures appear one by one. */
-  let waits = 30
   const isFilling$ = ObservableValue(false)
   scope.own(
+    listIds$.onChange(() => {
+      isFilling$.setValue(true)
+      statistics.reload()
+    }),
+  )
+  /** On a device that has only begun to fetch the lists their figures appear one by one. */
+  let waits = 30
+  scope.own(
     statistics.state$.onChange(state => {
-      if (state.at !== 'loaded') return
-      const isWhole = peek(workspaces$).every(({ lists = [] }) =>
-        lists.every(({ id }) => openUnderNotice(state.value)[id]?.entries !== undefined),
-      )
+      if (state.at === 'loading') return
+      const figures = state.at === 'loaded' ? openUnderNotice(state.value) : undefined
+      const isWhole =
+        !figures ||
+        peek(workspaces$).every(({ lists = [] }) => lists.every(({ id }) => figures[id]?.entries !== undefined))
       isFilling$.setValue(!isWhole && waits-- > 0)
       if (peek(isFilling$)) scope.after(1500, statistics.reload)
     }),
