@@ -81,6 +81,7 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   ],
   ['Number', 'number', [0, 2.5, null], 'Textfield', 'text', ['0', '2.5', null]],
   ['Textfield', 'text', ['25 kg', '7.5 Kg', '3'], 'Number', 'number', [25, 7.5, 3]],
+  ['Textfield', 'text', ['12a', '14', '16'], 'Number', 'number', [null, 14, 16]],
   ['Textfield', 'text', ['500 g', '1 kg', '3'], 'Number', 'number', [null, null, 3]],
   ['Number', 'number', [0, -1], 'Checkbox', 'checked', [false, true]],
   ['Checkbox', 'checked', [true, false], 'Number', 'number', [1, 0]],

@@ -123,10 +123,13 @@ export function makeSay(
   }
 }
 
-/** "25 kg" in a column that is all in kilos. Of 500 g and 1 kg nobody may make 500 and 1. */
-export function findCommonUnit(texts: Iterable<string>): string | undefined {
-  const units = new Set([...texts].flatMap(text => /\d\s*(\p{L}[\p{L}²³/.]*)$/u.exec(text)?.[1]?.toLowerCase() ?? []))
-  return units.size === 1 ? [...units][0] : undefined
+/**
+ * "25 kg" in a column that is in kilos. Of 500 g and 1 kg nobody may make 500 and 1, and one 12a among house numbers is no
+ * 12.
+ */
+export function findCommonUnit(texts: readonly string[]): string | undefined {
+  const units = texts.flatMap(text => /\d\s*(\p{L}[\p{L}²³/.]*)$/u.exec(text)?.[1]?.toLowerCase() ?? [])
+  return new Set(units).size === 1 && units.length * 2 > texts.length ? units[0] : undefined
 }
 const withoutUnit = (text: string, unit: string | undefined): string =>
   unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
