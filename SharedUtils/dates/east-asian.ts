@@ -6,10 +6,21 @@ const withHalfBehind = (_: string, half: string, hour: string, minutes: string):
     ? hour + minutes
     : `${Number(hour) || 12}${minutes} ${/^(?:오전|午前|上午)$/.test(half) ? 'AM' : 'PM'}`
 
-/** Days and times as Japanese, Chinese and Korean people write them: "2027年1月27日(水) 14時30分", "오후 2:30". */
+const dayOfWeek = /(?<=\d[.日일]?)\s?\((?:週|周)?[日月火水木金土一二三四五六일월화수목금토](?:曜日?|요일)?\)/g
+
+/** The year before the first of each era. */
+const eras = { 令和: 2018, 平成: 1988, 昭和: 1925 } as const
+const yearOfEra = /(令和|平成|昭和)\s?(\d\d?|元)年/g
+
+/**
+ * Days and times as Japanese, Chinese and Korean people write them: "2027年1月27日(水) 14時30分", "2027. 1. 27. 오후 2:30".
+ */
 export const spellOutEastAsianDate = (written: string): string =>
   toHalfWidth(written)
-    .replace(/(\d{4})\s?[年년]\s?(\d\d?)\s?[月월]\s?(\d\d?)\s?[日일](?:\s?\(\p{L}\))?/gu, '$1-$2-$3')
+    .replace(dayOfWeek, '')
+    .replace(yearOfEra, (_, era: keyof typeof eras, year) => `${eras[era] + (Number(year) || 1)}年`)
+    .replace(/(\d{4})\s?[年년]\s?(\d\d?)\s?[月월]\s?(\d\d?)\s?[日일]/g, '$1-$2-$3')
+    .replace(/(\d{4})\. ?(\d\d?)\. ?(\d\d?)(?:\.(?!\d)|(?![.\d]))/g, '$1.$2.$3')
     .replace(/(\d\d?)\s?[時时시點点]\s?(\d\d?)\s?[分분]/g, '$1:$2')
     .replace(/(\d\d?)\s?[時时시點点]/g, '$1:00')
     .replace(/(오전|오후|午前|午後|上午|下午)\s?(\d\d?)((?::\d\d){1,2})/g, withHalfBehind)

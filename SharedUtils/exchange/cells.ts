@@ -6,7 +6,7 @@ import { createUUID } from '../utils/random'
 const formulaStart = /^'*(?:[\t\r]|\s*[=+\-@])/
 
 /** "+2,25" and "+49 170 5551122". Of a longer row of digits a spreadsheet would show the first ones only. */
-const measureOrPhone = /^(?:[+-]\d{1,9}(?:[.,]\d+)?|\+\d{1,3}(?:\s\d+)+)$/
+const measureOrPhone = /^(?:[+-]\d{1,9}(?:[.,]\d+)?|\+\d{1,3}(?=[\s(])[\s\d()-]+)$/
 
 /** A spreadsheet would run such a text when the file is opened. Behind an apostrophe it shows it. */
 export const disarm = (text: string): string =>

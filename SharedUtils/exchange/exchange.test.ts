@@ -90,6 +90,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ],
   ['a moment with its own zone', ['2030-07-01T10:00:00+02:00'], american, 'Date', { date: '2030-07-01T08:00:00.000Z' }],
   ['Japanese dates', ['2027年1月27日', '2027年1月28日(木)'], american, 'Date', { date: '2027-01-27', hasTime: false }],
+  ['years of an era', ['令和9年1月29日', '令和元年5月1日'], american, 'Date', { date: '2027-01-29', hasTime: false }],
   [
     'Korean times',
     ['2027년 1월 27일 14시 30분', '2027-01-28 오후 2:30'],
@@ -98,12 +99,30 @@ test.each<[string, string[], Notation, string, object?]>([
     { date: '2027-01-27T19:30:00.000Z' },
   ],
   [
+    'Korean dates',
+    ['2027. 1. 2.', '2027. 1. 12. (화)', '2027.1.5.'],
+    american,
+    'Date',
+    { date: '2027-01-02', hasTime: false },
+  ],
+  ['nights', ['2027. 1. 2. ~ 1. 5.', ''], american, 'Date', { date: '2027-01-02', endDate: '2027-01-05' }],
+  ['a week in Japan', ['2027/12/28(火)〜1/3(月)'], american, 'Date', { date: '2027-12-28', endDate: '2028-01-03' }],
+  ['days of one month', ['2027年1月5日〜8日'], american, 'Date', { date: '2027-01-05', endDate: '2027-01-08' }],
+  [
+    'short years in front',
+    ['27.01.09', '27.01.15'],
+    { ...german, dateFormat: 'YYYY-MM-DD' },
+    'Date',
+    { date: '2027-01-09' },
+  ],
+  [
     'amounts in won, as Korean keyboards write them',
     ['\\1,800,000', '\\400,000'],
     american,
     'Number',
     { number: 1_800_000 },
   ],
+  ['what is owed in Japan', ['1,200', '△12,400'], american, 'Number', { number: 1200 }],
   ['amounts in yen', ['24,200円', '１６，５００円'], american, 'Number', { number: 24200 }],
   ['a duration', ['1.2.2030 for 3 days'], german, 'Date', { date: '2030-02-01', duration: '3 days' }],
   ['a date with words', ['1.2.2030 for Anna'], german, 'Textfield'],
@@ -190,9 +209,12 @@ test.each([
   expect(readColumn(cells, american).elementData).toEqual({ format: { name } }),
 )
 
-test.each(['+2,25', '-1.5', '+49 170 5551122'])('%j runs nothing, and stays as it is', text => {
-  expect([disarm(text), undoDisarm(text)]).toEqual([text, text])
-})
+test.each(['+2,25', '-1.5', '+49 170 5551122', '+81 90-1234-5678', '+7 (917) 234-18-06'])(
+  '%j runs nothing, and stays as it is',
+  text => {
+    expect([disarm(text), undoDisarm(text)]).toEqual([text, text])
+  },
+)
 
 test.each(['=1+1', '+49-30', '-5+1', '+491705551122', "'+5", '@A1', '\t1', '\r1', '  =1', "'=1", "''+1"])(
   '%j is harmless in a cell, and comes back',

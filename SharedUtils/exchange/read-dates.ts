@@ -68,7 +68,18 @@ const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
 /** "8h", "9h30", "9 Uhr" and "9am", as people write times into their sheets. */
 const spokenTime = /(?<=[ –-])(\d\d?) ?(?:h ?(\d\d)?|uhr|(?=[ap]m\b))(?=[ap]m|[\s–-]|$)/gi
 const spellOutTimes = (cell: string) =>
-  spellOutEastAsianDate(cell).replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
+  spellOutEastAsianDate(cell)
+    .replace(/ ?[~〜] ?/, untilEnd)
+    .replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
+
+const withoutYear = /^(?:(\d\d?) ?[-./月월] ?)?(\d\d?) ?([.日일]?)(?=$| \d)/
+/** "2027/1/5〜1/8", "2027年1月5日〜8日": where a date begins with its year, the end may do without, also in January. */
+function endWithYear(start: string, end: string): string[] {
+  const [, year, mark, month] = /^(\d{4})([-./])(\d\d?)\2\d/.exec(start) ?? []
+  const [, ownMonth, day, sign] = withoutYear.exec(end) ?? []
+  if (!mark || !day || (!ownMonth && !sign)) return [end]
+  return [0, 1].map(more => end.replace(withoutYear, [Number(year) + more, ownMonth ?? month, day].join(mark)))
+}
 
 /** The same time on the next day: a show from 22:00 to 00:30. */
 function onNextDay(moment: string, timezone: Notation['timezone']): string {
@@ -94,7 +105,8 @@ function readSpan(
       : undefined
   // "5 March 2027 9:00 - 9:30" ends on the same day.
   const hasDayOfStart = Boolean(start.hasTime) && onlyTime.test(second)
-  const end = read(hasDayOfStart ? first.replace(timeBehindDay, ` ${second}`) : second)
+  const ends = endWithYear(first, hasDayOfStart ? first.replace(timeBehindDay, ` ${second}`) : second).map(read)
+  const end = ends.find(each => each?.date && start.date && each.date >= start.date) ?? ends[0]
   if (!end?.date || end.hasTime !== start.hasTime) return undefined
   const isPastMidnight = hasDayOfStart && start.date && end.date < start.date
   return { ...start, endDate: isPastMidnight ? onNextDay(end.date, timezone) : end.date }
@@ -129,11 +141,12 @@ export function findDateFormat(
 }
 
 const shortWithHyphens = /(?<![\d-])(\d\d)-(\d\d)-([23]\d)(?![\d-])/g
+const shortWithYearFirst = /(?<![\d./])([23]\d)[./](\d\d?)[./](\d\d?)(?![\d./])/g
 /** "03-11-26, 04-11-26": the part that changes less is the year. One date alone doesn't show it. */
-function endWithYears(cells: readonly string[]): boolean {
-  const dates = cells.flatMap(cell => [...cell.matchAll(shortWithHyphens)])
+function findChanges(cells: readonly string[], dateText: RegExp): [first: number, last: number] {
+  const dates = cells.flatMap(cell => [...cell.matchAll(dateText)])
   const count = (part: number) => new Set(dates.map(date => date[part])).size
-  return count(3) < count(1)
+  return [count(1), count(3)]
 }
 
 /** 03/04/2030 can be two days. A column is read in one way throughout, in the person's own where that fits. */
@@ -142,8 +155,15 @@ export function makeDateReaders(
   column: readonly string[] = [],
 ): ((cell: string) => DateValue | undefined)[] {
   const isDayFirst = dateFormat === dateFormats.DMY_SLASH || dateFormat === dateFormats.DMY_DOT
-  const hasYearsLast = endWithYears(column)
-  const spellOut = (cell: string) => (hasYearsLast ? cell.replace(shortWithHyphens, '$1/$2/$3') : cell)
+  const [first, last] = findChanges(column, shortWithHyphens)
+  // "27.01.15", where people begin with the year.
+  const [year, day] = dateFormat === dateFormats.ISO ? findChanges(column, shortWithYearFirst) : [0, 0]
+  const spellOut = (cell: string) =>
+    last < first
+      ? cell.replace(shortWithHyphens, '$1/$2/$3')
+      : year < day
+        ? cell.replace(shortWithYearFirst, '20$1-$2-$3')
+        : cell
   return [isDayFirst, !isDayFirst].map(
     order => cell => readSpan(spellOut(cell), timezone, text => readDate(text, order, timezone)),
   )

@@ -8,6 +8,8 @@ import { getLanguage } from '#client/core'
  */
 const encodings = [
   { encoding: 'shift_jis', letters: /[ぁ-んァ-ヶ]{2}/, currency: '¥' },
+  // Banks write names in narrow letters. Elsewhere these can be Russian ones.
+  { encoding: 'shift_jis', language: 'ja', letters: /[ｦ-ﾟ]{2}|\p{Script=Han}{2}/u, currency: '¥' },
   { encoding: 'big5', language: 'zh', letters: /\p{Script=Han}{2}/u },
   { encoding: 'gb18030', language: 'zh', letters: /\p{Script=Han}{2}/u },
   { encoding: 'euc-kr', language: 'ko', letters: /\p{Script=Hangul}{2}/u, currency: '₩' },
