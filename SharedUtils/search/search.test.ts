@@ -41,6 +41,8 @@ test.each<[query: string, entry: object, score: number]>([
   ['ışık', { displayString: 'Işık' }, 5000],
   ['içel sınavı', { displayString: 'İÇEL SINAVI' }, 5000],
   ['中３', { displayString: '中3' }, 5000],
+  ['マルヤ', { displayString: 'ｳﾄﾞﾝ ﾏﾙﾔ' }, 100],
+  ['ｶﾞﾗｽ', { displayString: 'ガラス' }, 5000],
   ['中3', { displayString: '中３' }, 5000],
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],

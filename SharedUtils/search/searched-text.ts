@@ -1,6 +1,6 @@
 import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
-import { hasWideSigns, toFullWidth, toHalfWidth } from '../text/half-width'
+import { hasWideSigns, toFullWidth, toHalfWidth, toWideKana } from '../text/half-width'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
@@ -30,8 +30,11 @@ function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
   const [others, sharpS] = /[ßẞ]/.test(typed) ? [/ss/gi, 'ß'] : [/[ßẞ]/g, 'ss']
   const toWidth = hasWideSigns(typed) ? toFullWidth : toHalfWidth
+  const kana = toWideKana(typed)
+  const toKana = (text: string) =>
+    kana === typed ? toWideKana(text) : toWideKana(text).replace(new RegExp(escapeRegExp(kana), 'gi'), () => typed)
   return text => {
-    const spelled = toWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS))
+    const spelled = toKana(toWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)))
     if (!turkishI.test(typed) && !turkishI.test(spelled)) return spelled
     return spelled.replace(new RegExp(withAnyI(escapeRegExp(typed)), 'gi'), () => typed)
   }

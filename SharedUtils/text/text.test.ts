@@ -60,6 +60,7 @@ test.each([
 
 test('a message mentions each person once, and nobody by an email address', () => {
   expect(parseMentionUsernames('@mara-k, see @Jonas_2.\n@mara-k mail@example.org')).toEqual(['mara-k', 'Jonas_2'])
+  expect(parseMentionUsernames('よろしく@shota-m。＠emilyさん')).toEqual(['shota-m', 'emily'])
 })
 
 test.each([

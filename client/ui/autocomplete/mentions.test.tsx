@@ -50,6 +50,7 @@ test.each([
   ['a\n@bc d', 4, 'bc'],
   ['mara@example', 8, undefined],
   ['@mara and', 7, undefined],
+  ['よろしく＠ma確認して', 7, 'ma'],
 ])('in "%s" at %i the mention is %s', (written, caret, query) => expect(mentionAt(written, caret)?.query).toBe(query))
 
 test.each([

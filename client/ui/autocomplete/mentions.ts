@@ -15,7 +15,7 @@ import {
 } from '#client/core'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { usernameToMentionAllUsers } from '#shared/formats/usernames'
+import { eastAsianLetters, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { userDndTarget } from '../drag/user-dnd'
 import { retryWhenConnected } from '../load/retry-when-connected'
 import { faceOf } from '../marks/face-of'
@@ -32,13 +32,19 @@ interface Mentions extends Pick<AutocompleteOptions, 'getMobileOffsetBottomAncho
 
 type Mentionable = Pick<User, 'username' | 'fullname'> & Partial<User>
 
+const mentionText = new RegExp(`(?<=(?:^|[\\s${eastAsianLetters}])[@＠])\\S*`, 'g')
+const beginsEastAsian = new RegExp(`^[${eastAsianLetters}]`)
 /**
  * What follows the @ in whose word the caret stands, and where it begins. An @ inside a word, as in an address, begins
  * none.
  */
 export function mentionAt(written: string, caret: number): { query: string; start: number } | undefined {
-  const all = [...written.matchAll(/(?<=(?:^|\s)@)\S*/g)].map(({ 0: query, index: start }) => ({ query, start }))
-  return all.find(({ query, start }) => start <= caret && caret <= start + query.length)
+  const all = [...written.matchAll(mentionText)].map(({ 0: query, index: start }) => ({ query, start }))
+  const found = all.find(({ query, start }) => start <= caret && caret <= start + query.length)
+  // Without a space, the sentence goes on right behind the caret.
+  return found && beginsEastAsian.test(written.slice(caret))
+    ? { ...found, query: written.slice(found.start, caret) }
+    : found
 }
 
 /** One part that fails leaves the other on offer: a name can still be typed. */
