@@ -47,6 +47,8 @@ export interface CellProps {
   entry: ListEntry
   element: ListElement
   context: CellContext
+  /** Its width, where it is one line that can't grow. */
+  room?: number
 }
 
 /** One line of text in which a value is typed, right where it stands. */

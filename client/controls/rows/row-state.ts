@@ -1,11 +1,8 @@
 import { type Live, type Observable, peek, type Scope, type TextKey, text } from '#client/core'
-import type { List, ListElement } from '#contract/lists'
-import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import type { List } from '#contract/lists'
+import { hasFormula, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { cellContextAround } from '../cell-context'
 import { type CellProps, type FieldValue, linksFor, type RowProps, valuesFor } from '../field-view'
-
-const hasExpression = ({ formulaData }: ListElement) =>
-  Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
 
 /** What every row of the details knows: its value, whether it may change it, and how. */
 export function makeRowState(
@@ -34,7 +31,7 @@ export function makeRowState(
     /** Stands in the place of an empty value. It asks nobody to write who may not. */
     emptyText(placeholder: TextKey, whenReadOnly: TextKey = 'DATE_FILTER_OPERATORS.EMPTY'): string {
       if (showElementName$.getValue()) return element$.getValue().name
-      return text(readOnly$.getValue() || hasExpression(element$.getValue()) ? whenReadOnly : placeholder)
+      return text(readOnly$.getValue() || hasFormula(element$.getValue()) ? whenReadOnly : placeholder)
     },
     /**
      * One change of this field alone. False when it can't be changed, or was not saved. `seen`: the value that it was made

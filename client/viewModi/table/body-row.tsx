@@ -15,6 +15,9 @@ import type { TableController } from './table-controller'
 
 const takesPeople = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Persons.id
 
+/** On both sides, as in the kit's table. */
+const cellPadding = 20
+
 interface BodyRowProps {
   row$: Observable<TableViewRow>
   columns$: Observable<ShownColumns>
@@ -125,7 +128,7 @@ export const BodyRow = component<BodyRowProps>(
       )
     }
     const renderEntryCell = (row: EntryRow, column: ShownColumn) => {
-      const { element, key, look, style, isTitle } = column
+      const { element, key, look, style, width, isTitle } = column
       if (!element) {
         return (
           <div key={key} class={look} style={style} {...is.rowHeader}>
@@ -148,7 +151,12 @@ export const BodyRow = component<BodyRowProps>(
         >
           {isTitle
             ? renderTitle(entry, column)
-            : fieldViewOf(element).Cell({ entry, element, context: cellContext$.getValue() })}
+            : fieldViewOf(element).Cell({
+                entry,
+                element,
+                context: cellContext$.getValue(),
+                room: width - cellPadding,
+              })}
         </div>
       )
     }

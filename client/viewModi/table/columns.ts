@@ -27,7 +27,7 @@ const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
   Link: 180,
   Number: 112,
   Formula: 112,
-  Date: 196, // with the end of a period
+  Date: 208, // with the end of a period, also with the year first
   Checkbox: 112,
   Categories: 136,
   Persons: 156,

@@ -617,6 +617,19 @@ test.each([
   expect((await stored('Logo')).notes_text).toMatch(/^<p>Shelf<\/p>$|^Shelf$/)
 })
 
+test('labels without room are counted, and named under the pointer', async () => {
+  const names = ['Milk', 'Egg', 'Nuts', 'Sulphites']
+  const labels = names.map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: '#439ba1' }))
+  const allergens = aField('Categories', 'allergens', { elementData: { multiple: true, predefinedCategories: labels } })
+  const { cell } = await open(undefined, [...elements.slice(0, 1), allergens], {
+    allergens_categories: [1, 2, 3, 4],
+    allergens_categories_sort: labels,
+  } as Partial<ListEntry>)
+  const shown = [...cell('Logo', 'allergens').children].filter(element => element.checkVisibility())
+  expect(shown.map(({ textContent }) => textContent)).toEqual(['Milk', 'Egg', '+2'])
+  expect(shown.at(-1)?.getAttribute('title')).toBe('Nuts, Sulphites')
+})
+
 test('Tab leads from a label that was just chosen to the next cell', async () => {
   const place = aField('Categories', 'place', {
     elementData: {
