@@ -1,9 +1,10 @@
 /** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
 
 import { latest, readValue } from '#client/controls'
-import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { getLanguage, getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { haveSameClock, nameZone } from '#shared/dates/zone-name'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { stringifyRecurrenceRule } from '#shared/recurrence/rule-text'
@@ -19,6 +20,15 @@ export type ListEntryRecurrenceLogic = ReturnType<typeof ListEntryRecurrenceLogi
 export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
   rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLocale()) : ''
 
+/** A series keeps its time by the clock of whoever made it. Elsewhere it can shift by an hour in spring. */
+function writeClock({ template, elementId, timezone }: RecurrenceRule, elements: readonly ListElement[], own?: string) {
+  const field = elements.find(({ id }) => id === elementId)
+  const hasTime = field && template[`${field.uuid}_hasTime`] === true
+  return hasTime && timezone && !haveSameClock(timezone, own, Date.now())
+    ? ` · ${nameZone(timezone, getLanguage())}`
+    : ''
+}
+
 /** What lies below an entry stays with it: whoever plans steps there would miss them the next time. */
 export function explainSubentries(elements: readonly ListElement[], entry: ListEntry): string | undefined {
   const field = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
@@ -30,6 +40,7 @@ export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry
   const service = scope.service('RecurrenceService')
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
+  const user = scope.service('AuthenticationService')
   const rule$ = ObservableValue<RecurrenceRule | null>(null)
   const ruleIsLoading$ = ObservableValue(false)
   const errorMessage$ = ObservableValue<string | null>(null)
@@ -60,7 +71,10 @@ export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry
   return {
     rule$: rule$.readOnly(),
     ruleIsLoading$: ruleIsLoading$.readOnly(),
-    ruleAsText$: scope.ComputedObservableValue(() => writeRule(rule$.getValue())),
+    ruleAsText$: scope.ComputedObservableValue(() => {
+      const rule = rule$.getValue()
+      return rule ? writeRule(rule) + writeClock(rule, elements$.getValue(), user.getTimezone()) : ''
+    }),
     errorMessage$: errorMessage$.readOnly(),
     reload: () => update(peek(ruleId$)),
     getCreateRuleDialog: ({ dateElement }: { dateElement?: ListElement } = {}) =>

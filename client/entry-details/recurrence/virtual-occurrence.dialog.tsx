@@ -4,6 +4,7 @@ import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from 
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
+import { hasFormula } from '#shared/elements/elements'
 
 export interface VirtualOccurrenceInput {
   listId: number
@@ -45,7 +46,9 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
     const list = peek(list$)
     const canCreate$ = followPermission(scope, list, neededRights.CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE)
     const canExcept$ = followPermission(scope, list, neededRights.CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE)
-    const summarize = makeEntrySummary(scope.service('ElementsTextTemplates'), ObservableValue(peek(elements$)))
+    // What was worked out for the first date, such as the places that are left, says nothing of this one.
+    const told = peek(elements$).filter(element => !hasFormula(element))
+    const summarize = makeEntrySummary(scope.service('ElementsTextTemplates'), ObservableValue(told))
     const row = (reason: keyof typeof reasons, icon: 'pencil' | 'calendar-off', title: 'MAKE_REAL' | 'LEAVE_OUT') => (
       <ListRow
         icon={icon}

@@ -196,20 +196,24 @@ test('what is sent is what was shown: a default, a day without a time, and the s
     })
 })
 
-test('a question that needs a time is not answered by the day alone', async () => {
+test('a question that needs a time is not answered by the day alone, and tells guests whose time it is', async () => {
   const day = aField('Date', 'day')
   const control = { key: 'day', type: 'dateInput', title: 'Tour', elementId: 1, element: day }
   const pages = [
     { key: 'page', controls: [{ ...control, showHasTime: true, required: true }] },
   ] as unknown as FormPage[]
-  const { show, store } = await openTestPage({ elements: [day] })
+  const { application, show, store } = await openTestPage({ elements: [day] })
   const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 17 }} onSent={() => {}} />)
   await expect.poll(() => form.querySelectorAll('input')).toHaveLength(2)
   const submit = () => userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
   await userEvent.fill(form.querySelector('input[type=date]') as HTMLElement, '2031-03-04')
   await submit()
   await expect.poll(() => form.textContent).toContain(text('FORM.TIME_MISSING'))
+  const isGuest = vi.spyOn(application.get('AuthenticationService'), 'isGuest').mockReturnValue(true)
   await userEvent.fill(form.querySelector('input[type=time]') as HTMLElement, '10:30')
+  const sign = text('FORM.YOUR_TIME_ZONE', { zone: '' })
+  await expect.poll(() => form.textContent).toMatch(new RegExp(`${sign}\\p{L}`, 'u'))
+  isGuest.mockReturnValue(false)
   await submit()
   await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ day_hasTime: true })
 })

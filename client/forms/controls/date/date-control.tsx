@@ -1,6 +1,7 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
 import { DatePicker, type DateTime, DateTimeInput, DurationInput, type RangeSelectionMode } from '#client/ui'
 import { toISODateString } from '#shared/dates/days'
+import { nameZone } from '#shared/dates/zone-name'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { answerOf, storeEmptyAnswer } from '../answer'
 import type { ControlProps } from '../control-view'
@@ -10,7 +11,8 @@ import { Question } from '../question'
 /** A day, a moment or a span, in the zone of whoever answers. */
 export const DateControl = component<ControlProps>('tavrikFormViewDateInputControl', ({ control$, entry$ }, scope) => {
   const { read, write } = answerOf(control$, entry$)
-  const { timezone } = peek(scope.service('AuthenticationService').currentUser$) ?? {}
+  const authentication = scope.service('AuthenticationService')
+  const { timezone } = peek(authentication.currentUser$) ?? {}
   const toMoment = getUniversalDateTime({ timezone })
   const open = (key: 'date' | 'endDate') => {
     const stored = peek(scope.ComputedObservableValue(() => read(key)))
@@ -49,6 +51,12 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
   storeEmptyAnswer(scope, control$, { date: null })
 
   const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
+  /** A guest's "14:30" can be 22:30 where the host reads it, so the form says whose time it is. */
+  const describeZone = (): string | undefined => {
+    const moment = startHasTime$.getValue() ? start$.getValue() : endHasTime$.getValue() && end$.getValue()
+    if (!moment || !authentication.isGuest()) return undefined
+    return text('FORM.YOUR_TIME_ZONE', { zone: nameZone(moment.timeZoneId, getLanguage()) })
+  }
   return () => {
     const { showHasTime, showEndDate, showDuration, showInlinePicker } = control$.getValue()
     const drawInput = (
@@ -69,7 +77,7 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
       />
     )
     return (
-      <Question control$={control$} error$={error$}>
+      <Question control$={control$} error$={error$} hint={showHasTime ? describeZone() : undefined}>
         {drawInput(start$, startHasTime$, text('UI.DATE.START'), 'selectStartDate')}
         {showEndDate && drawInput(end$, endHasTime$, text('UI.DATE.END'), 'selectEndDate')}
         {showDuration && !showEndDate && (
