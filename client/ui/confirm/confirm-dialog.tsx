@@ -5,7 +5,6 @@ import { Button } from '../button/button'
 import { defineDialog } from '../dialog/dialog'
 import { DialogContent, DialogFooter } from '../dialog/page-parts'
 import { Input, type InputProps } from '../input/input'
-import { NumberInput, problemOf } from '../input/number-input'
 import { Spinner } from '../load/spinner'
 import { classes } from '../styles/classes'
 import { lengthOf } from './length-of'
@@ -48,9 +47,17 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
   (options, scope, $dialog) => {
     const isNumber = options.inputType$.getValue() === 'number'
     const typed$ = ObservableValue<string | number | null>(options.inputValue$.getValue() ?? '')
+    // Few questions ask for a number: its field comes with the first that does.
+    const numbers$ = scope.AsyncComputedObservableValue(
+      [],
+      async () => (isNumber ? await import('../input/number-input') : undefined),
+      undefined,
+    )
     const problem$ = scope.ComputedObservableValue(() => {
       const typed = typed$.getValue()
-      return typeof typed === 'number' ? problemOf(typed, { min: options.inputMinValue$.getValue() }) : undefined
+      return typeof typed === 'number'
+        ? numbers$.getValue()?.problemOf(typed, { min: options.inputMinValue$.getValue() })
+        : undefined
     })
     const isProblemShown$ = ObservableValue(false)
     const openedAt = performance.now()
@@ -78,7 +85,10 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
         placeholder: options.inputPlaceholder$.getValue(),
         autofocus: { onMobile: true, selectText: true },
       }
-      if (isNumber) return <NumberInput value$={typed$ as ObservableValue<number | null>} {...named} />
+      if (isNumber) {
+        const { NumberInput } = numbers$.getValue() ?? {}
+        return NumberInput && <NumberInput value$={typed$ as ObservableValue<number | null>} {...named} />
+      }
       return (
         <Input
           value$={typed$ as ObservableValue<string>}

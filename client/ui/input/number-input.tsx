@@ -1,25 +1,10 @@
-import {
-  component,
-  defineContext,
-  getLanguage,
-  type Observable,
-  ObservableValue,
-  peek,
-  type Scope,
-  text,
-  writeWithName,
-} from '#client/core'
+import { component, getLanguage, ObservableValue, peek, type Scope, text, writeWithName } from '#client/core'
 import { type DecimalFormat, decimalFormats, decimalPatterns, tidyNumber } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
+import { DecimalFormatContext } from './decimal-format'
 import { Input, type InputProps } from './input'
 import { SignKey } from './sign-key'
-
-/**
- * How the person at the screen writes decimals. Whoever knows their settings offers it; until then the language
- * decides.
- */
-export const DecimalFormatContext = defineContext<Observable<DecimalFormat>>('decimal format')
 
 const decimalFormatOf = (scope: Scope): DecimalFormat =>
   scope.find(DecimalFormatContext)?.getValue() ?? formatOfLanguage(getLanguage())
