@@ -91,6 +91,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ['a moment with its own zone', ['2030-07-01T10:00:00+02:00'], american, 'Date', { date: '2030-07-01T08:00:00.000Z' }],
   ['Japanese dates', ['2027年1月27日', '2027年1月28日(木)'], american, 'Date', { date: '2027-01-27', hasTime: false }],
   ['years of an era', ['令和9年1月29日', '令和元年5月1日'], american, 'Date', { date: '2027-01-29', hasTime: false }],
+  ['years of Taiwan', ['116/1/5', '民國115年12月31日', '116年1月7日'], american, 'Date', { date: '2027-01-05' }],
   [
     'Korean times',
     ['2027년 1월 27일 14시 30분', '2027-01-28 오후 2:30'],
