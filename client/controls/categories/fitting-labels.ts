@@ -22,13 +22,17 @@ function measure(name: string): number {
   return width
 }
 
-/** How many of these labels fit into one line. Asked for each cell that comes into sight, so it may not lay out anything. */
+/**
+ * How many of these labels fit into one line: all if only the last one is cut. Asked for each cell that comes into sight,
+ * so it may not lay out anything.
+ */
 export function countFitting(names: readonly string[], room: number): number {
-  let end = -gap
+  let start = 0
   let fitting = 0
-  for (const name of names) {
-    if (end + gap + shortest + gap + signWidth <= room) fitting += 1
-    end += gap + measure(name)
+  for (const [index, name] of names.entries()) {
+    const isLast = index === names.length - 1
+    if (start + shortest + (isLast ? 0 : gap + signWidth) <= room) fitting = index + 1
+    start += measure(name) + gap
   }
-  return end <= room + gap ? names.length : Math.max(fitting, 1)
+  return Math.max(fitting, 1)
 }
