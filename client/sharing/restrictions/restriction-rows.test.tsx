@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, text } from '#client/core'
 import type { Access } from '#contract/accesses'
 import type { Category, ListElement } from '#contract/lists'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
@@ -11,14 +11,8 @@ import { RestrictionRows } from './restriction-rows'
 const draw = (
   entries$: ObservableValue<Access['entryRestrictions']>,
   fields$ = ObservableValue<Access['elementRestrictions']>(null),
-) => (
-  <RestrictionRows
-    list={aList()}
-    roleId="readOnlyListUser"
-    entryRestrictions$={entries$}
-    elementRestrictions$={fields$}
-  />
-)
+  roleId = 'readOnlyListUser',
+) => <RestrictionRows list={aList()} roleId={roleId} entryRestrictions$={entries$} elementRestrictions$={fields$} />
 
 test('whoever shows somebody only some entries reads whose labels they see all the same', async () => {
   const predefinedCategories = [{ uuid: 'a', id: 1, name: 'Old Mill' }] as Category[]
@@ -78,4 +72,19 @@ test('a condition on an archived field can be lifted, and the others stay', asyn
   await expect.poll(findRow).toBeUndefined()
   expect(JSON.stringify(entries$.getValue())).toContain('Bonn')
   expect(JSON.stringify(entries$.getValue())).not.toContain('Tom')
+})
+
+test('whoever hides a field that a form asks for reads that nobody can fill it in', async () => {
+  const phone = aField('Textfield', 'phone', { name: 'Phone' })
+  const controls = [{ key: 'phone', type: 'textInput', elementId: phone.id }]
+  const form = { id: 1, uuid: 'form', shortId: 'form', listId: 1, type: viewTypes.FORM, sortOrder: 0, name: 'Form' }
+  const views = [{ ...form, isPublic: true, settings: { pages: [{ key: 'page', controls }] } }]
+  const { server, show } = await openTestPage({ elements: [...taskFields, phone], views: views as never })
+  server.answer('GET lists/:listAllId/deprecated-elements', () => [])
+  const fields$ = ObservableValue<Access['elementRestrictions']>(null)
+  const rows = show(draw(ObservableValue<Access['entryRestrictions']>(null), fields$, 'writeOnlyListUser'))
+  const warning = text('SHARING.FORM_ASKS_HIDDEN', { fields: 'Phone' })
+  expect(rows.textContent).not.toContain(warning)
+  fields$.setValue({ mode: elementRestrictionModes.DENY_LIST, elementIds: [phone.id] })
+  await expect.poll(() => rows.textContent).toContain(warning)
 })

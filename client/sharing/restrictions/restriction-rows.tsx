@@ -1,5 +1,5 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
-import { sortBy } from 'es-toolkit'
+import { sortBy, uniq } from 'es-toolkit'
 import { carryOut, component, joinNames, joinSentences, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { loadLinkedElements, nameWorkedOut } from '#client/lists'
@@ -13,7 +13,9 @@ import { elementcategoriesById } from '#shared/elements/element-categories'
 import { isElementStage } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { type FilterTerm, getAllFilterTerms } from '#shared/filters/filter-tree'
+import { elementsOf, readPages } from '#shared/forms/pages'
 import { findRole } from '#shared/people/roles'
+import { viewTypes } from '#shared/views/view-types'
 import { canBeRestricted } from './restrictions'
 
 const { DENY_LIST, ALLOW_LIST } = elementRestrictionModes
@@ -65,6 +67,11 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       present,
       linked,
       written: Object.values(views).filter(holdsText),
+      asked: Object.values(views).flatMap(({ type, isPublic, settings }) =>
+        type === viewTypes.FORM && isPublic
+          ? elementsOf(readPages({ settings, list: peek(list$), listElements: present }, text))
+          : [],
+      ),
       all: sortBy(all, [
         ({ isPrimary }) => !isPrimary,
         element => isStatic(element),
@@ -204,6 +211,15 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return names.length ? text('SHARING.VIEW_TEXTS_SEEN', { views: joinNames(names) }) : undefined
   }
 
+  /** Customers would be the first to notice. */
+  function warnOfForms(): string | undefined {
+    const mayAnswer = findRole(roleId$.getValue())?.permissions.includes('createListEntries')
+    const hidden = mayAnswer && elementRestrictions$.getValue() ? getFields()?.asked.filter(isHidden) : []
+    return hidden?.length
+      ? text('SHARING.FORM_ASKS_HIDDEN', { fields: joinNames(uniq(hidden.map(({ name }) => name))) })
+      : undefined
+  }
+
   const readsComments = () => findRole(roleId$.getValue())?.permissions.includes('getListActivities')
 
   /** What is kept from somebody by name says nothing of the next field, such as a price. */
@@ -214,6 +230,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       warnOfLabels(),
       warnOfFormulas(),
       warnOfTexts(),
+      warnOfForms(),
     ])
 
   return () => {
