@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { ObservableValue, peek } from '#client/core'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
+import { ListEntryRecurrenceLogic } from './entry-recurrence'
 
 test.each([
   ['is told that they do not come again', ['Step'], 1],
@@ -62,4 +64,25 @@ test('whoever repeats the 31st every month reads that shorter months are left ou
   await page.getByText('By date', { exact: true }).click()
   await page.getByRole('button', { name: '30', exact: true }).click()
   await expect.element(page.getByText('07/31/2031 is none of these days: the entry moves to 08/30/2031')).toBeVisible()
+})
+
+test.each([
+  ['names the clock that keeps its time where people have another', 'Europe/Berlin', true, ' · Central European Time'],
+  ['names none where theirs is the same', 'Asia/Kolkata', true, ''],
+  ['names none for whole days', 'Europe/Berlin', false, ''],
+])('the text of a series %s', async (_case, timezone, hasTime, named) => {
+  const due = aField('Date', 'due')
+  const entry = anEntry('Course', { occurrence: { id: 1, ruleId: 7, sequence: 0 } } as never)
+  const { application, scope } = await openTestPage({ elements: [due], entries: [entry] })
+  vi.spyOn(application.get('AuthenticationService'), 'getTimezone').mockReturnValue('Asia/Colombo')
+  vi.spyOn(application.get('RecurrenceService'), 'getRecurrenceRule').mockResolvedValue({
+    ...{ id: 7, listId: 1, elementId: due.id, type: 'auto', frequency: 'daily', interval: 1, timezone },
+    ...{ dateTimeStart: '2031-01-16T08:00:00.000Z', template: { due_hasTime: hasTime } },
+  } as never)
+  const { ruleAsText$ } = ListEntryRecurrenceLogic(scope, {
+    list$: ObservableValue(aList()),
+    elements$: ObservableValue([due]),
+    entry$: ObservableValue(entry),
+  })
+  await expect.poll(() => peek(ruleAsText$)).toBe(`Every day${named}`)
 })
