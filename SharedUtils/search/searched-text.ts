@@ -1,6 +1,6 @@
 import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
-import { hasWideSigns, toFullWidth, toHalfWidth, toWideKana } from '../text/half-width'
+import { hasWideSigns, toFullWidth, toHalfWidth } from '../text/half-width'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
@@ -21,6 +21,9 @@ const everyI = /i\u0307|[iıİI]/g
 /** In Turkish, "I" is the capital of "ı" and "İ" that of "i": without regard to case, each can stand for all. */
 const anyI = '(?:i\u0307?|[ıİI])'
 const withAnyI = (pattern: string) => pattern.replace(everyI, anyI)
+
+/** Japanese banks write "ﾏﾙﾔ" for "マルヤ". */
+const toWideKana = (text: string): string => text.replace(/[｡-ﾟ]+/g, kana => kana.normalize('NFKC'))
 
 /**
  * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many

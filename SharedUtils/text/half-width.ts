@@ -4,6 +4,3 @@ export const toHalfWidth = (text: string): string =>
 export const toFullWidth = (text: string): string => text.replace(/[!-~]/g, sign => moveBy(sign, 0xfee0))
 export const hasWideSigns = (text: string): boolean => /[！-～　]/.test(text)
 const moveBy = (sign: string, by: number) => String.fromCharCode(sign.charCodeAt(0) + by)
-
-/** Japanese banks write "ﾏﾙﾔ" for "マルヤ". */
-export const toWideKana = (text: string): string => text.replace(/[｡-ﾟ]+/g, kana => kana.normalize('NFKC'))

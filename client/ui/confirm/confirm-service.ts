@@ -130,8 +130,11 @@ export function makeConfirmService({
     cancelableSpinner,
     confirmAsBoolean: options => isConfirmed(confirm(options)),
     alert: options => getAlertDialog(options).open(),
-    prompt: (options: ConfirmOptions) =>
-      prepare<never>({ ...options, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
+    async prompt(options: ConfirmOptions) {
+      // It asks once its field is there: nothing that is typed gets lost.
+      if (options.inputType === 'number') await import('../input/number-input')
+      return prepare<never>({ ...options, showInput: true, showOkayButton: true, showCancelButton: true }).open()
+    },
 
     confirmUnsavedChanges: () =>
       confirm({

@@ -143,7 +143,7 @@ test('what is typed is the answer; a number has to be large enough', async () =>
   await settled()
 
   const columns = questions.prompt({ title: 'Columns', inputType: 'number', inputValue: 5, inputMinValue: 2 })
-  await settled()
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
   await userEvent.keyboard('1{Enter}')
   await settled()
   expect(box()?.querySelector('[role=alert]')?.textContent).toBe('Minimum: 2')
