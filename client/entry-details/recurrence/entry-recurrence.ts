@@ -1,7 +1,7 @@
 /** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
 
 import { latest, readValue } from '#client/controls'
-import { getLanguage, getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { haveSameClock, nameZone } from '#shared/dates/zone-name'
@@ -24,9 +24,7 @@ export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
 function writeClock({ template, elementId, timezone }: RecurrenceRule, elements: readonly ListElement[], own?: string) {
   const field = elements.find(({ id }) => id === elementId)
   const hasTime = field && template[`${field.uuid}_hasTime`] === true
-  return hasTime && timezone && !haveSameClock(timezone, own, Date.now())
-    ? ` · ${nameZone(timezone, getLanguage())}`
-    : ''
+  return hasTime && timezone && !haveSameClock(timezone, own, Date.now()) ? ` · ${nameZone(timezone, getLocale())}` : ''
 }
 
 /** What lies below an entry stays with it: whoever plans steps there would miss them the next time. */

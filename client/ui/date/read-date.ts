@@ -120,6 +120,8 @@ export function readTypedDate(
   if (splitTypedTime(typed).time || hasOtherWords(typed, language)) return undefined
   if (hourOrYear.test(typed)) return undefined
   const numbers = typed.match(/\d+/g) ?? []
+  // A digit is missing: nobody means the second century.
+  if (numbers.some(({ length }) => length === 3)) return undefined
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)
   const parts = numbers.length === 2 ? order.filter(part => part !== 'YYYY') : order

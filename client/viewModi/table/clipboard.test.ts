@@ -104,6 +104,12 @@ test.each([
   expect(readPastedCell('<b>Two</b> lamps', cell, nobody)).toEqual(expected)
 })
 
+test.each(['R$ 1.042,90', '1042,9', 'R$1.042,90'])('a pasted amount is read with its sign: %s', pasted => {
+  const element = aField('Number', 'fee', { elementData: { format: { name: 'currency', code: 'BRL' } } })
+  const cell = { entry: anEntry('a'), element, context: { settings: german } as CellContext }
+  expect(readPastedCell(pasted, cell, nobody)).toEqual({ fee_number: 1042.9 })
+})
+
 test('pasted people are found in their list, by names and by addresses', async () => {
   const members = [
     { id: 1, fullname: 'Mara Lind', username: 'mara' },

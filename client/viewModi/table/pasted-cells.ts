@@ -29,6 +29,9 @@ export const writeCopiedCell = (shown: string): string =>
 /** A ticked cell that was copied here, or from a sheet without ticks. */
 const tick = /^[✓✔x]$/i
 
+/** "€", "R$", "NT$" */
+const signOfMoney = /\p{Lu}{0,3}\p{Sc}\s*/gu
+
 /** What was loaded of those whom pasted cells name. */
 export interface PastedNames {
   findPeople: FindPeople
@@ -48,7 +51,7 @@ export function readPastedCell(
   if (line) {
     // A formatted text keeps its form. Where there is none yet, nothing can be lost.
     if (line.canEdit?.(cell) === false && readValue(cell.entry, element, 'text')) return undefined
-    const read = line.read(isNumber ? typed.replace(/\p{Sc}\s*/gu, '') : typed, cell)
+    const read = line.read(isNumber ? typed.replace(signOfMoney, '') : typed, cell)
     return read && 'error' in read ? undefined : (read ?? {})
   }
   if (toggle) {

@@ -1,4 +1,4 @@
-import { component, getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, getLocale, type Observable, ObservableValue, peek, text } from '#client/core'
 import { DatePicker, type DateTime, DateTimeInput, DurationInput, type RangeSelectionMode } from '#client/ui'
 import { toISODateString } from '#shared/dates/days'
 import { nameZone } from '#shared/dates/zone-name'
@@ -55,7 +55,7 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
   const describeZone = (): string | undefined => {
     const moment = startHasTime$.getValue() ? start$.getValue() : endHasTime$.getValue() && end$.getValue()
     if (!moment || !authentication.isGuest()) return undefined
-    return text('FORM.YOUR_TIME_ZONE', { zone: nameZone(moment.timeZoneId, getLanguage()) })
+    return text('FORM.YOUR_TIME_ZONE', { zone: nameZone(moment.timeZoneId, getLocale()) })
   }
   return () => {
     const { showHasTime, showEndDate, showDuration, showInlinePicker } = control$.getValue()
