@@ -44,6 +44,7 @@ test.each<[query: string, entry: object, score: number]>([
   ['マルヤ', { displayString: 'ｳﾄﾞﾝ ﾏﾙﾔ' }, 100],
   ['ｶﾞﾗｽ', { displayString: 'ガラス' }, 5000],
   ['中3', { displayString: '中３' }, 5000],
+  ['abc　陽菜', { displayString: 'ABC 陽菜' }, 5000],
   ['07700900123', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['07700900124', { notes_text: 'Call 07700 900123, or (0)7700-900 124' }, 1],
   ['90012307', { notes_text: '07700 900123\n07700 900124' }, 0],

@@ -1,6 +1,6 @@
 import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
-import { hasWideSigns, toFullWidth, toHalfWidth } from '../text/half-width'
+import { toUsualWidth } from '../text/usual-width'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
 const everyDecorated = new RegExp(decorated, 'g')
@@ -22,9 +22,6 @@ const everyI = /i\u0307|[iıİI]/g
 const anyI = '(?:i\u0307?|[ıİI])'
 const withAnyI = (pattern: string) => pattern.replace(everyI, anyI)
 
-/** Japanese banks write "ﾏﾙﾔ" for "マルヤ". */
-const toWideKana = (text: string): string => text.replace(/[｡-ﾟ]+/g, kana => kana.normalize('NFKC'))
-
 /**
  * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many
  * keyboards do without the former. Japanese input methods write "３" as well as "3".
@@ -32,12 +29,11 @@ const toWideKana = (text: string): string => text.replace(/[｡-ﾟ]+/g, kana =>
 function spelledLike(typed: string): (text: string) => string {
   const given = apostrophe.exec(typed)?.[0]
   const [others, sharpS] = /[ßẞ]/.test(typed) ? [/ss/gi, 'ß'] : [/[ßẞ]/g, 'ss']
-  const toWidth = hasWideSigns(typed) ? toFullWidth : toHalfWidth
-  const kana = toWideKana(typed)
-  const toKana = (text: string) =>
-    kana === typed ? toWideKana(text) : toWideKana(text).replace(new RegExp(escapeRegExp(kana), 'gi'), () => typed)
+  const usual = toUsualWidth(typed)
+  const likeUsual = usual === typed ? undefined : new RegExp(escapeRegExp(usual), 'gi')
   return text => {
-    const spelled = toKana(toWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS)))
+    const plain = toUsualWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS))
+    const spelled = likeUsual ? plain.replace(likeUsual, () => typed) : plain
     if (!turkishI.test(typed) && !turkishI.test(spelled)) return spelled
     return spelled.replace(new RegExp(withAnyI(escapeRegExp(typed)), 'gi'), () => typed)
   }

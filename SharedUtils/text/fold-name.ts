@@ -1,2 +1,8 @@
-/** Equal for names that people take for one: whatever their case, the blanks around them, and how a machine writes accents. */
-export const foldName = (name: string): string => name.normalize().trim().toLowerCase()
+import { toUsualWidth } from './usual-width'
+
+/**
+ * Equal for names that people take for one: whatever their case, the blanks around and within them, how wide their letters
+ * are, and how a machine writes accents.
+ */
+export const foldName = (name: string): string =>
+  toUsualWidth(name.normalize()).trim().replace(/\s+/g, ' ').toLowerCase()

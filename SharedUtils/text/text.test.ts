@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { parseMentionUsernames } from '../formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from './ascii'
 import { escapeHtml, escapeHtmlAndTemplateMarkup, escapeRegExpReplacement, unescapeHtml } from './escape'
+import { foldName } from './fold-name'
 import { normalizeStringForLink } from './link'
 import { splitCellsForMarkdownRow } from './markdown-table'
 import { getListEntryNameForList, validateFullname } from './names'
@@ -62,6 +63,12 @@ test('a message mentions each person once, and nobody by an email address', () =
   expect(parseMentionUsernames('@mara-k, see @Jonas_2.\n@mara-k mail@example.org')).toEqual(['mara-k', 'Jonas_2'])
   expect(parseMentionUsernames('よろしく@shota-m。＠emilyさん')).toEqual(['shota-m', 'emily'])
 })
+
+test.each([
+  ['中村　陽菜', '中村 陽菜'],
+  ['ｳﾄﾞﾝ ﾏﾙﾔ', 'ウドン マルヤ'],
+  [' Anna  Berg', 'anna berg'],
+])('%j and %j are one name', (written, other) => expect(foldName(written)).toBe(foldName(other)))
 
 test.each([
   ['Anna Maria', null],
