@@ -35,7 +35,7 @@ export function readNumber(typed: string, format: DecimalFormat): number | null 
  */
 export function withoutUnit(typed: string, unit = ''): string {
   const sign = typed.includes(unit) ? unit : (/\p{Sc}$/u.exec(unit)?.[0] ?? unit)
-  const rest = typed.replace(sign || /\p{Sc}/u, '')
+  const rest = typed.replace(sign || /\p{Lu}{0,3}\p{Sc}/u, '')
   return rest.trim() ? rest : typed
 }
 

@@ -104,10 +104,16 @@ test.each([
   expect(readPastedCell('<b>Two</b> lamps', cell, nobody)).toEqual(expected)
 })
 
-test.each(['R$ 1.042,90', '1042,9', 'R$1.042,90'])('a pasted amount is read with its sign: %s', pasted => {
-  const element = aField('Number', 'fee', { elementData: { format: { name: 'currency', code: 'BRL' } } })
+test.each([
+  ['with its sign', 'R$ 1.042,90', 'BRL', { fee_number: 1042.9 }],
+  ['without', '1042,9', 'BRL', { fee_number: 1042.9 }],
+  ['not with another', '€ 1.042,90', 'BRL', undefined],
+  ['with any where no currency is set', 'R$1.042,90', undefined, { fee_number: 1042.9 }],
+])('a pasted amount is read %s: %s', (_case, pasted, code, expected) => {
+  const elementData = code ? { format: { name: 'currency' }, currencyFormat: { code } } : {}
+  const element = aField('Number', 'fee', { elementData } as object)
   const cell = { entry: anEntry('a'), element, context: { settings: german } as CellContext }
-  expect(readPastedCell(pasted, cell, nobody)).toEqual({ fee_number: 1042.9 })
+  expect(readPastedCell(pasted, cell, nobody)).toEqual(expected)
 })
 
 test('pasted people are found in their list, by names and by addresses', async () => {

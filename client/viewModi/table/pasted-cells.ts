@@ -29,9 +29,6 @@ export const writeCopiedCell = (shown: string): string =>
 /** A ticked cell that was copied here, or from a sheet without ticks. */
 const tick = /^[✓✔x]$/i
 
-/** "€", "R$", "NT$" */
-const signOfMoney = /\p{Lu}{0,3}\p{Sc}\s*/gu
-
 /** What was loaded of those whom pasted cells name. */
 export interface PastedNames {
   findPeople: FindPeople
@@ -46,12 +43,12 @@ export function readPastedCell(
   { findPeople, entryFinders }: PastedNames,
 ): NewEntry | undefined {
   const { element, context } = cell
-  const { line, dialog, isNumber, toggle } = fieldViewOf(element)
+  const { line, dialog, toggle } = fieldViewOf(element)
   const typed = pasted.trim()
   if (line) {
     // A formatted text keeps its form. Where there is none yet, nothing can be lost.
     if (line.canEdit?.(cell) === false && readValue(cell.entry, element, 'text')) return undefined
-    const read = line.read(isNumber ? typed.replace(signOfMoney, '') : typed, cell)
+    const read = line.read(typed, cell)
     return read && 'error' in read ? undefined : (read ?? {})
   }
   if (toggle) {
