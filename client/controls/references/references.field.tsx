@@ -3,6 +3,7 @@ import { text } from '#client/core'
 import { Icon } from '#client/ui'
 import type { EntryReference } from '#contract/entries'
 import { type CellProps, defineFieldView, type FieldView, readValue } from '../field-view'
+import { foldToRoom, looks } from '../fold-to-room'
 import { markFound } from '../text/marked-text'
 import { getReferenceName } from './reference-name'
 
@@ -12,12 +13,15 @@ const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] 
 /** More of them than a cell has room for would only cost time. */
 const maxShown = 12
 
+const nameOf = (reference: EntryReference, { context }: CellProps) =>
+  reference.ACCESS_DENIED ? text('ERRORS.FORBIDDEN.NAME') : getReferenceName(reference, context.findList)
+
 /** Whoever shows it opens the entry that it names. */
 const drawReference = (reference: EntryReference, props: CellProps) =>
   reference.ACCESS_DENIED ? (
     <span key={reference.uuid} class="ui-meta" title={text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}>
       <Icon name="ban" />
-      {text('ERRORS.FORBIDDEN.NAME')}
+      {nameOf(reference, props)}
     </span>
   ) : (
     <span
@@ -28,7 +32,7 @@ const drawReference = (reference: EntryReference, props: CellProps) =>
       title={reference.deprecated_at ? text('ELEMENTCATEGORIES.DEPRECATED_AT') : undefined}
       dir="auto"
     >
-      {markFound(getReferenceName(reference, props.context.findList), props)}
+      {markFound(nameOf(reference, props), props)}
     </span>
   )
 
@@ -39,10 +43,12 @@ const view = (
   Settings?: FieldView['Settings'],
 ): FieldView => ({
   iconClassNames,
-  Cell: props =>
-    referencesOf(props)
-      .slice(0, maxShown)
-      .map(reference => drawReference(reference, props)),
+  Cell(props) {
+    const references = referencesOf(props).slice(0, maxShown)
+    const names = references.map(reference => nameOf(reference, props))
+    const drawn = references.map(reference => drawReference(reference, props))
+    return foldToRoom(drawn, names, looks.reference, props.room)
+  },
   dialog: 'row',
   Row,
   Input,
