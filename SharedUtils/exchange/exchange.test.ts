@@ -106,9 +106,6 @@ test.each<[string, string[], Notation, string, object?]>([
     'Date',
     { date: '2027-01-02', hasTime: false },
   ],
-  ['nights', ['2027. 1. 2. ~ 1. 5.', ''], american, 'Date', { date: '2027-01-02', endDate: '2027-01-05' }],
-  ['a week in Japan', ['2027/12/28(火)〜1/3(月)'], american, 'Date', { date: '2027-12-28', endDate: '2028-01-03' }],
-  ['days of one month', ['2027年1月5日〜8日'], american, 'Date', { date: '2027-01-05', endDate: '2027-01-08' }],
   [
     'short years in front',
     ['27.01.09', '27.01.15'],
@@ -202,6 +199,28 @@ test.each([
 ])('beside %s an American reads 08/01/2027 as it is meant there', (_case, amounts, format) => {
   expect(findDateFormat([['08/01/2027', '11/01/2027'], amounts], american.dateFormat)).toBe(format)
 })
+
+test.each([
+  ['2027. 1. 2. ~ 1. 5.', '2027-01-02', '2027-01-05'],
+  ['2027/12/28(火)〜1/3(月)', '2027-12-28', '2028-01-03'],
+  ['2027年1月5日〜8日', '2027-01-05', '2027-01-08'],
+  ['2026/12/24-2026/12/27', '2026-12-24', '2026-12-27'],
+  ['115/12/24至115/12/27', '2026-12-24', '2026-12-27'],
+  ['24.12.2026-27.12.2026', '2026-12-24', '2026-12-27'],
+  ['24.-27.12.2026', '2026-12-24', '2026-12-27'],
+  ['28.12. - 3.1.2027', '2026-12-28', '2027-01-03'],
+  ['24.12.26 bis 27.12.26', '2026-12-24', '2026-12-27'],
+  ['du 24/12/2026 au 27/12/2026', '2026-12-24', '2026-12-27'],
+  ['24-27 December 2026', '2026-12-24', '2026-12-27'],
+  ['28 Dec - 3 Jan 2027', '2026-12-28', '2027-01-03'],
+  ['2026-12-24 to 2026-12-27', '2026-12-24', '2026-12-27'],
+  ['27.12.2026-24.12.2026', undefined, undefined],
+  ['12-14', undefined, undefined],
+])('the period %s is from %s to %s', (cell, date, endDate) =>
+  expect(readColumn([cell], german).values[0]).toEqual(
+    date ? { date, endDate, hasTime: false } : { text: cell, textType: 'plain' },
+  ),
+)
 
 test.each([
   ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],

@@ -9,6 +9,7 @@ import { dayLength, getZone, isInCalendar } from '../dates/zones'
 import { type DateFormat, dateFormats } from '../formats/dates'
 import { forDuration, untilEnd } from './cells'
 import { findDecimalComma } from './decimal-mark'
+import { completePeriod } from './periods'
 import type { Notation } from './write-values'
 
 type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 'duration'>>
@@ -72,27 +73,25 @@ const spellOutTimes = (cell: string) =>
     .replace(/ ?[~〜] ?/, untilEnd)
     .replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
 
-const withoutYear = /^(?:(\d\d?) ?[-./月월] ?)?(\d\d?) ?([.日일]?)(?=$| \d)/
-/** "2027/1/5〜1/8", "2027年1月5日〜8日": where a date begins with its year, the end may do without, also in January. */
-function endWithYear(start: string, end: string): string[] {
-  const [, year, mark, month] = /^(\d{4})([-./])(\d\d?)\2\d/.exec(start) ?? []
-  const [, ownMonth, day, sign] = withoutYear.exec(end) ?? []
-  if (!mark || !day || (!ownMonth && !sign)) return [end]
-  return [0, 1].map(more => end.replace(withoutYear, [Number(year) + more, ownMonth ?? month, day].join(mark)))
-}
-
 /** The same time on the next day: a show from 22:00 to 00:30. */
 function onNextDay(moment: string, timezone: Notation['timezone']): string {
   const zone = getZone(timezone)
   return new Date(zone.momentAt(zone.wallClock(Date.parse(moment)) + dayLength)).toISOString()
 }
 
-function readSpan(
-  written: string,
-  timezone: Notation['timezone'],
-  read: (text: string) => DateValue | undefined,
-): DateValue | undefined {
+type Read = (text: string) => DateValue | undefined
+
+function readSpan(written: string, timezone: Notation['timezone'], read: Read): DateValue | undefined {
   const cell = spellOutTimes(written).replace(closeTimes, `$1${untilEnd}$2`)
+  return (
+    readWholeSpan(cell, timezone, read) ??
+    completePeriod(cell)
+      .map(period => readWholeSpan(period, timezone, read))
+      .find(span => span?.date && span.endDate && span.date <= span.endDate)
+  )
+}
+
+function readWholeSpan(cell: string, timezone: Notation['timezone'], read: Read): DateValue | undefined {
   // With the dash people see it on a card.
   const between = [untilEnd, ' – ', forDuration].find(each => cell.includes(each))
   if (!between) return read(cell)
@@ -105,8 +104,7 @@ function readSpan(
       : undefined
   // "5 March 2027 9:00 - 9:30" ends on the same day.
   const hasDayOfStart = Boolean(start.hasTime) && onlyTime.test(second)
-  const ends = endWithYear(first, hasDayOfStart ? first.replace(timeBehindDay, ` ${second}`) : second).map(read)
-  const end = ends.find(each => each?.date && start.date && each.date >= start.date) ?? ends[0]
+  const end = read(hasDayOfStart ? first.replace(timeBehindDay, ` ${second}`) : second)
   if (!end?.date || end.hasTime !== start.hasTime) return undefined
   const isPastMidnight = hasDayOfStart && start.date && end.date < start.date
   return { ...start, endDate: isPastMidnight ? onNextDay(end.date, timezone) : end.date }
