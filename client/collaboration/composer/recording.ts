@@ -1,5 +1,6 @@
 /** Voice messages: one recording at a time, which becomes a file of the next message. */
 import { isCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { makeAudioRecorder } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import type { ComposerState } from './composer-state'
@@ -35,7 +36,7 @@ export function makeRecording(
       return
     }
     console.error('Error recording audio:', error)
-    toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: TavrikError.from(error).message })
+    toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: describeError(TavrikError.from(error)) })
   }
 
   function end(): void {

@@ -3,6 +3,7 @@
  * answers as long as the page lives; whoever shows one listens to `onChange` and asks again.
  */
 import { type Needs, TavrikChangeCallbackMixin, text } from '#client/core'
+import { describeError } from '#client/shell'
 import type { Subscription } from '#contract/subscriptions'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -49,8 +50,7 @@ export function makeSubscriptionService(needed: Dependencies) {
       callbacks.triggerChange(answer)
       return answer
     } catch (error) {
-      const { description } = TavrikError.from(error) as { description?: string }
-      const message = description || text('ERRORS.UNKNOWN_ERROR.NAME')
+      const message = describeError(TavrikError.from(error)) || text('ERRORS.UNKNOWN_ERROR.NAME')
       ToastService.create({ type: 'error', message, showOkayButton: true })
       return undefined
     }
