@@ -15,6 +15,9 @@ export const undoDisarm = (cell: string): string =>
   cell.startsWith("'") && formulaStart.test(cell) ? cell.slice(1) : cell
 
 export const betweenValues = ', '
+/** "T-001、S-001": in Japanese and Chinese these stand between names. */
+export const comma = /[,、，]/
+export const splitValues = (cell: string): string[] => cell.split(/, |[、，]\s*/)
 export const untilEnd = ' - '
 export const forDuration = ' for '
 

@@ -162,6 +162,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ],
   ['an address that runs code', ['javascript:alert(1)'], german, 'Textfield'],
   ['words that come again', ['red, blue', 'red', 'blue'], german, 'Categories', { categoryNames: ['red', 'blue'] }],
+  ['labels in Chinese', ['紅、藍', '紅', '藍'], american, 'Categories', { categoryNames: ['紅', '藍'] }],
   [
     'articles, some with a comma',
     ['Socket, white', 'Dimmer', 'Socket, white', 'Dimmer'],

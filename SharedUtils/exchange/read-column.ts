@@ -11,7 +11,7 @@ import { getColorForNewCategory } from '../formats/colors'
 import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
 import { tidyNumber } from '../formats/numbers'
-import { betweenValues, readChecklists, undoDisarm } from './cells'
+import { readChecklists, splitValues, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
 import type { FindPeople } from './people'
 import { makeDateReaders } from './read-dates'
@@ -157,10 +157,10 @@ function findNamesWithComma(cells: readonly string[]): Set<string> {
   for (const cell of cells) texts.set(cell, (texts.get(cell) ?? 0) + 1)
   const users = new Map<string, number>()
   for (const text of texts.keys())
-    for (const part of new Set(text.split(betweenValues))) users.set(part, (users.get(part) ?? 0) + 1)
+    for (const part of new Set(splitValues(text))) users.set(part, (users.get(part) ?? 0) + 1)
   return new Set(
     [...texts].flatMap(([text, count]) =>
-      count > 1 && text.split(betweenValues).every(part => users.get(part) === 1) ? [text] : [],
+      count > 1 && splitValues(text).every(part => users.get(part) === 1) ? [text] : [],
     ),
   )
 }
@@ -170,7 +170,7 @@ const guessCategories: Guess = cells => {
   const whole = findNamesWithComma(cells)
   const column = readAll('Categories', cells, cell => {
     const text = undoDisarm(cell)
-    const categoryNames = whole.has(cell) ? [text] : text.split(betweenValues)
+    const categoryNames = whole.has(cell) ? [text] : splitValues(text)
     return categoryNames.every(isCategoryName) && uniq(categoryNames).length === categoryNames.length
       ? { categoryNames }
       : undefined
@@ -183,7 +183,7 @@ const guessCategories: Guess = cells => {
   // Remarks: a few that come again, and many that don't.
   if (usedOnce.length * 2 > names.length) return undefined
   // Where nothing stands alone, the commas belong to the text: "3 Lime Road, Galway", "Bauer, Anna".
-  if (!cells.some(cell => cell && !cell.includes(betweenValues))) return undefined
+  if (!cells.some(cell => cell && splitValues(cell).length === 1)) return undefined
   const predefinedCategories = names.map(
     (name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category,
   )

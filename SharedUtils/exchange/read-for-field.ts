@@ -11,7 +11,7 @@ import { typeNameOf } from '../entries/rules'
 import { currencySign, tidyAmount } from '../formats/currencies'
 import { tidyNumber } from '../formats/numbers'
 import { foldName } from '../text/fold-name'
-import { betweenValues, undoDisarm, untilEnd } from './cells'
+import { splitValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
 import { makeDateReaders } from './read-dates'
@@ -73,7 +73,7 @@ function makeCategoriesReader({ elementData }: ListElement): Read {
   return cell => {
     const text = undoDisarm(cell)
     const whole = find(text)
-    const found = whole === undefined ? text.split(betweenValues).map(find) : [whole]
+    const found = whole === undefined ? splitValues(text).map(find) : [whole]
     if (elementData?.multiple === false && found.length > 1) return undefined
     return found.every(id => id !== undefined) ? { categories: [...new Set(found)] } : undefined
   }

@@ -152,7 +152,7 @@ test('names become references to the entries that bear them, and those that are 
   const [title] = await ask('GET lists/:listAllId/elements', there.list)
   await fill(there, title?.uuid as string, 'text', ['Nordlicht'])
   const { uuid } = await opened.addField('Textfield')
-  await fill(opened, uuid, 'text', ['nordlicht, Kiosk', 'Kiosk'])
+  await fill(opened, uuid, 'text', ['nordlicht、Kiosk', 'Kiosk'])
   const migrate = (type: FieldTypeName, elementData?: object) =>
     ask(
       'PUT lists/:listAllId/elements/:elementAllId/migrate',

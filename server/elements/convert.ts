@@ -11,6 +11,7 @@ import { getDateDisplayString } from '#shared/dates/display'
 import { getZone, readMoment } from '#shared/dates/zones'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
+import { comma } from '#shared/exchange/cells'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { currencySign, tidyAmount } from '#shared/formats/currencies'
@@ -81,14 +82,14 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
 
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
-  const mark = texts.some(text => text.includes(',') && isKnown(text)) ? /[;\n]/ : /[,;\n]/
+  const mark = texts.some(text => comma.test(text) && isKnown(text)) ? /[;\n]/ : /[,;\n、，]/
   return text => {
     if (isKnown(text)) return [text]
     const names = partsOf(text)
     return names.every(isKnown) ? names : text.split(mark)
   }
 }
-const partsOf = (text: string): string[] => text.split(/[,;\n]/).map(part => part.trim())
+const partsOf = (text: string): string[] => text.split(/[,;\n、，]/).map(part => part.trim())
 
 /** "Soler, Ana" is one person, in a column where no name behind a comma stands anywhere by itself. */
 export function makeSplitOfNames(
@@ -98,7 +99,7 @@ export function makeSplitOfNames(
   const lines = texts.flatMap(text => text.split(/[;\n]/))
   const alone = new Set(lines.map(foldName))
   const isList = (line: string) => {
-    const names = line.split(',').filter(name => name.trim())
+    const names = line.split(comma).filter(name => name.trim())
     return names.length > 2 || (names.length > 1 && names.every(name => isKnown(name) || alone.has(foldName(name))))
   }
   return lines.some(isList) ? makeSplit(texts, isKnown) : text => text.split(/[;\n]/)

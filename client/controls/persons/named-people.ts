@@ -9,7 +9,7 @@ const maxPeople = 1000
 const maxAddresses = 50
 
 /** Mail programs put semicolons between people, and spreadsheets line ends. */
-const splitPeople = (cell: string): string[] => cell.trim().split(/\s*[,;\n]\s*/)
+const splitPeople = (cell: string): string[] => cell.trim().split(/\s*[,;\n、，；]\s*/)
 
 /**
  * Finds those people of the list whom cells from elsewhere name, by their names or mail addresses. Addresses are known to the

@@ -3,7 +3,7 @@ import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { betweenValues } from '#shared/exchange/cells'
+import { comma } from '#shared/exchange/cells'
 import { canFillFromFile, type FindEntries } from '#shared/exchange/read-for-field'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { foldName } from '#shared/text/fold-name'
@@ -17,7 +17,7 @@ const namesPerRequest = 200
 export const takesNamesOfEntries = (element: ListElement): boolean =>
   element.elementcategory === elementcategoriesByName.References.id && canFillFromFile(element)
 
-const splitNames = (cell: string) => cell.split(betweenValues.trim())
+const splitNames = (cell: string) => cell.split(comma)
 
 /** A name may hold a comma itself. */
 export function makeEntryFinder(entries: readonly { uuid: string; displayString?: string | null }[]): FindEntries {

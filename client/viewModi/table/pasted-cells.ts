@@ -2,6 +2,7 @@
 import { type CellProps, fieldViewOf, readValue, valuesFor } from '#client/controls'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { comma } from '#shared/exchange/cells'
 import type { FindPeople } from '#shared/exchange/people'
 import { readCheckbox } from '#shared/exchange/read-column'
 import type { FindEntries } from '#shared/exchange/read-for-field'
@@ -84,6 +85,6 @@ function findByName(typed: string, { elementData }: ListElement): number[] | und
     )?.id
   const only = find(typed)
   if (only !== undefined) return [only]
-  const ids = elementData?.multiple !== false ? typed.split(',').map(find) : []
+  const ids = elementData?.multiple !== false ? typed.split(comma).map(find) : []
   return ids.length && ids.every(id => id !== undefined) ? ids : undefined
 }
