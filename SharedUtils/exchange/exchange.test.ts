@@ -224,6 +224,21 @@ test.each([
 )
 
 test.each([
+  ['35만원', 350_000],
+  ['3만 5천원', 35_000],
+  ['1億2,000万円', 120_000_000],
+  ['2천만', 20_000_000],
+  ['5 백설기', 5],
+  ['12 kg', 12],
+  ['35 тыс. руб.', undefined],
+  ['2 Mio.', undefined],
+])('in a field of numbers %s is %s', (cell, number) => {
+  const element = aField('Number', 'price')
+  const { values } = readForField([cell], { element, notation: american, findPeople: () => undefined })
+  expect(values[0]?.number).toBe(number)
+})
+
+test.each([
   ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],
   ['pieces', ['89', '1,200'], 'integer'],
 ])('%s can be changed as they are written', (_case, cells, name) =>

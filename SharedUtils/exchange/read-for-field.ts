@@ -9,6 +9,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { currencySign, tidyAmount } from '../formats/currencies'
+import { isLargeUnit } from '../formats/large-numbers'
 import { tidyNumber } from '../formats/numbers'
 import { foldName } from '../text/fold-name'
 import { splitValues, undoDisarm, untilEnd } from './cells'
@@ -44,7 +45,8 @@ function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | unde
   const plain = tidyNumber(tidyAmount(cell).trim().replace(signInFront, '$1').replace(signBehind, ''))
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
   const found = leadingNumber.exec(text)?.[0]
-  if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined
+  const rest = text.slice(found?.length)
+  if (!found || /^(?:[.,:/-]|\s)?\d/.test(rest) || isLargeUnit(rest)) return undefined
   const number = Number(found.replaceAll(',', ''))
   return Number.isFinite(number) ? { number } : undefined
 }

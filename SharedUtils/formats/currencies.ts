@@ -4,6 +4,7 @@
  */
 import { escapeRegExp, partition, uniq } from 'es-toolkit'
 import { toHalfWidth } from '../text/half-width'
+import { spellOutLargeNumber } from './large-numbers'
 
 // biome-ignore format: a table
 const rows = [
@@ -191,7 +192,7 @@ const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
  * stand.
  */
 export const tidyAmount = (amount: string): string =>
-  toHalfWidth(amount)
+  spellOutLargeNumber(toHalfWidth(amount))
     .replace(/^(\s*-?)\\(?=\d)/, '$1')
     .replace(wordBehindNumber, (_, word) => signOfWord[word] ?? word)
     .replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())

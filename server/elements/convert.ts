@@ -15,6 +15,7 @@ import { comma } from '#shared/exchange/cells'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { currencySign, tidyAmount } from '#shared/formats/currencies'
+import { isLargeUnit } from '#shared/formats/large-numbers'
 import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
 import { foldName } from '#shared/text/fold-name'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
@@ -130,7 +131,8 @@ export function makeSay(
  */
 export function findCommonUnit(texts: readonly string[]): string | undefined {
   const units = texts.flatMap(text => /\d\s*(\p{L}[\p{L}²³/.]*)$/u.exec(text)?.[1]?.toLowerCase() ?? [])
-  return new Set(units).size === 1 && units.length * 2 > texts.length ? units[0] : undefined
+  const [unit = '', ...others] = new Set(units)
+  return !others.length && units.length * 2 > texts.length && !isLargeUnit(unit) ? unit : undefined
 }
 const withoutUnit = (text: string, unit: string | undefined): string =>
   unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
