@@ -22,6 +22,9 @@ import { makeListDrags } from '../classic/list-drags'
 import { cardsClass, Section, SkeletonSections } from '../frame'
 import { chooseOrder, findFormFolders, type ListOrder, type StatisticsByListId, sortOptions } from './forms-of-folders'
 
+/** On a bad line a list can take so long. */
+const maxFillingMs = 120_000
+
 /** Where the forms of an organization are found: the folders with the lists that have one. */
 export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => {
   const store = scope.service('TavrikStore')
@@ -53,8 +56,9 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
       statistics.reload()
     }),
   )
-  /** On a device that has only begun to fetch the lists their figures appear one by one. */
-  let waits = 30
+  /** On a device that has only begun to fetch the lists their figures appear one by one. Some are too long to be kept. */
+  const openedAt = performance.now()
+  let stopWaiting = () => {}
   scope.own(
     statistics.state$.onChange(state => {
       if (state.at === 'loading') return
@@ -62,8 +66,10 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
       const isWhole =
         !figures ||
         peek(workspaces$).every(({ lists = [] }) => lists.every(({ id }) => figures[id]?.entries !== undefined))
-      isFilling$.setValue(!isWhole && waits-- > 0)
-      if (peek(isFilling$)) scope.after(1500, statistics.reload)
+      const passed = performance.now() - openedAt
+      isFilling$.setValue(!isWhole && passed < maxFillingMs)
+      stopWaiting()
+      if (!isWhole) stopWaiting = scope.after(Math.max(passed / 10, 1500), statistics.reload)
     }),
   )
   const orderBy$ = scope.PersistedObservableValue<ListOrder>({
