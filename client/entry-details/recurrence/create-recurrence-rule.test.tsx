@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
-import { ListEntryRecurrenceLogic } from './entry-recurrence'
+import { ListEntryRecurrenceLogic, writeRule } from './entry-recurrence'
 
 test.each([
   ['is told that they do not come again', ['Step'], 1],
@@ -85,4 +85,22 @@ test.each([
     entry$: ObservableValue(entry),
   })
   await expect.poll(() => peek(ruleAsText$)).toBe(`Every day${named}`)
+})
+
+test('the text of a monthly series names its days', async () => {
+  await openTestPage({})
+  const monthly = { frequency: 'monthly', interval: 1 } as const
+  expect(
+    [
+      { ...monthly, byDay: [{ nth: 1, weekday: 'SA' as const }] },
+      { ...monthly, byDay: [{ nth: -1, weekday: 'FR' as const }], count: 5 },
+      { ...monthly, byMonthDay: [1, 15] },
+      { ...monthly, byMonthDay: [1] },
+    ].map(writeRule),
+  ).toEqual([
+    'Every month · first Saturday',
+    'Every month, 5 times · last Friday',
+    'Every month · Days of the month: 1, 15',
+    'Every month',
+  ])
 })

@@ -1,9 +1,20 @@
 /** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
 
 import { latest, readValue } from '#client/controls'
-import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  getLanguage,
+  getLocale,
+  joinNames,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+  writeWithName,
+} from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { type RecurrenceWeekday, recurrence } from '#shared/constants/data-model/recurrence'
 import { haveSameClock, nameZone } from '#shared/dates/zone-name'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -17,8 +28,33 @@ interface Inputs {
 }
 export type ListEntryRecurrenceLogic = ReturnType<typeof ListEntryRecurrenceLogic>
 
+/** Of the words for the first and the last: some languages have others for some days. */
+const genders: Readonly<Record<string, Partial<Record<RecurrenceWeekday, 'She' | 'It'>>>> = {
+  it: { SU: 'She' },
+  pt: { MO: 'She', TU: 'She', WE: 'She', TH: 'She', FR: 'She' },
+  ru: { WE: 'She', FR: 'She', SA: 'She', SU: 'It' },
+}
+/** "First Saturday": "every month" alone doesn't say it. */
+function writeDaysOfMonth({ frequency, byDay, byMonthDay }: Partial<RecurrenceRule>): string | undefined {
+  if (frequency !== 'monthly') return undefined
+  const [{ nth, weekday } = {}] = byDay ?? []
+  if (nth && weekday) {
+    const which = (nth < 0 ? 'last' : 'first') + (genders[getLanguage()]?.[weekday] ?? '')
+    // The 5th of January 1970 was a Monday.
+    const day = Date.UTC(1970, 0, 5 + Object.values(recurrence.weekdays).indexOf(weekday))
+    const name = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' }).format(day)
+    return text('RECURRENCE.ON_WEEKDAY', { which, weekday: name })
+  }
+  const days = byMonthDay && byMonthDay.length > 1 ? joinNames(byMonthDay.map(String)) : ''
+  return days && writeWithName(text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH'), days)
+}
+
 export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
-  rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLocale()) : ''
+  rule
+    ? [stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLocale()), writeDaysOfMonth(rule)]
+        .filter(Boolean)
+        .join(' · ')
+    : ''
 
 /** A series keeps its time by the clock of whoever made it. Elsewhere it can shift by an hour in spring. */
 function writeClock({ template, elementId, timezone }: RecurrenceRule, elements: readonly ListElement[], own?: string) {
