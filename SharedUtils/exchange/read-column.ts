@@ -57,7 +57,7 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 }
 
 /** Phone numbers have spaces, too, but usual ones and no decimals: those of one cell speak for its column. */
-const spacedNumber = /^[△▲]|[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
+const spacedNumber = /^[△▲]|,\d\d,\d{3}|[.,]\d\d-$|[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
 const spacedDecimal = /\d \d{3}[.,]\d+$/
 
 /** Beside 3 420 stands 640: groups of three alike are phone numbers. */

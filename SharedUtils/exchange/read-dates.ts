@@ -33,10 +33,11 @@ const daysOfWeek = [
   'lundi mardi mercredi jeudi vendredi samedi dimanche',
   'lunes martes miércoles jueves viernes sábado domingo',
   'lunedì martedì mercoledì giovedì venerdì sabato domenica',
-  'segunda terça quarta quinta sexta',
+  'segunda terça quarta quinta sexta segunda-feira terça-feira quarta-feira quinta-feira sexta-feira',
+  'понедельник вторник среда четверг пятница суббота воскресенье пн вт ср чт пт сб вс',
 ].join(' ')
 /** In "Mar 9, 2027" it is the month. */
-const firstWord = /^(\p{L}{2,10})\.?,? (?!\d\d?,? \d{4})/u
+const firstWord = /^(\p{L}{2,11}(?:-feira)?)\.?,? (?!\d\d?,? \d{4})/u
 
 /** "Thursday, 4 March 2027". Any other word would be lost: "Meeting 4 March 2027" is a title. */
 const withoutDayOfWeek = (text: string): string =>
@@ -68,8 +69,15 @@ const closeTimes = /( \d\d?:\d\d(?: ?[ap]m)?)[-–](\d\d?:\d\d(?: ?[ap]m)?)$/i
 const timeBehindDay = /(T|,? )\d\d?:\d\d.*$/
 /** "8h", "9h30", "9 Uhr" and "9am", as people write times into their sheets. */
 const spokenTime = /(?<=[ –-])(\d\d?) ?(?:h ?(\d\d)?|uhr|(?=[ap]m\b))(?=[ap]m|[\s–-]|$)/gi
+/** "5 de enero de 2027", "5 января 2027 г.", "05/01/2027 à 14h30", "5.1.2027 14.30 Uhr" */
+const withoutFillers = (cell: string) =>
+  cell
+    .replace(/(?<=\p{L}|\d) de (?=\p{L}|\d{4})/gu, ' ')
+    .replace(/(?<=\d{4}) г\.?(?!\p{L})/u, '')
+    .replace(/ (?:at|à|às|alle|um|в) (?=\d)/, ' ')
+    .replace(/(?<= |[–-])(\d\d?)[.:](\d\d) uhr$/i, '$1:$2')
 const spellOutTimes = (cell: string) =>
-  spellOutEastAsianDate(cell)
+  withoutFillers(spellOutEastAsianDate(cell))
     .replace(/ ?[~〜] ?/, untilEnd)
     .replace(spokenTime, (_, hour, minute = '00') => `${hour}:${minute}`)
 
