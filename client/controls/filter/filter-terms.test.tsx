@@ -24,6 +24,15 @@ test('a number that can not be read is shown as wrong, and filters nothing', asy
   expect(state()).toEqual(['12', 'false', undefined, true])
 })
 
+test('a text is looked for as the search does it, without regard to accents', async () => {
+  setTexts(texts)
+  const filter = new ListFilter(1)
+  const term = filter.addTerm(aField('Textfield', 'farm'))
+  const place = show(<TermValue filter={filter} term={term} />, applicationScope(pageServices()))
+  await userEvent.fill(place.querySelector('input') as HTMLInputElement, 'canada')
+  expect(filter.buildFilterCriteria()).toMatchObject({ AND: { TERMS: [{ text: 'canada', ignoresAccents: true }] } })
+})
+
 test.each([
   ['added to a filter has a value at once', false, 'notSelected'],
   ['that only stands ready waits for one', true, undefined],

@@ -37,6 +37,13 @@ const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[ele
 /** Everybody sees the title, and who changed what when. */
 const isAlwaysSeen = (element: ListElement) => Boolean(element.isPrimary) || isStatic(element)
 
+/** What somebody may see is compared letter by letter: of Muller and Müller one is meant. */
+function buildExactly(filter: ListFilter): FilterTree {
+  const tree = filter.buildFilterCriteria() as FilterTree
+  for (const term of getAllFilterTerms(tree)) delete term.ignoresAccents
+  return tree
+}
+
 interface RestrictionRowsProps {
   list: List
   roleId: string
@@ -101,7 +108,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     const filterTree = peek(entryRestrictions$)?.filter
     const userId = peek(currentUser$)?.id
     const rest = filterTree && ListFilter.deserializeFromJSON({ listId, userId, filterTree }, present)
-    entryRestrictions$.setValue(rest?.getTotal() ? { filter: rest.buildFilterCriteria() as FilterTree } : null)
+    entryRestrictions$.setValue(rest?.getTotal() ? { filter: buildExactly(rest) } : null)
   }
 
   async function chooseEntries(): Promise<void> {
@@ -114,7 +121,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       ? ListFilter.deserializeFromJSON({ listId: list.id, userId: currentUser?.id, filterTree }, listElements)
       : DefaultListFilter({ currentUser, list })
     const take = (changed: ListFilter) =>
-      entryRestrictions$.setValue(changed.getTotal() ? { filter: changed.buildFilterCriteria() as FilterTree } : null)
+      entryRestrictions$.setValue(changed.getTotal() ? { filter: buildExactly(changed) } : null)
     await dialogs.show(
       'SelectedFilterDialog',
       { list, listElements, filter, onFilterChanged: take, offerToSaveFilter: false },

@@ -7,14 +7,13 @@ const editTyped = (name: string, key: 'text' | 'link') =>
   component<TermEditorProps>(name, ({ filter$, term$ }) => () => {
     const filter = filter$.getValue()
     const term = term$.getValue()
+    function change(typed: string): void {
+      // As in the search beside it: "canada" is to find Cañada.
+      if (key === 'text') term.ignoresAccents = true
+      setTermValues({ filter, term }, { [key]: typed }, typed !== '')
+    }
     return (
-      <Input
-        value={term[key] ?? ''}
-        onChange={typed => setTermValues({ filter, term }, { [key]: typed }, typed !== '')}
-        label={text('FILTERS.VALUE')}
-        clearable
-        autofocus={!term[key]}
-      />
+      <Input value={term[key] ?? ''} onChange={change} label={text('FILTERS.VALUE')} clearable autofocus={!term[key]} />
     )
   })
 
