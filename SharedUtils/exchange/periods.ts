@@ -1,7 +1,7 @@
 import { untilEnd } from './cells'
 
 const from = /^(?:vom|from|du|dal|del|с)\s+/i
-const between = /\s*[–—~〜至到]\s*|\s+(?:-|bis|to|until|au|al|até|по)\s+/iu
+const between = /\s*[–—至到]\s*|\s+(?:-|bis|to|until|au|al|até|по)\s+/iu
 
 function split(cell: string): readonly string[] {
   const text = cell.replace(from, '')

@@ -188,8 +188,8 @@ const dash = new RegExp(
 const signOfWord: Readonly<Record<string, string>> = { 円: '¥', 원: '₩', руб: '₽' }
 const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
 /**
- * "24,200円" as "24,200¥". Korean and Japanese keyboards write their sign as a backslash. "-   €" as "0.– €": spreadsheets set a dash for nothing, with blanks where the cents would
- * stand.
+ * "24,200円" as "24,200¥". Korean and Japanese keyboards write their sign as a backslash. "-   €" as "0.– €": spreadsheets
+ * set a dash for nothing, with blanks where the cents would stand.
  */
 export const tidyAmount = (amount: string): string =>
   spellOutLargeNumber(toHalfWidth(amount))

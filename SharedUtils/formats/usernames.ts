@@ -16,8 +16,8 @@ export const usernameToMentionAllUsers = 'all'
 /** Japanese and Chinese have no spaces between words: there a mention may follow any letter or sign. */
 export const eastAsianLetters = '\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef'
 /**
- * Captures the mention with its "@", which keyboards there write as wide as their letters. Shared and global: use it with `matchAll` or `replace` only, `test` remembers its
- * place.
+ * Captures the mention with its "@", which keyboards there write as wide as their letters. Shared and global: use it with
+ * `matchAll` or `replace` only, `test` remembers its place.
  */
 export const mentionUsernameRegex = new RegExp(`(?:^|[\\s${eastAsianLetters}])([@＠][a-z0-9_-]+)`, 'gi')
 /** Whom a message mentions, without the "@", each once and in that order. */

@@ -46,19 +46,23 @@ function countFitting(names: readonly string[], room: number, look: Look): numbe
   return fitting
 }
 
-/** Of what stands side by side in one line: as many as have room, and how many more there are. */
+/**
+ * Of what stands side by side in one line: as many as have room, and how many more there are. `count`: of all, where not
+ * all are drawn.
+ */
 export function foldToRoom(
   drawn: readonly ComponentChild[],
   names: readonly string[],
   look: Look,
   room: number | undefined,
+  count = names.length,
 ): readonly ComponentChild[] {
-  const fitting = room && names.length > 1 ? countFitting(names, room, look) : names.length
-  if (fitting === names.length) return drawn
+  const fitting = room && names.length > 1 ? countFitting(names, room, look) : count
+  if (fitting >= count) return drawn
   return [
     ...drawn.slice(0, fitting),
     <span key="more" class="ui-meta tavrik-more" title={joinNames(names.slice(fitting))}>
-      +{names.length - fitting}
+      +{count - fitting}
     </span>,
     // On paper there is room for all.
     <span key="rest" class="tavrik-rest-on-paper">

@@ -44,10 +44,11 @@ const view = (
 ): FieldView => ({
   iconClassNames,
   Cell(props) {
-    const references = referencesOf(props).slice(0, maxShown)
+    const all = referencesOf(props)
+    const references = all.slice(0, maxShown)
     const names = references.map(reference => nameOf(reference, props))
     const drawn = references.map(reference => drawReference(reference, props))
-    return foldToRoom(drawn, names, looks.reference, props.room)
+    return foldToRoom(drawn, names, looks.reference, props.room, all.length)
   },
   dialog: 'row',
   Row,
