@@ -23,12 +23,13 @@ export const decimalPatterns = {
 /**
  * "1 240,80" as "1240,80": some languages write a space between thousands, and spreadsheets one that never breaks. In
  * Switzerland it is an apostrophe. "72.–" as "72": on price lists a dash stands for no cents. "(18.90)" and "- 18.90" as
- * "-18.90": so spreadsheets write what is owed, and "△1,890" in Japan.
+ * "-18.90": so spreadsheets write what is owed, and "△1,890" in Japan, where
+ * the key of the minus writes "ー".
  * Large systems set the minus behind: "18.90-". India has hundreds of thousands: "1,20,000".
  */
 export const tidyNumber = (typed: string): string =>
   toHalfWidth(typed)
-    .replace(/^\s*[△▲]\s*(?=\d)/, '-')
+    .replace(/^\s*[△▲ー−]\s*(?=\d)/, '-')
     .replace(/(?<![\d.,])\d\d?(?:,\d\d)+,\d{3}(?![\d,])/, digits => digits.replaceAll(',', ''))
     .replace(/^\s*(\d[\d.,'’\p{Zs}]*[.,]\d\d)-\s*$/u, '-$1')
     .replace(/^\s*\((\d[\d.,'’\p{Zs}]*[.,]\d\d)\)\s*$/u, '-$1')

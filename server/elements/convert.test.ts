@@ -175,6 +175,35 @@ test('names become references to the entries that bear them, and those that are 
   ])
 })
 
+test('an answer that a form offers becomes one label, also with a comma in it', async () => {
+  const opened = await openList()
+  const { ask, list } = opened
+  const field = await opened.addField('Textfield')
+  const options = ['By post, cash on delivery', 'Straps', 'I fetch it'].map((value, index) => ({
+    key: String(index),
+    title: value,
+    value,
+  }))
+  const control = { key: 'way', type: 'multipleChoiceTextInput', elementId: field.id, multiple: true, options }
+  const settings = { pages: [{ key: 'page', title: null, text: null, controls: [control] }] }
+  await ask('POST lists/:listAllId/views', { uuid: createUUID(), type: viewTypes.FORM, settings }, list)
+  await fill(opened, field.uuid, 'text', [
+    'By post, cash on delivery',
+    'Straps, By post, cash on delivery',
+    'Belt, case',
+  ])
+  const { createdElement } = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory: elementcategoriesByName.Categories.id } },
+    { ...list, elementAllId: field.uuid },
+  )
+  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_categories_sort`))).toEqual([
+    ['By post, cash on delivery'],
+    ['Straps', 'By post, cash on delivery'],
+    ['Belt', 'case'],
+  ])
+})
+
 test('a name that several entries of the other list have leads to none of them, and is named', async () => {
   const opened = await openList()
   const { ask, list, workspaceId } = opened

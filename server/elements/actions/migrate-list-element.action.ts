@@ -10,13 +10,18 @@ import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#sh
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { getColorForNewCategory } from '#shared/formats/colors'
+import { findChosenOptions } from '#shared/forms/choices'
+import type { ChoiceOption } from '#shared/forms/controls'
+import { controlsOf, type FormSettings } from '#shared/forms/pages'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { foldName } from '#shared/text/fold-name'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { type ActionCall, defineAction, type ResourceChange } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
+import { listViews } from '../../views/shelves'
 import { type ConversionTarget, convert, findCommonUnit, makeSay, makeSplit, makeSplitOfNames } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
@@ -125,6 +130,14 @@ function findKnownNames(
   return [...list.values()].flatMap(entry => (sees(entry) && !entry.deprecated_at && entry.displayString) || [])
 }
 
+/** What people could choose from in forms. Such an answer can hold a comma itself. */
+function findChoices({ database }: Call, listId: number, { id }: ListElement): ChoiceOption[] {
+  const forms = listViews.table.findAll(database, 'listId = ? AND type = ?', listId, viewTypes.FORM)
+  return forms
+    .flatMap(({ settings }) => controlsOf((settings as FormSettings | null)?.pages ?? []))
+    .flatMap(({ elementId, options }) => (elementId === id && options) || [])
+}
+
 function migrate(call: Call) {
   const { user, identifiers, payload } = call
   const { listId } = identifiers
@@ -145,7 +158,12 @@ function migrate(call: Call) {
   const findSplit = () => {
     const known = new Set(findKnownNames(call, referring?.[0], settings).map(foldName))
     const texts = entries.flatMap(entry => sayWhole(show(entry)).texts)
-    return (referring ? makeSplitOfNames : makeSplit)(texts, name => known.has(foldName(name)))
+    const split = (referring ? makeSplitOfNames : makeSplit)(texts, name => known.has(foldName(name)))
+    const choices = findChoices(call, listId, original)
+    return (text: string) => {
+      const chosen = choices.length ? findChosenOptions(text, choices) : undefined
+      return chosen?.length ? chosen.map(({ value }) => value) : split(text)
+    }
   }
   const say = holdsNames && settings.multiple !== false ? makeSay(original, user, findSplit()) : sayWhole
   const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
