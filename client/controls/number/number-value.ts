@@ -13,7 +13,7 @@ export const numberLine: LineEditor = {
   placeholder: () => text('CONTROLS.NUMBER.ENTER_A_NUMBER'),
   write({ entry, element, context }, initialInput) {
     // A letter that the user presses on a number begins an empty one.
-    if (initialInput) return /^[\d.,+-]/.test(toHalfWidth(initialInput)) ? initialInput : ''
+    if (initialInput) return /^[\d.,+ー−-]/.test(toHalfWidth(initialInput)) ? initialInput : ''
     return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
   },
   read(typed, cell) {
