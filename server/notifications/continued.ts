@@ -100,12 +100,13 @@ export function leaveSetBack(
 
 /**
  * Whoever gives a task away goes on writing it: the day, the notes, further people. Who has not read yet that it is theirs
- * finds all of it there. A stage that changes says something of its own.
+ * finds all of it there, under its present name: a copy gets its own after it was given. A stage that changes says something
+ * of its own.
  */
 export function joinAssignment(
   { database, now }: Consequence,
   receiver: User,
-  { type, listEntryId, userId, changedData }: Activity,
+  { type, listEntryId, userId, changedData, listEntryDisplayString }: Activity,
 ): ResourceChange[] | undefined {
   const { categories } = (changedData ?? {}) as Record<string, ValueChange>
   if (type !== UPDATED_AT || !listEntryId || !userId || (categories?.valueFrom as unknown[] | null)?.length)
@@ -116,7 +117,9 @@ export function joinAssignment(
     ...[receiver.id, listEntryId, notificationTypes.PERSON_ADDED, userId],
     new Date(Date.parse(now) - timeToRead).toISOString(),
   )
-  return told && []
+  if (!told) return undefined
+  const isCalledSo = told.listEntryDisplayString === listEntryDisplayString
+  return isCalledSo ? [] : [leadNotification(database, told, { listEntryDisplayString, updated_at: now })]
 }
 
 /** In milliseconds. A card that is moved by keys passes each column on its way. */

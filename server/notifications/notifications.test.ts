@@ -173,7 +173,7 @@ describe('what Jonas is told', () => {
         await act('UPDATE_LIST_ENTRY', one, titled('Milk'))
       },
       [
-        { notificationType: 'personAdded' },
+        { notificationType: 'personAdded', listEntryDisplayString: 'Tea' },
         { notificationType: 'subscription', activityChangedData: { categories: { valueToIsDone: true } } },
         { notificationType: 'subscription', activityChangedData: { text: { valueTo: 'Milk' } } },
       ],

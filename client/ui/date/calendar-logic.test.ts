@@ -68,6 +68,13 @@ test.each<[string, [string | null, string | null], RangeSelectionMode, string, [
     ['2026-03-08T14:30', '2026-03-08T14:30'],
   ],
   [
+    'an appointment goes to the earlier day as a whole',
+    ['2026-03-05T21:30', '2026-03-06T00:30'],
+    'selectStartDate',
+    '2026-03-04',
+    ['2026-03-04T21:30', '2026-03-05T00:30'],
+  ],
+  [
     'an end may lie before the start',
     ['2026-03-05T14:30', '2026-03-08T16:00'],
     'selectEndDate',

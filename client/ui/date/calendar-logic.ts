@@ -70,9 +70,15 @@ export function findCoveredDays(
   return first && last && !isBefore(last, first) ? [first, last] : null
 }
 
+/** Such as a shift, also one that ends after midnight. Whole days are none. */
+export function isAppointment(start: DateTime, end: DateTime): boolean {
+  const hours = start.toPlainDateTime().until(end.toPlainDateTime()).total('hours')
+  return hours > 0 && hours < 24
+}
+
 /**
- * A start behind the end takes the end along, so that the range keeps its length. An end before the start is left to be
- * mended.
+ * A start behind the end takes the end along, so that the range keeps its length, and so does an appointment that goes to
+ * another day. An end before the start is left to be mended.
  */
 export function pickDay(
   { startDate, endDate }: ChosenDates,
@@ -82,7 +88,9 @@ export function pickDay(
 ): ChosenDates {
   if (mode === 'selectEndDate') return { startDate, endDate: moveTo(endDate ?? now, day) }
   const moved = moveTo(startDate ?? now, day)
-  if (!endDate || Temporal.ZonedDateTime.compare(moved, endDate) <= 0) return { startDate: moved, endDate }
+  const isMoved = startDate && endDate && isAppointment(startDate, endDate)
+  if (!endDate || (!isMoved && Temporal.ZonedDateTime.compare(moved, endDate) <= 0))
+    return { startDate: moved, endDate }
   const days = (startDate ?? endDate).toPlainDate().until(day).days
   return { startDate: moved, endDate: endDate.add({ days }) }
 }

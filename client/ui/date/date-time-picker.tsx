@@ -2,7 +2,7 @@ import './date.css'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button } from '../button/button'
 import { FormContext, FormErrorMessage } from '../field/form'
-import type { DateLimits, DateTime, RangeSelectionMode } from './calendar-logic'
+import { type DateLimits, type DateTime, isAppointment, type RangeSelectionMode } from './calendar-logic'
 import { DatePicker } from './date-picker'
 import { DateTimeInput } from './date-time-input'
 import { DurationInput } from './duration-input'
@@ -93,7 +93,8 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     const { start, end } = before ?? {}
     const isTyped = document.activeElement?.matches('input') && picker?.contains(document.activeElement)
     if (!isTyped || !typed || !start || !end || isBehind(start, end) || !peek(isRangeSelection$)) return
-    const isMoved = peek(isTimeSelection$) !== false && isSameDay(start, end) && !isSameDay(start, typed)
+    const isShort = isSameDay(start, end) || isAppointment(start, end)
+    const isMoved = peek(isTimeSelection$) !== false && isShort && !isSameDay(start, typed)
     endDate$.setValue(isMoved || isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
   }
   scope.own(startDate$.onChange(moveEndAlong))
