@@ -212,6 +212,20 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'of a copy by the name that it gets at once',
+      async ({ act, addEntry, listId, assigned, titled, jonas }) => {
+        const { uuid } = await addEntry('Jam', assigned)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+        const copy = createUUID()
+        await act('COPY_LIST_ENTRIES', { listId }, { listEntryUuids: [uuid], listEntryUuidMap: { [uuid]: copy } })
+        await act('UPDATE_LIST_ENTRY', { listId, uuid: copy }, titled('Tea'))
+      },
+      [
+        { notificationType: 'personAdded', listEntryDisplayString: 'Jam' },
+        { notificationType: 'personAdded', listEntryDisplayString: 'Tea' },
+      ],
+    ],
+    [
       'nothing of a copy that is given to others at once, and again of one that is given back',
       async ({ act, addEntry, listId, assigned, unassigned, staged }) => {
         for (const later of [[unassigned], [unassigned, assigned]]) {
