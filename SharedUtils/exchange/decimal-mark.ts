@@ -1,5 +1,5 @@
 import { uniq } from 'es-toolkit'
-import { currencySign, tidyAmount } from '../formats/currencies'
+import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
@@ -11,6 +11,15 @@ function holdsThousands(column: readonly string[]): boolean {
   const whole = filled.filter(cell => /^\d{1,3}$/.test(cell))
   const hundreds = whole.filter(cell => Number(cell) >= 100)
   return withPoint.length > 1 && hundreds.length > 1 && withPoint.length + whole.length === filled.length
+}
+
+/** Yen and won have no decimals: in "¥105,600" the comma joins thousands, whoever reads the file. */
+function findMarkOfThousands(column: readonly string[]): string | undefined {
+  const filled = column.map(cell => tidyAmount(cell).trim()).filter(Boolean)
+  const sign = new RegExp(currencySign, 'u').exec(filled[0] ?? '')?.[0]
+  if (!sign || findCurrency(sign, () => true)?.decimal_digits !== 0) return undefined
+  const marks = filled.map(cell => /^-?\d{1,3}(?:([.,])\d{3})*$/.exec(cell.replace(signs, '')))
+  return marks.every(Boolean) ? marks.find(found => found?.[1])?.[1] : undefined
 }
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
@@ -55,6 +64,8 @@ export function findDecimalComma(
   /** Of the file that they come from. */
   delimiter?: string,
 ): boolean {
+  const ofThousands = columns.map(findMarkOfThousands).find(Boolean)
+  if (ofThousands) return ofThousands === '.'
   if (own) return !isOfDevice(columns, delimiter)
   let isFound = false
   for (const column of columns) {

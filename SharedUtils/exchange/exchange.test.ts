@@ -2,6 +2,7 @@ import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
+import { findDecimalComma } from './decimal-mark'
 import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
 import { findDateFormat } from './read-dates'
@@ -244,6 +245,22 @@ test.each([
   const { values } = readForField([cell], { element, notation: american, findPeople: () => undefined })
   expect(values[0]?.number).toBe(number)
 })
+
+test.each([
+  [
+    'yen',
+    [
+      ['¥105,600', '¥8,800', '¥900'],
+      ['6.5', '12'],
+    ],
+    true,
+    false,
+  ],
+  ['won with a point', [['105.600원', '900원']], false, true],
+  ['fuel, whose price has three decimals', [['1,799 €', '1,809 €']], true, true],
+])('a file with prices in %s says how decimals are written', (_case, columns, own, hasComma) =>
+  expect(findDecimalComma(columns, own)).toBe(hasComma),
+)
 
 test.each([
   ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],
