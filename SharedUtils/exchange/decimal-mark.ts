@@ -1,5 +1,5 @@
 import { uniq } from 'es-toolkit'
-import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
+import { currencySign, isWithoutDecimals, tidyAmount } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
 
 const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
@@ -16,8 +16,7 @@ function holdsThousands(column: readonly string[]): boolean {
 /** Yen and won have no decimals: in "¥105,600" the comma joins thousands, whoever reads the file. */
 function findMarkOfThousands(column: readonly string[]): string | undefined {
   const filled = column.map(cell => tidyAmount(cell).trim()).filter(Boolean)
-  const sign = new RegExp(currencySign, 'u').exec(filled[0] ?? '')?.[0]
-  if (!sign || findCurrency(sign, () => true)?.decimal_digits !== 0) return undefined
+  if (!isWithoutDecimals(filled[0] ?? '')) return undefined
   const marks = filled.map(cell => /^-?\d{1,3}(?:([.,])\d{3})*$/.exec(cell.replace(signs, '')))
   return marks.every(Boolean) ? marks.find(found => found?.[1])?.[1] : undefined
 }

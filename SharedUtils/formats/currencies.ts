@@ -181,6 +181,12 @@ export function findCurrency(sign: string, areAmounts: () => boolean, region?: s
   return found && !others.length && areAmounts() ? found : undefined
 }
 
+/** "¥1,250": of yen and won there is no smaller coin. */
+export function isWithoutDecimals(amount: string): boolean {
+  const [sign] = new RegExp(currencySign, 'u').exec(amount) ?? []
+  return !!sign && findCurrency(sign, () => true)?.decimal_digits === 0
+}
+
 const dash = new RegExp(
   `^\\s*(?:(${currencySign})\\s*[-–—]|[-–—]\\s*(${currencySign})|(?<=\\s)[-–—](?=\\s\\s))\\s*$`,
   'u',

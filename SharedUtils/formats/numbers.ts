@@ -37,6 +37,10 @@ export const tidyNumber = (typed: string): string =>
     .replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
     .replace(/(?<=\d)[.,][-–—]{1,2}(?!\d)/, '')
 
+/** "1,250" as "1250", for amounts without decimals such as yen: there the mark joins thousands, whoever types it. */
+export const joinThousands = (typed: string): string =>
+  /^\s*[+-]?[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\s*$/.test(typed) ? typed.replace(/[.,]/g, '') : typed
+
 /** A locale that writes numbers so that the patterns of the format read them back. */
 export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>
   format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US'

@@ -25,6 +25,12 @@ export function findUnit(listElement: NumberElement): string | undefined {
   return format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : undefined
 }
 
+/** Yen and won have no smaller coin. */
+export function hasDecimals({ elementData }: NumberElement): boolean {
+  const { format, currencyFormat } = settingsOf({ elementData })
+  return format?.name !== 'currency' || getCurrencyOf(currencyFormat).decimal_digits > 0
+}
+
 const eitherPattern = new RegExp(`${decimalPatterns.COMMA.source}|${decimalPatterns.POINT.source}`, 'i')
 /** What counts as a number in this format; without one, what counts in either. */
 export function getDecimalPattern(format?: DecimalFormat | null): RegExp {

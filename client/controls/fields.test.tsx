@@ -207,6 +207,16 @@ test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, 
   expect([line?.write(props, initialInput), line?.read(typed, props)]).toEqual([shown, saved])
 })
 
+test.each([
+  ['JPY', '¥1,250', 1250],
+  ['JPY', '1.250.000円', 1_250_000],
+  ['EUR', '1,250', 1.25],
+])('somebody with a decimal comma who types an amount of %s as %s means %d', (code, typed, number) => {
+  const settings = { format: { name: 'currency' }, currencyFormat: { code } }
+  const props = { entry: entry({}), element: element('Number', settings), context }
+  expect(fieldViewOf(props.element).line?.read(typed, props)).toEqual({ f_number: number })
+})
+
 test('every type of field has a file that shows it', () => {
   const names = Object.keys(elementcategoriesByName) as FieldTypeName[]
   expect(names.filter(name => fieldViewOf(element(name)).iconClassNames === 'fa fa-question')).toEqual([])

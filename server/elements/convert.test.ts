@@ -63,10 +63,10 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   [
     'Textfield',
     'text',
-    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'CHF 1,300.00', 'CHF 72.–', 'many', ''],
+    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'CHF 1,300.00', 'CHF 72.–', '¥1.250', 'many', ''],
     'Number',
     'number',
-    [1234.5, 12, 1240.8, 1300, 72, null, null],
+    [1234.5, 12, 1240.8, 1300, 72, 1250, null, null],
   ],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],

@@ -14,11 +14,11 @@ import { typeNameOf } from '#shared/entries/rules'
 import { comma } from '#shared/exchange/cells'
 import { readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
-import { currencySign, tidyAmount } from '#shared/formats/currencies'
+import { currencySign, isWithoutDecimals, tidyAmount } from '#shared/formats/currencies'
 import { isLargeUnit } from '#shared/formats/large-numbers'
-import { decimalFormats, tidyNumber } from '#shared/formats/numbers'
+import { decimalFormats, joinThousands, tidyNumber } from '#shared/formats/numbers'
 import { foldName } from '#shared/text/fold-name'
-import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
+import { getDecimalPattern, hasDecimals, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
@@ -165,7 +165,10 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader, unit }) {
-    const numberInput = number ?? tidyNumber(withoutUnit(tidyAmount(text), unit).replace(signs, '').trimEnd())
+    const amount = tidyAmount(text)
+    const plain = withoutUnit(amount, unit).replace(signs, '').trimEnd()
+    const numberInput =
+      number ?? tidyNumber(isWithoutDecimals(amount) || !hasDecimals(element) ? joinThousands(plain) : plain)
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

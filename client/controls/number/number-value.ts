@@ -1,12 +1,15 @@
 import { text } from '#client/core'
 import { readNumber, withoutUnit, writeNumber } from '#client/ui'
 import { tidyAmount } from '#shared/formats/currencies'
+import { joinThousands } from '#shared/formats/numbers'
 import { toHalfWidth } from '#shared/text/half-width'
-import { findUnit, fitNumberToField } from '#shared/text/numbers'
+import { findUnit, fitNumberToField, hasDecimals } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
-const readTyped = (typed: string, { element, context }: CellProps) =>
-  readNumber(withoutUnit(tidyAmount(typed), findUnit(element)), context.settings.decimalFormat)
+function readTyped(typed: string, { element, context }: CellProps): number | null | undefined {
+  const amount = withoutUnit(tidyAmount(typed), findUnit(element))
+  return readNumber(hasDecimals(element) ? amount : joinThousands(amount), context.settings.decimalFormat)
+}
 
 export const numberLine: LineEditor = {
   inputMode: 'decimal',

@@ -123,9 +123,13 @@ test.each([
   ['something else', '12 pieces', null],
   ['an amount of another currency', '£12.50', null],
   ['an amount where any number is meant', '£12.50', 12.5, ''],
+  ['yen from where the point joins thousands', '¥1.250', 1250, '¥'],
 ])('a number field reads %s, and leaves alone what was typed', async (...[_case, typed, number, unit = '€']) => {
   const value$ = ObservableValue<number | null>(7)
-  const field = await open(<NumberInput label="Hours" value$={value$} unit={unit} />, pageWithListener().scope)
+  const field = await open(
+    <NumberInput label="Hours" value$={value$} unit={unit} hasDecimals={unit !== '¥'} />,
+    pageWithListener().scope,
+  )
   await userEvent.fill(field, typed)
   await drawn()
   expect([value$.getValue(), field.value]).toEqual([number, typed])

@@ -1,5 +1,5 @@
 import { component, getLanguage, ObservableValue, peek, type Scope, text, writeWithName } from '#client/core'
-import { type DecimalFormat, decimalFormats, decimalPatterns, tidyNumber } from '#shared/formats/numbers'
+import { type DecimalFormat, decimalFormats, decimalPatterns, joinThousands, tidyNumber } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { DecimalFormatContext } from './decimal-format'
@@ -50,6 +50,8 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
   max?: number
   /** Stands behind the number. It may be typed with it, too. */
   unit?: string | undefined
+  /** Not for yen: there "1,250" is more than a thousand for everybody. */
+  hasDecimals?: boolean
   onCommit?: (number: number | null) => void
   /** What was typed before and is no number. It stands here again, and still has to be mended. */
   draft?: string | undefined
@@ -61,7 +63,10 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
   'tavrikUiNumberInput',
   (props, scope) => {
     const { value$, onChange, min$, max$, unit$, onCommit, onDraft } = props
-    const read = () => readNumber(withoutUnit(typed$.getValue(), unit$.getValue()), decimalFormatOf(scope))
+    function read(): number | null | undefined {
+      const typed = withoutUnit(typed$.getValue(), unit$.getValue())
+      return readNumber(props.hasDecimals$.getValue() === false ? joinThousands(typed) : typed, decimalFormatOf(scope))
+    }
     const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
     const draft = peek(props.draft$)
     const typed$ = ObservableValue(draft ?? write())

@@ -1,7 +1,7 @@
 import { clamp } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
-import { findUnit } from '#shared/text/numbers'
+import { findUnit, hasDecimals } from '#shared/text/numbers'
 import { FormRunContext } from '../../run/form-run'
 import { answerOf, readDefault } from '../answer'
 import type { ControlProps } from '../control-view'
@@ -78,6 +78,7 @@ export const NumberControl = component<ControlProps>(
               min={min}
               max={max}
               unit={unit}
+              hasDecimals={!element || hasDecimals(element)}
               label={label}
               placeholder={placeholder ?? undefined}
             />
