@@ -14,8 +14,9 @@ export type TranslateInstant = (
 ) => string
 
 const weekdays = Object.values(recurrence.weekdays)
-/** The 5th of January 1970 was a Monday. */
-const dayOfWeekday = (place: number) => (4 + place) * dayLength
+/** From 0 for Monday on. The 5th of January 1970 was one. */
+export const writeWeekday = (place: number, locale: string, weekday: 'short' | 'long' = 'long'): string =>
+  new Intl.DateTimeFormat(locale, { weekday, timeZone: 'UTC' }).format((4 + place) * dayLength)
 
 /** A rule of weeks that names no day repeats on the one on which it starts. */
 function findWeekdays({ byDay, dateTimeStart, timezone }: RecurrenceRule): number[] {
@@ -26,13 +27,12 @@ function findWeekdays({ byDay, dateTimeStart, timezone }: RecurrenceRule): numbe
 /** "Every 2 weeks on Monday, Friday", from the week's first day on. */
 function translateRepeat(rule: RecurrenceRule, translateInstant: TranslateInstant, locale: string): string {
   const { frequency, interval } = rule
-  const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
   return translateInstant(
     `RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase() as Uppercase<RecurrenceFrequency>}${interval > 1 ? '_INTERVAL' : ''}`,
     {
       ...(frequency === 'weekly' && {
         weekdays: joinNames(
-          findWeekdays(rule).map(place => format(dayOfWeekday(place))),
+          findWeekdays(rule).map(place => writeWeekday(place, locale)),
           locale,
         ),
       }),

@@ -18,7 +18,7 @@ import { type RecurrenceWeekday, recurrence } from '#shared/constants/data-model
 import { haveSameClock, nameZone } from '#shared/dates/zone-name'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import { stringifyRecurrenceRule } from '#shared/recurrence/rule-text'
+import { stringifyRecurrenceRule, writeWeekday } from '#shared/recurrence/rule-text'
 import type { RecurrenceInput } from './recurrence.dialog'
 
 interface Inputs {
@@ -40,10 +40,8 @@ function writeDaysOfMonth({ frequency, byDay, byMonthDay }: Partial<RecurrenceRu
   const [{ nth, weekday } = {}] = byDay ?? []
   if (nth && weekday) {
     const which = (nth < 0 ? 'last' : 'first') + (genders[getLanguage()]?.[weekday] ?? '')
-    // The 5th of January 1970 was a Monday.
-    const day = Date.UTC(1970, 0, 5 + Object.values(recurrence.weekdays).indexOf(weekday))
-    const name = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' }).format(day)
-    return text('RECURRENCE.ON_WEEKDAY', { which, weekday: name })
+    const place = Object.values(recurrence.weekdays).indexOf(weekday)
+    return text('RECURRENCE.ON_WEEKDAY', { which, weekday: writeWeekday(place, getLocale()) })
   }
   const days = byMonthDay && byMonthDay.length > 1 ? joinNames(byMonthDay.map(String)) : ''
   return days && writeWithName(text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH'), days)

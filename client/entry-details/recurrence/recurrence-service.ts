@@ -7,6 +7,7 @@ import { findDurationUnit } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { isProvisionalRule, makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
+import { writeWeekday } from '#shared/recurrence/rule-text'
 import { validateParameters } from '#shared/utils/validate'
 
 export type RecurrenceService = ReturnType<typeof makeRecurrenceService>
@@ -66,12 +67,12 @@ export function makeRecurrenceService({
     getWeekdays(language = getLocale()): Weekday[] {
       const { isoWeekday: first } = getStartOfTheWeek(AuthenticationService.getUserSettings().startOfTheWeek)
       return units
-        .map((unit, index) => {
-          // The 5th of January 1970 was a Monday.
-          const write = (weekday: 'short' | 'long') =>
-            new Date(Date.UTC(1970, 0, 5 + index)).toLocaleDateString(language, { weekday, timeZone: 'UTC' })
-          return { unit, iso: index + 1, short: write('short'), long: write('long') }
-        })
+        .map((unit, index) => ({
+          unit,
+          iso: index + 1,
+          short: writeWeekday(index, language, 'short'),
+          long: writeWeekday(index, language),
+        }))
         .toSorted((one, other) => ((one.iso - first + 7) % 7) - ((other.iso - first + 7) % 7))
     },
 
