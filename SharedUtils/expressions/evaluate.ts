@@ -15,7 +15,7 @@ import type { FilterTree } from '../filters/filter-tree'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
-import { getFormattedNumberText } from '../text/numbers'
+import { getLastingNumberText } from '../text/numbers'
 import { spend, spendLetters } from '../utils/effort'
 import { constantOf, type ExpressionNode, isNode } from './nodes'
 import { type Fields, findNamedField, referencedListIdOf } from './reads'
@@ -183,7 +183,7 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
     const listElement = findField(value, scope)?.element ?? { elementData: { format: { name: 'integer' } } }
     const { decimalFormat } = scope.data
     spend(stepsPerNumber)
-    return number == null ? '' : scope.escape(getFormattedNumberText({ decimalFormat, number, listElement }))
+    return number == null ? '' : scope.escape(getLastingNumberText({ decimalFormat, number, listElement }))
   },
   'format-date-element-value'({ value, dateFormat, timeFormat, locale, timezone }, scope) {
     const { date, ...rest } = readDate(value, scope)

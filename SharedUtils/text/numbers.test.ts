@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getDecimalPattern, getFormattedNumberText, parseNumberFromInput } from './numbers'
+import { getDecimalPattern, getFormattedNumberText, getLastingNumberText, parseNumberFromInput } from './numbers'
 
 const error = vi.spyOn(console, 'error')
 beforeEach(() => void error.mockImplementation(() => {}))
@@ -33,6 +33,35 @@ test.each([
 ])('%j is shown as a number', (number, decimalFormat, listElement, expected) => {
   expect(getFormattedNumberText({ number, decimalFormat, listElement })).toBe(expected)
 })
+
+test.each([
+  ['Année', '1847'],
+  ['Baujahr', '1847'],
+  ['Año de fabricación', '1847'],
+  ['Год выпуска', '1847'],
+  ['製造年', '1847'],
+  ['연도', '1847'],
+  ['Year', '1847'],
+  ['Year-end stock', '1,847'],
+  ['Jahresumsatz', '1,847'],
+])('a field named %s shows %s', (name, expected) => {
+  const listElement = { ...field('integer'), name }
+  expect(getFormattedNumberText({ number: 1847, decimalFormat: point, listElement })).toBe(expected)
+  expect(getFormattedNumberText({ number: 12_000, decimalFormat: point, listElement })).toBe('12,000')
+})
+
+test.each([
+  [1200, comma, field('integer'), '1200'],
+  [6, comma, field(), '6'],
+  [6.5, point, field(), '6.50'],
+  [1_234_560.75, comma, euro, '€ 1234560,75'],
+  [6, point, euro, '€ 6.00'],
+])(
+  '%d stays in a text that people of several countries read, as it can only be meant',
+  (...[number, decimalFormat, listElement, expected]) => {
+    expect(getLastingNumberText({ number, decimalFormat, listElement })).toBe(expected)
+  },
+)
 
 test.each([
   ['1.500', comma, field(), 1500],

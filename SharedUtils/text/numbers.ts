@@ -14,8 +14,9 @@ import {
   tidyNumber,
 } from '../formats/numbers'
 import { validateParameters } from '../utils/validate'
+import { isNameOfYears } from './years'
 
-type NumberElement = Pick<ListElement, 'elementData'>
+type NumberElement = Pick<ListElement, 'elementData'> & { readonly name?: string }
 const settingsOf = ({ elementData }: NumberElement) =>
   (elementData ?? {}) as { format?: { name?: NumberFormatName } | null; currencyFormat?: CurrencyFormat | null }
 
@@ -70,6 +71,8 @@ export function getFormattedNumberText(given: NumberDisplay): string {
     if (Number.isNaN(value)) return ''
     const { format, currencyFormat } = settingsOf(given.listElement)
     const currency = format?.name === 'currency' ? getCurrencyOf(currencyFormat) : undefined
+    const isYear = !currency && /^[12]\d{3}$/.test(String(value)) && isNameOfYears(given.listElement.name ?? '')
+    if (isYear) return String(value)
     const least = currency?.decimal_digits ?? (format?.name === 'integer' ? 0 : 2)
     // A yen has no decimals, but an amount that has some must not lose them.
     const text = formatterFor(
@@ -80,6 +83,16 @@ export function getFormattedNumberText(given: NumberDisplay): string {
     console.error(error)
     return ''
   }
+}
+
+/**
+ * For texts that stay, and are read by people who write numbers otherwise: elsewhere "1.200" is little more than 1, and
+ * "6,00" is 600.
+ */
+export function getLastingNumberText(given: NumberDisplay): string {
+  const isComma = given.decimalFormat === decimalFormats.DECIMAL_COMMA
+  const text = getFormattedNumberText(given).replace(isComma ? /(?<=\d)\.(?=\d{3})/g : /(?<=\d),(?=\d{3})/g, '')
+  return findUnit(given.listElement) === undefined ? text.replace(/[.,]00$/, '') : text
 }
 
 const inputParameters = {

@@ -131,7 +131,7 @@ test('formulas give what people expect of them', async () => {
     ['Number', { type: 'number-element-value' }, null],
     ['Textfield', textOf([constant('Parts: '), titles]), 'Parts: <b>, Two, Three'],
     ['Textfield', textOf([constant('<i>'), titles], 'html'), '<i>&lt;b&gt;, Two, Three'],
-    ['Textfield', textOf([{ type: 'format-number-element-value', value: held(price) }]), '-2.00'],
+    ['Textfield', textOf([{ type: 'format-number-element-value', value: held(price) }]), '-2'],
     [
       'Categories',
       { type: 'categories-element-value', categories: aggregate('categories', 'union', subentries, labels) },

@@ -14,6 +14,7 @@ import {
 import { findChanges } from '#shared/sorting/entry-changes'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { getFormattedNumberText } from '#shared/text/numbers'
+import { isNameOfYears } from '#shared/text/years'
 import type { TableContext } from './beside'
 import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sums'
 import { makeEntryGrouping } from './entry-grouping'
@@ -42,7 +43,7 @@ const counts: readonly TableViewAggregationId[] = ['not_empty', 'empty']
 export function aggregationOf(element: ListElement, settings: ViewSettings): TableViewAggregationId | null {
   const stored = elementConfigOf(settings, element).aggregationId
   const offered: readonly { id: TableViewAggregationId }[] = aggregationsOf(element)
-  if (stored === null) return null
+  if (stored === null || (!stored && isNameOfYears(element.name))) return null
   return offered.find(({ id }) => id === stored)?.id ?? offered.find(({ id }) => !counts.includes(id))?.id ?? null
 }
 
