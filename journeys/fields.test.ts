@@ -100,6 +100,22 @@ test('a field of every type is made with its default, shows in another window, a
   ]).toEqual(['Hello', 4, expect.stringMatching(/^\d{4}-/), true, [high?.id], [expect.any(Number)]])
 })
 
+test('after a field is added to a table, typing goes on in the framed cell', async () => {
+  const { app, path, readEntries } = await open('database')
+  const page = await app.visit(path)
+  await page.getByRole('button', { name: 'New', exact: false }).first().waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('main').getByRole('button', { name: 'New field' }).last().click()
+  await page.keyboard.type('Price')
+  await page.getByRole('button', { name: 'Add field' }).click()
+  await page.getByRole('columnheader', { name: 'Price' }).waitFor()
+  await page.keyboard.type('Alpine cheese')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(async () => (await readEntries()).map(({ displayString }) => displayString))
+    .toContain('Alpine cheese')
+})
+
 test('new labels that are typed into a table are made by Tab, too, and the next cells get what is theirs', async () => {
   const { app, ask, list, path, findField, readEntries } = await open('database')
   for (const [name, { id }] of Object.entries({

@@ -87,6 +87,7 @@ describe('settings filled with defaults', () => {
       'YYYY-MM-DD',
       'DD/MM/YYYY',
     ])
+    expect(getLocalizedUserSettings('it', 'it-CH').dateFormat).toBe('DD.MM.YYYY')
     expect(getLocalizedUserSettings('es', 'es-MX').timeFormat).toBe('h:mm A')
     const weeks = ['fr-CA', 'fr-FR', 'fr'].map(tags => getLocalizedUserSettings('fr', tags).startOfTheWeek)
     expect(weeks).toEqual(['Sun', 'Mon', 'Mon'])

@@ -255,19 +255,22 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
 /**
  * What a region does in its own way, in whichever language somebody reads there. 08/01 is the first of August only in the
  * United States, Britain counts 24 hours, Canada begins with the year, Brazil begins the week with Sunday, and Swiss and
- * Mexicans write a decimal point. Whoever reads English in a German browser writes the day first, too.
+ * Mexicans write a decimal point, and all Swiss 31.12. Whoever reads English in a German browser writes the day first, too.
  */
 function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
   const [tag, spoken, region] = /^([a-z]{2,3})(?:-([a-z]{2}))?\b/i.exec(tags) ?? []
   if (!tag) return {}
   const isKnown = spoken?.toLowerCase() === language ? region : language === 'en' && region?.toUpperCase() !== 'US'
   if (!isKnown) return {}
-  const first = new Intl.DateTimeFormat(tag).formatToParts()[0]?.type
+  const [{ type: first } = {}, { value: mark } = {}] = new Intl.DateTimeFormat(tag, {
+    dateStyle: 'short',
+  }).formatToParts()
   const isEnglish = language === 'en'
   const { hour12 } = new Intl.DateTimeFormat(tag, { hour: 'numeric' }).resolvedOptions()
   return {
     ...(first === 'year' && { dateFormat: 'YYYY-MM-DD' }),
     ...(isEnglish && first === 'day' && { dateFormat: 'DD/MM/YYYY' }),
+    ...(!isEnglish && first === 'day' && mark === '.' && { dateFormat: 'DD.MM.YYYY' }),
     ...findStartOfTheWeek(tag),
     ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
     ...(!isEnglish && hour12 && { timeFormat: 'h:mm A' }),

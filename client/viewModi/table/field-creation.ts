@@ -1,4 +1,4 @@
-import { ignoreCancel, peek, type Scope } from '#client/core'
+import { ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone } from '#client/core'
 import { findDialog } from '#client/ui'
 import type { TableController } from './table-controller'
 
@@ -12,7 +12,11 @@ export function fieldCreation(scope: Scope, table: TableController): () => (() =
     return () =>
       void create({ listId })
         .open()
-        .then(({ uuid }) => table.showColumn(uuid))
+        .then(({ uuid }) => {
+          table.showColumn(uuid)
+          // What is typed next belongs into the framed cell, not to the button.
+          if (peek(table.cells.range$) && !tavrikIsOnMobilePhone) table.cells.typing.focus()
+        })
         .catch(ignoreCancel)
   }
 }
