@@ -33,17 +33,18 @@ test('a mail names its form, and an amount stands there as its field writes it',
 })
 
 test.each([
-  ['en', 'Jan 5, 2027 - Jan 9, 2027'],
-  ['it', '5 gen 2027 - 9 gen 2027'],
-])('a guest from elsewhere reads the right days in a mail of a form: %s', async (language, days) => {
+  ['en', { stay_date: '2027-01-05', stay_endDate: '2027-01-09' }, 'Jan 5, 2027 - Jan 9, 2027'],
+  ['it', { stay_date: '2027-01-05', stay_endDate: '2027-01-09' }, '5 gen 2027 - 9 gen 2027'],
+  ['en', { stay_date: '2027-01-05T10:30Z', stay_hasTime: true }, 'Jan 5, 2027 11:30 (Central European Time)'],
+])('a guest from elsewhere reads the right days in a mail of a form: %s %j', async (language, values, days) => {
   const element = aField('Date', 'stay')
   const { text } = await writeConfirmation({
     form: { settings: {} } as unknown as ListView,
     pages: [
       { key: 'page', controls: [{ key: 'stay', type: 'dateInput', title: 'Stay', elementId: element.id, element }] },
     ] as unknown as FormPage[],
-    entry: anEntry('Anna', { stay_date: '2027-01-05', stay_endDate: '2027-01-09' }),
-    author: { settings: { language, dateFormat: 'MM/DD/YYYY' } } as User,
+    entry: anEntry('Anna', values),
+    author: { timezone: 'Europe/Madrid', settings: { language, dateFormat: 'MM/DD/YYYY' } } as User,
   })
   expect(text).toContain(`Stay\n${days}`)
 })

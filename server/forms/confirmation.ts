@@ -3,6 +3,7 @@ import { escape as escapeForHtml, uniq } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { ListView } from '#contract/views'
+import { nameZone } from '#shared/dates/zone-name'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
 import { type FormControl, isShownInMail, type TextType } from '#shared/forms/controls'
@@ -57,13 +58,16 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   const no = translate('EXCHANGE.NO')
   const monthLocale = localeIn(author.settings?.language)
   const manner = { ...notationOf(author), monthLocale, betweenValues: ', ', yes, no }
+  const zone = author.timezone && nameZone(author.timezone, monthLocale)
   const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
   /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */
   function writeAnswer({ type, element }: FormControl): string {
     if (!element) return ''
-    return type === 'numberInput'
-      ? getFormattedNumberText({ decimalFormat, number: entry[`${element.uuid}_number`], listElement: element })
-      : makeValueWriter(element, manner)(entry)
+    if (type === 'numberInput')
+      return getFormattedNumberText({ decimalFormat, number: entry[`${element.uuid}_number`], listElement: element })
+    const answer = makeValueWriter(element, manner)(entry)
+    // A guest from elsewhere has typed the time of their own place.
+    return answer && zone && entry[`${element.uuid}_hasTime`] ? `${answer} (${zone})` : answer
   }
 
   const settings = form.settings as FormSettings

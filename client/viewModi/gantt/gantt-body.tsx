@@ -5,7 +5,7 @@ import { carryOut, component, directive, type Observable, ObservableValue, peek,
 import { classes, Icon, tip } from '#client/ui'
 import { appearInSteps } from '#client/viewModi/framework'
 import type { TableController } from '#client/viewModi/table'
-import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow } from '#client/viewModi/workload'
+import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow, yearOf } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import { addToDay, isCalendarUnit, splitDurationString } from '#shared/dates/durations'
 import { getDaysOfEntry } from '#shared/dates/entry-dates'
@@ -351,6 +351,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
           // A bar that somebody brings into sight lies over its mark.
           if (!way || drag$.getValue()?.moving.has(uuid)) return null
           const day = way === 'before' ? days.lastDay : days.firstDay
+          const isInOtherYear = yearOf(day) !== yearOf(way === 'before' ? first : last)
           const hull = index.hasBranch(uuid) ? hullOf([days, index.getHullBelow(uuid)]) : null
           const isOverHull = hull !== null && hull.lastDay >= first && hull.firstDay <= last
           return (
@@ -363,7 +364,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
               onClick={() => axis.showDate(days.firstDay)}
             >
               {way === 'before' && <Icon name="chevron-left" />}
-              {formatDay(day, { day: 'numeric', month: 'short' })}
+              {formatDay(day, { day: 'numeric', month: 'short', ...(isInOtherYear && { year: 'numeric' }) })}
               {way === 'after' && <Icon name="chevron-right" />}
             </button>
           )

@@ -3,6 +3,7 @@ import type { Observable, Scope } from '#client/core'
 import type { ViewSettings } from '#client/lists'
 import { isTimeUnit, type TimeUnit } from '#client/viewModi/workload'
 import type { ListElement } from '#contract/lists'
+import { elementResourceRoles } from '#shared/constants/data-model/resources'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 
 export interface GanttSettings {
@@ -25,6 +26,10 @@ export const ganttFields = {
   workloadElementShortId: 'Number',
 } as const satisfies Record<string, FieldTypeName>
 export type GanttFieldSetting = keyof typeof ganttFields
+
+/** Those that a timeline can do without. */
+export const isOptional = (name: GanttFieldSetting): boolean =>
+  name === 'secondaryDateElementShortId' || name === 'workloadElementShortId'
 
 const usual: GanttSettings = {
   unit: 'week',
@@ -54,7 +59,14 @@ export function readGanttSettings(settings: ViewSettings): GanttSettings {
 export const isOfType = ({ elementcategory }: Pick<ListElement, 'elementcategory'>, type: FieldTypeName): boolean =>
   elementcategory === elementcategoriesByName[type].id
 
-/** The field that the settings name; else the first of its type, but for a second date, which nobody has unasked. */
+const hours = /(?<!\p{L})(?:hours|hrs|heures|horas|ore|часы|часов)(?!\p{L})|stunden|時間|工時|小時|時數|시간/iu
+const holdsHours = ({ resourceRole, name }: ListElement): boolean =>
+  resourceRole === elementResourceRoles.WORKLOAD || hours.test(name)
+
+/**
+ * The field that the settings name; else the first of its type. Nobody has a second date unasked, and a price or a number of
+ * copies is no work.
+ */
 export function findGanttField(
   elements: readonly ListElement[],
   settings: ViewSettings,
@@ -62,7 +74,9 @@ export function findGanttField(
 ): ListElement | null {
   const fitting = elements.filter(element => isOfType(element, ganttFields[name]))
   const chosen = fitting.find(({ shortId }) => shortId !== undefined && shortId === settings[name])
-  return chosen ?? (name === 'secondaryDateElementShortId' ? null : (fitting[0] ?? null))
+  if (chosen || (isOptional(name) && settings[name] === null)) return chosen ?? null
+  if (name === 'workloadElementShortId') return fitting.find(holdsHours) ?? null
+  return name === 'secondaryDateElementShortId' ? null : (fitting[0] ?? null)
 }
 
 export function followGanttFields(

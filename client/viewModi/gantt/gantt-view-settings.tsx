@@ -10,6 +10,7 @@ import {
   type GanttSettings,
   ganttFields,
   isOfType,
+  isOptional,
   readGanttSettings,
 } from './gantt-settings'
 
@@ -47,7 +48,7 @@ export const GanttViewSettings = component<ViewSettingsProps>('tavrikGanttViewSe
         isSelected: element.uuid === present(name)?.uuid,
         onPress: () => view.extendSettings({ [name]: element.shortId }),
       })),
-    name === 'secondaryDateElementShortId' && {
+    isOptional(name) && {
       title: text('GANTT.NONE'),
       isSelected: present(name) === null,
       onPress: () => view.extendSettings({ [name]: null }),

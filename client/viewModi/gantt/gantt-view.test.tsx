@@ -19,6 +19,7 @@ const elements = [
   aField('Subentries', 'sub'),
   aField('Dependencies', 'dep'),
   aField('Persons', 'people'),
+  aField('Number', 'price'),
   aField('Number', 'hours'),
 ]
 /** Where the user of these tests lives. */

@@ -11,7 +11,7 @@
 import type texts from '#localization/en/viewModi.workload.json'
 
 export { makeTimeAxis, scrollAlong, type TimeAxis, type TimeAxisOptions, type TimeColumn } from './axis/time-axis'
-export { formatDay, isWeekend, TimeHeader } from './axis/time-header'
+export { formatDay, isWeekend, TimeHeader, yearOf } from './axis/time-header'
 export {
   columnOfDay,
   type DayRange,

@@ -16,7 +16,7 @@ export function formatDay(day: number, options: Intl.DateTimeFormatOptions): str
   return formatter.format(day * dayLength)
 }
 
-const yearOf = (day: number) => new Date(day * dayLength).getUTCFullYear()
+export const yearOf = (day: number) => new Date(day * dayLength).getUTCFullYear()
 
 /** The year stands where it begins, and where the timeline does. */
 function nameOf({ firstDay, lastDay }: TimeColumn, unit: TimeUnit, isFirst: boolean, isThisYear: boolean): string {
