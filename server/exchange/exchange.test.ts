@@ -297,11 +297,29 @@ test.each([
   },
 )
 
+test.each([
+  ['Clase;Fecha;Hora\nAna;14/01/2027;10:00\nLuis;15/01/2027;', ['2027-01-14T10:00:00.000Z'], 'Clase Fecha'],
+  [
+    'Schicht;Datum;Beginn;Ende\nBar;2.1.2027;18:00;01:30',
+    ['2027-01-02T18:00:00.000Z', '2027-01-03T01:30:00.000Z'],
+    'Schicht Datum',
+  ],
+  ['Task,Date,Start time,By\nCall,1/2/2027,9:30 AM,Ada', ['2027-01-02T09:30:00.000Z'], 'Task Date By'],
+  ['受付,日付,開始時間\n田中,2027/1/2,9:30', ['2027-01-02T09:30:00.000Z'], '受付 日付'],
+  ['Job;Datum;Dauer\nBad;2.1.2027;07:30', ['2027-01-02'], 'Job Datum Dauer'],
+  ['Job;Datum;Beginn\nBad;2.1.2027;07:30\nDach;;08:00', ['2027-01-02'], 'Job Datum Beginn'],
+])('a time that stands beside its day belongs to it: %j', async (csvString, dates, names) => {
+  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const [value] = columns[1]?.values ?? []
+  expect([value?.date, value?.endDate].filter(Boolean)).toEqual(dates)
+  expect(columns.map(({ name }) => name).join(' ')).toBe(names)
+})
+
 test('matches are called by who plays, not by when they begin', async () => {
   const { ask } = await open()
   const { columns } = await ask(
     'POST workspaces/:workspaceAllId/lists/import/csv/preview',
-    { name: 'Matches.csv', csvString: 'Round;Day;Start;Home\n1;09.01.27;19:30;Harbour' },
+    { name: 'Matches.csv', csvString: 'Round;Day;Kick-off;Home\n1;09.01.27;19:30;Harbour' },
     { workspaceAllId: 'default' },
   )
   expect(columns.map(({ elementcategoryName, isPrimary }) => [elementcategoryName, isPrimary])).toEqual([

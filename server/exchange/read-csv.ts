@@ -13,6 +13,7 @@ import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-co
 import { findDateFormat } from '#shared/exchange/read-dates'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { type Translate, translatorFor } from '../texts'
+import { joinTimes } from './join-times'
 import { notationOf } from './notation'
 
 interface CsvFile {
@@ -249,7 +250,7 @@ export async function readCsv(
     dateFormat: findDateFormat(cellsByPlace, own.dateFormat, delimiter),
     hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
   }
-  const columns: NamedColumn[] = []
+  const separate: NamedColumn[] = []
   for (const [place, cells] of cellsByPlace.entries()) {
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
@@ -257,8 +258,9 @@ export async function readCsv(
     // Spreadsheets also write what lies beside a table.
     if (!given && cells.every(cell => !cell.trim())) continue
     const name = given || translate('EXCHANGE.COLUMN', { number: place + 1 })
-    columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
+    separate.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
+  const columns: NamedColumn[] = joinTimes(separate, cells => readColumn(cells, notation))
   // What the entries are called says more than their numbers, so that is found first.
   const titles = columns[file.titleColumn ?? -1] ?? findTitles(columns)
   const read = columns
