@@ -206,7 +206,8 @@ export function createSubentry(
   const { rules, tree, parent, place, own } = openParent(step, where)
   const created = openNewEntries(step, rules)(subentry.uuid, subentry, {
     ...own,
-    sortOrder: chooseOrder(step, rules.listId, subentry),
+    // Steps are written down one after the other. With the newest first, boards would show them backwards.
+    sortOrder: chooseOrder(step, rules.listId, { ...subentry, sortOrder: subentry.sortOrder ?? 'highest' }),
   })
   addChildren(step, tree, parent, [created], place)
   return {

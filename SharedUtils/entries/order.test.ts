@@ -41,6 +41,12 @@ test('several at once stand in their order behind all others', () => {
   expect(created.map(sortOrderOf)).toEqual([8.5, 8.5 + 1e-6, 8.5 + 2e-6])
 })
 
+test('steps that are written down one after the other stand in that order where there is no tree, too', () => {
+  const data = openAt({ p: 3, q: 4 })
+  for (const uuid of ['a', 'b']) createSubentry(data, { listId, uuid: 'p', listElementUuid: 'sub', subentry: { uuid } })
+  expect(namesOf(readOrder(data))).toBe('pqab')
+})
+
 describe('a move', () => {
   test.each<[string, string, PayloadOf<'REORDER_LIST_ENTRY'>, number, string]>([
     ['to the top', 'd', {}, 0.999999, 'dabc'],
