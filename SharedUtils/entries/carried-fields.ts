@@ -11,7 +11,8 @@ export function findCarriedFields(data: EntryData, { elements }: ListRules): Lis
   return elements.filter(element => !isMadeByOthers(data, element) || !isSummed(element.uuid, elements))
 }
 
-function isSummed(uuid: string, elements: readonly ListElement[]): boolean {
+/** A number of the same list is worked out from it. */
+export function isSummed(uuid: string, elements: readonly ListElement[]): boolean {
   const dependent = findDependentElements(uuid, elements)
   return elements.some(element => typeNameOf(element) === 'Number' && dependent.has(element.uuid))
 }

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
+import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { openTestPage } from '../../testing'
 import { ListEntryRecurrenceLogic, writeRule } from './entry-recurrence'
 
@@ -103,4 +105,19 @@ test('the text of a monthly series names its days', async () => {
     'Every month · Days of the month: 1, 15',
     'Every month',
   ])
+})
+
+test('whoever changes one later date reads that the guests who are counted stay with the first', async () => {
+  const elementData = { mirrorElementUUID: 'course', childList: { id: 2 } }
+  const references = buildEntryReferencesExpressionForElement({ element: { uuid: 'guests' } })
+  const expression = buildNumberElementValueExpression({ number: buildCountEntryReferencesExpression({ references }) })
+  const elements = [
+    aField('References', 'guests', { name: 'Guests', elementData }),
+    aField('References', 'rooms', { name: 'Rooms', elementData }),
+    aField('Number', 'count', { formulaData: { expression } }),
+  ]
+  const { application } = await openTestPage({ elements })
+  const given = { listId: 1, ruleId: 7, sequence: 2, occurrence: anEntry('Course', {}), list: aList(), elements }
+  void application.get('TavrikUiDialogService').show('VirtualOccurrenceDialog', given)
+  await expect.element(page.getByText('It becomes an entry of its own')).toHaveTextContent(/original: Guests$/)
 })

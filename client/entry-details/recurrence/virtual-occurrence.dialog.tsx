@@ -1,10 +1,11 @@
-import { followPermission, makeEntrySummary } from '#client/controls'
-import { getEntryDisplayString, ObservableValue, peek, text } from '#client/core'
+import { followPermission, makeEntrySummary, readValue } from '#client/controls'
+import { getEntryDisplayString, joinNames, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { hasFormula } from '#shared/elements/elements'
+import { isSummed } from '#shared/entries/carried-fields'
 
 export interface VirtualOccurrenceInput {
   listId: number
@@ -49,11 +50,25 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
     // What was worked out for the first date, such as the places that are left, says nothing of this one.
     const told = peek(elements$).filter(element => !hasFormula(element))
     const summarize = makeEntrySummary(scope.service('ElementsTextTemplates'), ObservableValue(told))
+    // Those whom others have linked to the first date, such as the guests that it counts, stay with that one.
+    const left = peek(elements$).filter(
+      element =>
+        element.elementData?.mirrorElementUUID &&
+        !readValue(peek(occurrence$), element, 'references') &&
+        isSummed(element.uuid, peek(elements$)),
+    )
     const row = (reason: keyof typeof reasons, icon: 'pencil' | 'calendar-off', title: 'MAKE_REAL' | 'LEAVE_OUT') => (
       <ListRow
         icon={icon}
         title={text(`RECURRENCE.OCCURRENCE.${title}`)}
-        subTitle={text(`RECURRENCE.OCCURRENCE.${title}_EXPLANATION`)}
+        subTitle={[
+          text(`RECURRENCE.OCCURRENCE.${title}_EXPLANATION`),
+          title === 'MAKE_REAL' &&
+            left.length > 0 &&
+            text('LIST_ENTRIES.NOT_COPIED', { fields: joinNames(left.map(({ name }) => name)) }),
+        ]
+          .filter(Boolean)
+          .join(' · ')}
         onPress={() => void $dialog.submit(reasons[reason])}
       />
     )

@@ -93,9 +93,13 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     const { start, end } = before ?? {}
     const isTyped = document.activeElement?.matches('input') && picker?.contains(document.activeElement)
     if (!isTyped || !typed || !start || !end || isBehind(start, end) || !peek(isRangeSelection$)) return
+    // An appointment would last no time at all, where the next lesson begins when this one used to end.
+    const isAtEnd = peek(isTimeSelection$) !== false && typed.equals(end)
     const isShort = isSameDay(start, end) || isAppointment(start, end)
     const isMoved = peek(isTimeSelection$) !== false && isShort && !isSameDay(start, typed)
-    endDate$.setValue(isMoved || isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end)
+    endDate$.setValue(
+      isMoved || isAtEnd || isBehind(typed, end) ? end.add(start.until(typed, { largestUnit: 'day' })) : end,
+    )
   }
   scope.own(startDate$.onChange(moveEndAlong))
   const removeEnd = () => {

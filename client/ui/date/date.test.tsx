@@ -243,6 +243,9 @@ test('a start that is typed behind the end takes that along, and gives it back',
   await userEvent.click(field('Start, time'))
   await userEvent.keyboard('12:00')
   expect(range()).toEqual(['2027-01-05T12:00', '2027-01-05T12:30'])
+  // The next lesson begins when this one used to end.
+  await userEvent.fill(field('Start, time'), '10:30')
+  expect(range()).toEqual(['2027-01-05T10:30', '2027-01-05T11:00'])
   await userEvent.fill(field('Start, time'), '9:45')
   expect(range()).toEqual(['2027-01-05T09:45', '2027-01-05T10:30'])
   // An appointment goes to another day as a whole.
