@@ -1,6 +1,7 @@
 /** Signing in, and what belongs to an account: addresses, password, second factor, settings. */
 import { actions, requests, string, type } from '#contract/define'
 import { fullnameMaximumLength, type User } from '#contract/users'
+import { isTimezone } from '#contract/values'
 import { validUsernameRegex } from '#shared/formats/usernames'
 import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { StoredSettings } from '#shared/settings/settings'
@@ -85,14 +86,6 @@ export const profileFields = {
   imageLink: { type: ['null', 'absent'] },
   isImagePreferred: { type: ['boolean', 'absent'] },
 } as const
-
-const isTimezone = (name?: string) => {
-  try {
-    return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
-  } catch {
-    return false
-  }
-}
 
 /** Longer ones would cost work, and nobody types them. */
 const secret = { type: 'string', isSecret: true, max: 1000 } as const

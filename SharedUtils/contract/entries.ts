@@ -3,7 +3,7 @@
  */
 import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import { anyJson, ids, uuid, uuids } from '#contract/values'
+import { anyJson, ids, isTimezone, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -189,7 +189,12 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    payload: { entry: anyJson, formViewId: { type: ['number', 'string'] } },
+    payload: {
+      entry: anyJson,
+      formViewId: { type: ['number', 'string'] },
+      /** Where the times were typed: the copy that guests get by mail says the same ones. */
+      timezone: { type: ['string', 'absent'], customCheck: isTimezone, max: 100 },
+    },
     result: type<ListEntry>(),
   },
   CREATE_LIST_ENTRIES_BULK: {

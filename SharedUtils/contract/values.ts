@@ -7,6 +7,14 @@ export const isName = (name?: string) => name === undefined || (name.trim() !== 
 export const name = { type: 'string', customCheck: isName, max: maxNameLength } as const
 export const optionalText = { type: ['string', 'null', 'absent'], max: 100_000 } as const
 
+export const isTimezone = (name?: string) => {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
+  } catch {
+    return false
+  }
+}
+
 /** The form that `createUUID` gives. Any other text could be a short id, or the name of something that every object has. */
 export const isUuid = (text: unknown): boolean =>
   typeof text === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(text)

@@ -20,7 +20,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
     const cause = causeOf(change)
     if (change.resource !== 'LIST_ENTRY' || change.before || !change.after) return []
     if (cause?.action !== 'SUBMIT_LIST_ENTRY_FORM') return []
-    const { formViewId } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
+    const { formViewId, timezone } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
     const entry = change.after
     // An entry of another list can change with it.
     if (entry.uuid !== (cause.identifiers as { uuid: string }).uuid) return []
@@ -29,7 +29,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
       .find(view => hasAllId(view, formViewId))
     const author =
       form && readAccount(database, form.userId ?? getRecord(database, 'lists', form.listId).created_by ?? 0)
-    return form && author ? [{ form, pages: readFormPages(database, form), entry, author }] : []
+    return form && author ? [{ form, pages: readFormPages(database, form), entry, author, timezone }] : []
   })
 }
 
@@ -45,11 +45,12 @@ function mayWriteTo(address: string, { runtime, caller }: Consequence): boolean 
   }
 }
 
-/** Whoever has filled it in reads the same thanks in the mail as on the page. */
-function findLanguage({ caller }: Consequence, { author }: Submission): User {
+/** Whoever has filled it in reads the same thanks in the mail as on the page, and the times that they have typed. */
+function findReader({ caller }: Consequence, { author, timezone }: Submission): User {
   const { user, languages } = caller
   const settings = user ? user.settings : languages && getLocalizedUserSettings(getLanguageForTag(languages), languages)
-  return settings ? { ...author, settings } : author
+  const zone = user?.timezone ?? timezone
+  return { ...author, ...(zone && { timezone: zone }), ...(settings && { settings }) }
 }
 
 export default defineConsequences({
@@ -63,7 +64,7 @@ export default defineConsequences({
         await Promise.all(recipients.map(to => send({ ...letter, to })))
       }
       const known = guests.filter(address => mayWriteTo(address, consequence))
-      Promise.all([tell(owners, submission.author), tell(known, findLanguage(consequence, submission))]).catch(error =>
+      Promise.all([tell(owners, submission.author), tell(known, findReader(consequence, submission))]).catch(error =>
         log('The mail about a form', error),
       )
     }

@@ -322,18 +322,32 @@ test('each submission is told once to owner and guest, and no answer gets out of
   expect([mails.length, (await readEntries()).length]).toEqual([0, 1])
 })
 
-test('a guest reads a copy in the language of their page, and whoever made the form in their own', async () => {
+test('a guest reads a copy in the language and the time of their page, and whoever made the form in their own', async () => {
   const { next } = await receiveMails()
-  const { field, action, url, form } = await open(
-    ({ field }) => [page(makeControl('emailInput', { elementId: field('notes').id, sendConfirmationEmail: true }))],
+  const { ask, field, action, url, form } = await open(
+    ({ field }) => [
+      page(
+        makeControl('emailInput', { elementId: field('notes').id, sendConfirmationEmail: true }),
+        makeControl('dateInput', { elementId: field('dueDate').id, showHasTime: true }),
+      ),
+    ],
     { confirmationEmail: 'owner@example.org' },
   )
-  const entry = toValue(`${field('notes').uuid}_text`, 'ana@example.org')
-  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id })]
+  await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })
+  const { uuid } = field('dueDate')
+  const entry = {
+    ...toValue(`${field('notes').uuid}_text`, 'ana@example.org'),
+    ...toValue(`${uuid}_date`, '2031-01-06T10:30:00.000Z'),
+    ...toValue(`${uuid}_hasTime`, true),
+  }
+  const timezone = 'Asia/Tokyo'
+  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
   const headers = { 'content-type': 'application/json', 'accept-language': 'de' }
   await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
-  const told = [await next(), await next()].map(({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}`)
-  expect(told.sort()).toEqual(['ana@example.org: Vielen Dank', 'owner@example.org: Thank you'])
+  const told = [await next(), await next()].map(
+    ({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}, ${/\d\d:\d\d(?= \()/.exec(text)}`,
+  )
+  expect(told.sort()).toEqual(['ana@example.org: Vielen Dank, 19:30', 'owner@example.org: Thank you, 11:30'])
 })
 
 test('whoever sees some entries only gets none of the others by mail', async () => {
