@@ -23,6 +23,9 @@ interface Shape {
   details?: ComponentChildren
 }
 
+/** Where "10:00 AM" has no room, "2:30 PM" would have some: one would look like an appointment, the other like a day. */
+const withEqualWidth = (time: string): string => time.replace(/(?<!\d)(?=\d:)/, '\u2007')
+
 /** As on cards. */
 const selected = { 'aria-current': true } as const
 
@@ -140,7 +143,9 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       </span>
     )
     const clock = time && shape.as !== 'small box' && (
-      <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
+      <time class={classes(isLine && 'ui-meta ui-date ui-number ui-push', isOurs && dateClassOf(event))}>
+        {isLine ? withEqualWidth(time) : time}
+      </time>
     )
     return (
       <a
