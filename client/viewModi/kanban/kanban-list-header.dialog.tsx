@@ -162,11 +162,14 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       const entries = nameInSentence(list, 2)
       const question = scope.service('TavrikConfirmService').confirmDelete({
         title: text('KANBAN_VIEW.DELETE_LIST_OR_SECTION_CONFIRMATION.TITLE', { name }),
-        text: text('KANBAN_VIEW.DELETE_LIST_OR_SECTION_CONFIRMATION.KANBAN_LIST_TEXT', {
-          name,
-          entries,
-          deprecateEntriesOfKanbanList: text('KANBAN_VIEW.KANBAN_ACTIONS.DEPRECATE_ENTRIES_OF_KANBAN_LIST', {
+        // An empty one takes nothing along.
+        ...((axis === 'x' ? board.countOfColumn(track) : figures().total) > 0 && {
+          text: text('KANBAN_VIEW.DELETE_LIST_OR_SECTION_CONFIRMATION.KANBAN_LIST_TEXT', {
+            name,
             entries,
+            deprecateEntriesOfKanbanList: text('KANBAN_VIEW.KANBAN_ACTIONS.DEPRECATE_ENTRIES_OF_KANBAN_LIST', {
+              entries,
+            }),
           }),
         }),
       })

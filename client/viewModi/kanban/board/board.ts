@@ -480,6 +480,9 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     /** With what the filter lets pass, in any section. */
     isColumnEmpty: (column: Track): boolean =>
       sections$.getValue().every(section => !figures$.getValue().get(keyOfCell(column, section))?.filteredTotal),
+    /** Of all sections, whatever is filtered. */
+    countOfColumn: (column: Track): number =>
+      sumBy(sections$.getValue(), section => figures$.getValue().get(keyOfCell(column, section))?.total ?? 0),
     /** All cells of a section together. */
     figuresOfSection(section: Track): Figures {
       const all = columns$.getValue().map(column => figures$.getValue().get(keyOfCell(column, section)) ?? nothing)
