@@ -28,7 +28,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
     const workspace = peek(props.workspace$)
     const lists = scope.service('ListModelService')
     const toasts = scope.service('ToastService')
-    const formats = scope.service('FormatService')
+    const dates = scope.service('DateControlService')
     const delimiters = TavrikCSVService.getParseDelimiters()
     const delimiter$ = ObservableValue<string | null>(null)
     const hasHeader$ = ObservableValue(true)
@@ -115,11 +115,10 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
       if (column.elementcategoryName === 'Number')
         return getFormattedNumberText({ number: value as number, listElement: column, decimalFormat })
       // A day without a time is stored as such.
-      if (typeof value === 'string' && column.elementcategoryName === 'Date')
-        return value
-          .split(untilEnd)
-          .map(date => formats.dateLocale(date, date.includes('T')))
-          .join(' – ')
+      if (typeof value === 'string' && column.elementcategoryName === 'Date') {
+        const [startDate = '', endDate] = value.split(untilEnd)
+        return dates.getDisplayString({ startDate, endDate, hasTime: startDate.includes('T') })
+      }
       if (typeof value === 'boolean') return text(value ? 'IMPORT.YES' : 'IMPORT.NO')
       return String(value)
     }

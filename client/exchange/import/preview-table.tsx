@@ -11,6 +11,9 @@ const kinds: Readonly<Record<string, PreviewColumn['kind']>> = { Number: 'number
 /** By the name of the field's type. */
 export const kindOf = (type: string): PreviewColumn['kind'] => kinds[type] ?? 'text'
 
+/** "12/31/2027". With a time, or an end, a date needs more room. */
+const lengthOfDay = 10
+
 /** The first rows as they will stand in the list. */
 export const PreviewTable = ({
   columns,
@@ -19,14 +22,19 @@ export const PreviewTable = ({
   columns: readonly PreviewColumn[]
   rows: readonly (readonly string[])[]
 }) => {
-  const cell = ({ kind }: PreviewColumn) =>
-    classes('ui-table__cell', `tavrik-import__${kind}`, kind === 'number' && 'ui-table__cell--number')
+  const cell = ({ kind }: PreviewColumn, place: number) =>
+    classes(
+      'ui-table__cell',
+      `tavrik-import__${kind}`,
+      kind === 'number' && 'ui-table__cell--number',
+      kind === 'date' && rows.some(row => (row[place]?.length ?? 0) > lengthOfDay) && 'tavrik-import__date--long',
+    )
   return (
     <table class="ui-table tavrik-import__table ui-scroll">
       <thead>
         <tr class="ui-table__row ui-table__row--header">
-          {columns.map(column => (
-            <th key={column.id} class={cell(column)}>
+          {columns.map((column, place) => (
+            <th key={column.id} class={cell(column, place)}>
               <Icon name={column.icon} />
               <span class="ui-truncate" dir="auto">
                 {column.name}
@@ -39,7 +47,7 @@ export const PreviewTable = ({
         {rows.map((values, row) => (
           <tr key={row} class="ui-table__row">
             {columns.map((column, place) => (
-              <td key={column.id} class={cell(column)}>
+              <td key={column.id} class={cell(column, place)}>
                 <span class="ui-truncate" dir="auto">
                   {values[place]}
                 </span>
