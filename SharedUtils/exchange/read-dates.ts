@@ -58,7 +58,10 @@ function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['t
     return undefined
   if (hour === undefined) return { date, hasTime: false }
   const hours = half ? (Number(hour) % 12) + (half.toUpperCase() === 'PM' ? 12 : 0) : Number(hour)
-  const clock = Date.parse(`${date}T${String(hours).padStart(2, '0')}:${minute}:${second}${offset ?? 'Z'}`)
+  // In Japan an evening goes on until 25:00.
+  const nights = !half && hours > 24 && hours < 30 ? 1 : 0
+  const hourOfDay = String(hours - nights * 24).padStart(2, '0')
+  const clock = Date.parse(`${date}T${hourOfDay}:${minute}:${second}${offset ?? 'Z'}`) + nights * dayLength
   if (!isInCalendar(clock)) return undefined
   return { date: new Date(offset ? clock : getZone(timezone).momentAt(clock)).toISOString(), hasTime: true }
 }

@@ -306,6 +306,11 @@ test.each([
   ],
   ['Task,Date,Start time,By\nCall,1/2/2027,9:30 AM,Ada', ['2027-01-02T09:30:00.000Z'], 'Task Date By'],
   ['受付,日付,開始時間\n田中,2027/1/2,9:30', ['2027-01-02T09:30:00.000Z'], '受付 日付'],
+  [
+    'テーマ,日付,開始,終了\n星雲,2027/2/20,21:00,25:00',
+    ['2027-02-20T21:00:00.000Z', '2027-02-21T01:00:00.000Z'],
+    'テーマ 日付',
+  ],
   ['Job;Datum;Dauer\nBad;2.1.2027;07:30', ['2027-01-02'], 'Job Datum Dauer'],
   ['Job;Datum;Beginn\nBad;2.1.2027;07:30\nDach;;08:00', ['2027-01-02'], 'Job Datum Beginn'],
 ])('a time that stands beside its day belongs to it: %j', async (csvString, dates, names) => {

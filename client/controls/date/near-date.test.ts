@@ -15,6 +15,11 @@ test.each([
   ['one day', { date: '2031-03-12', hasTime: false, duration: '1 day' }, 'Today'],
   ['a length', { date: '2031-03-12', hasTime: false, duration: '3 days' }, 'Mar 12 – 14'],
   ['a last day', { date: '2031-03-12', hasTime: false, endDate: '2031-03-14' }, 'Mar 12 – 14'],
+  [
+    'an end past midnight',
+    { date: '2031-03-12T16:00:00.000Z', hasTime: true, endDate: '2031-03-13T00:30:00.000Z' },
+    'Today, 17:00',
+  ],
   ['some hours', { date: '2031-03-12T16:00:00.000Z', hasTime: true, duration: '2 hours' }, 'Today, 17:00'],
 ])('a card shows until when a date with %s lasts', (_case, value, expected) => {
   expect(getNearDate(value, context).replaceAll('\u2009', ' ')).toBe(expected)

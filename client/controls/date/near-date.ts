@@ -4,7 +4,7 @@ import { getLocale } from '#client/core'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { endOf } from '#shared/dates/entry-dates'
-import { getUniversalDateTime, getZone } from '#shared/dates/zones'
+import { dayLength, getUniversalDateTime, getZone } from '#shared/dates/zones'
 import type { CellContext, FieldValue } from '../field-view'
 
 const dayFormat = memoize((key: string) => {
@@ -36,7 +36,9 @@ export function getNearDate(
   const language = getLocale()
   const hasYear = start.year !== now.year || (end !== null && end.year !== now.year)
   const format = dayFormat(`${language} ${start.timeZoneId} ${hasYear}`)
-  if (end && !end.toPlainDate().equals(start.toPlainDate()))
+  // An evening that ends past midnight is one evening: people ask when it begins.
+  const isAppointment = end !== null && hasTime === true && end.epochMilliseconds - start.epochMilliseconds < dayLength
+  if (end && !isAppointment && !end.toPlainDate().equals(start.toPlainDate()))
     return format.formatRange(start.epochMilliseconds, end.epochMilliseconds)
 
   const days = differenceInCalendarDays(start, now)

@@ -142,11 +142,16 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         {title}
       </span>
     )
-    const clock = time && shape.as !== 'small box' && (
-      <time class={classes(isLine && 'ui-meta ui-date ui-number ui-push', isOurs && dateClassOf(event))}>
-        {isLine ? withEqualWidth(time) : time}
-      </time>
-    )
+    // A bar that is cut off at the end of a week has room for the beginning alone.
+    const times = shape.as === 'bar' ? time.split(/(?<= )(?=- )/) : [isLine ? withEqualWidth(time) : time]
+    const clock =
+      time &&
+      shape.as !== 'small box' &&
+      times.map(part => (
+        <time key={part} class={classes(isLine && 'ui-meta ui-date ui-number ui-push', isOurs && dateClassOf(event))}>
+          {part}
+        </time>
+      ))
     return (
       <a
         key={event.key}
