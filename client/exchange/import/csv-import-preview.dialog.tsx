@@ -1,10 +1,11 @@
 import './import.css'
 import { fieldViewOf } from '#client/controls'
-import { ObservableValue, peek, Scope, TavrikCSVService, text } from '#client/core'
+import { getLocale, ObservableValue, peek, Scope, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Checkbox, DialogHeader, defineDialog, Empty, Input, iconOf, Notice, Select, SkeletonRows } from '#client/ui'
 import type { CsvPreview } from '#contract/list-exchange'
 import type { List, Workspace } from '#contract/lists'
+import { nameZone } from '#shared/dates/zone-name'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import { untilEnd } from '#shared/exchange/cells'
@@ -134,6 +135,13 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
           .find(written => written.length > 1) ?? []
       return first && second ? text('IMPORT.DATES_WITH_AN_END', { example: `${first}${untilEnd}${second}` }) : ''
     }
+    /** A contract from elsewhere may mean another clock. */
+    function explainTimes({ columns, rows }: CsvPreview): string {
+      const isTime = (value: unknown, place: number) =>
+        columns[place]?.elementcategoryName === 'Date' && String(value).includes('T')
+      const zone = nameZone(scope.service('AuthenticationService').getTimezone(), getLocale())
+      return rows.some(row => row.some(isTime)) ? text('IMPORT.TIMES_OF_ZONE', { zone }) : ''
+    }
     const columnsOf = ({ columns }: CsvPreview): PreviewColumn[] =>
       columns.map(({ name, elementcategoryName, isPrimary }, place) => ({
         id: String(place),
@@ -213,6 +221,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
                   preview.rowCount > preview.rows.length &&
                     text('IMPORT.FIRST_ROWS', { shown: preview.rows.length, count: preview.rowCount }),
                   explainEnds(preview),
+                  explainTimes(preview),
                 ].map(note => note && <p class="tavrik-import__more ui-meta">{note}</p>)}
               </>
             ) : (
