@@ -231,6 +231,12 @@ test.each([
   ),
 )
 
+test('yen are one currency, however wide their sign was typed', () => {
+  const { elementData, values } = readColumn(['¥100,000', '￥3,000', '20,000円'], american)
+  expect(elementData).toMatchObject({ currencyFormat: { code: 'JPY' } })
+  expect(values.map(value => value?.number)).toEqual([100_000, 3000, 20_000])
+})
+
 test.each([
   ['35만원', 350_000],
   ['3만 5천원', 35_000],
