@@ -78,6 +78,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
       const known = clock ? meant(clock, typed) : clockToCome
       return value && known ? at(value, known) : value
     },
+    onUnreadable: isUnreadable => isDayUnread$.setValue(isUnreadable),
     onTyped(typed) {
       isDayUnread$.setValue(typed.trim() !== '' && date.read(typed) === undefined)
       if (!split(typed).time || !date.read(typed)) return
@@ -150,6 +151,8 @@ interface Part {
   isReadable?: (typed: string) => boolean
   /** Before it counts. */
   onTyped?: (typed: string) => void
+  /** Of the fields of browsers, which don't say what stands there. */
+  onUnreadable?: (isUnreadable: boolean) => void
 }
 interface FieldProps {
   value$: ObservableValue<DateTime | null>
@@ -259,14 +262,25 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
   const isUnreadable$ = ObservableValue(false)
   const isWrong$ = ObservableValue(false)
   const shownProblem = reportUnreadable(scope, { isUnreadable$, isWrong$, example$ })
-  const look = (input: HTMLInputElement) => isUnreadable$.setValue(input.validity.badInput)
+  const look = ({ validity }: HTMLInputElement) => {
+    if (peek(isUnreadable$) !== validity.badInput) part$.getValue().onUnreadable?.(validity.badInput)
+    isUnreadable$.setValue(validity.badInput)
+  }
   /** Somebody who types 2026 passes the years 2, 20 and 202: taken then, they would change under the hands. */
   let unfinished: string | undefined
+  /** A time that waits for its day. */
+  let waiting: string | undefined
   const take = (typed: string) => {
     const next = part$.getValue().read(typed)
     part$.getValue().onTyped?.(typed)
     if (next !== undefined) value$.setValue(next)
+    waiting = next === undefined ? typed : undefined
   }
+  scope.own(
+    value$.onChange(() => {
+      waiting = undefined
+    }),
+  )
   return () => {
     const { type, write } = part$.getValue()
     const held = value$.getValue()
@@ -280,7 +294,7 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
             type={type}
             class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
             // Drawn anew with what is stored, it would lose what has been typed of the year.
-            value={unfinished ?? stored}
+            value={unfinished ?? waiting ?? stored}
             aria-label={label$.getValue()}
             onFocus={onFocus}
             onInput={event => {

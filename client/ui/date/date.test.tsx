@@ -143,6 +143,23 @@ test('a date without its year, typed into the field of the browser, does not go 
   await expect.poll(() => form.check()).toBe(true)
 })
 
+test('a time that is typed beside a day without its year, in fields of the browser, waits for the year', async () => {
+  const value$ = ObservableValue<DateTime | null>(null)
+  show(<DateTimeInput label="Due" value$={value$} showTime showNativePickerIcons />, startKit().scope)
+  field('Due, date').focus()
+  await userEvent.keyboard('1224')
+  await userEvent.fill(field('Due, time'), '10:30')
+  field('Due, time').blur()
+  await settled()
+  expect([field('Due, date').validity.badInput, field('Due, time').value, value$.getValue()]).toEqual([
+    true,
+    '10:30',
+    null,
+  ])
+  await userEvent.fill(field('Due, date'), '2031-12-24')
+  expect(write(value$.getValue())).toBe('2031-12-24T10:30')
+})
+
 test('a date that was forgotten can be typed after the form has asked for it', async () => {
   const form = showForm()
   form.showErrors$.setValue(true)
