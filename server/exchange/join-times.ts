@@ -35,6 +35,10 @@ const ends = new RegExp(
   'iu',
 )
 
+/** People like to read it between the two. */
+const weekday =
+  /^(?:(?:wochen)?tag|(?:week)?day|jour|día|giorno|dia(?: da semana)?|день(?: недели)?|曜日?|요일|星期|週)$/iu
+
 const holdsTimes = (column: Column | undefined, names: RegExp): column is Column =>
   !!column &&
   names.test(column.name.trim()) &&
@@ -50,7 +54,9 @@ export function joinTimes(columns: readonly Column[], read: (cells: string[]) =>
   for (let place = 0; place < columns.length; place++) {
     const column = columns[place] as Column
     joined.push(column)
-    const [start, end] = columns.slice(place + 1)
+    const beside = columns[place + 1]
+    const between = beside && weekday.test(beside.name.trim()) ? [beside] : []
+    const [start, end] = columns.slice(place + 1 + between.length)
     const areDays = column.type === 'Date' && !column.values.some(value => value?.hasTime || value?.endDate)
     if (!areDays || !holdsTimes(start, starts)) continue
     const times = holdsTimes(end, ends) ? [start, end] : [start]
@@ -64,8 +70,8 @@ export function joinTimes(columns: readonly Column[], read: (cells: string[]) =>
       return !!value?.hasTime === !!from && !!value?.endDate === !!to
     })
     if (type !== 'Date' || !isWhole) continue
-    joined[joined.length - 1] = { name: column.name, cells, type, values }
-    place += times.length
+    joined.splice(-1, 1, { name: column.name, cells, type, values }, ...between)
+    place += between.length + times.length
   }
   return joined
 }
