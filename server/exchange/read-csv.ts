@@ -7,13 +7,13 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm, untilEnd } from '#shared/exchange/cells'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { joinTimes } from '#shared/exchange/join-times'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
 import { findDateFormat } from '#shared/exchange/read-dates'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { type Translate, translatorFor } from '../texts'
-import { joinTimes } from './join-times'
 import { notationOf } from './notation'
 
 interface CsvFile {
@@ -250,17 +250,18 @@ export async function readCsv(
     dateFormat: findDateFormat(cellsByPlace, own.dateFormat, delimiter),
     hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
   }
-  const separate: NamedColumn[] = []
-  for (const [place, cells] of cellsByPlace.entries()) {
+  const given = cellsByPlace.flatMap((cells, place) => {
+    const name = undoDisarm(names[place] ?? '').trim()
+    // Spreadsheets also write what lies beside a table.
+    if (!name && cells.every(cell => !cell.trim())) return []
+    return [{ name: name || translate('EXCHANGE.COLUMN', { number: place + 1 }), cells }]
+  })
+  const columns: NamedColumn[] = []
+  for (const { name, cells } of joinTimes(given, cells => readColumn(cells, notation))) {
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
-    const given = undoDisarm(names[place] ?? '').trim()
-    // Spreadsheets also write what lies beside a table.
-    if (!given && cells.every(cell => !cell.trim())) continue
-    const name = given || translate('EXCHANGE.COLUMN', { number: place + 1 })
-    separate.push({ name, cells, ...readColumn(cells, notation, findPeople) })
+    columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
-  const columns: NamedColumn[] = joinTimes(separate, cells => readColumn(cells, notation))
   // What the entries are called says more than their numbers, so that is found first.
   const titles = columns[file.titleColumn ?? -1] ?? findTitles(columns)
   const read = columns

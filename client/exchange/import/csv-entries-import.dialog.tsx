@@ -31,7 +31,9 @@ import { TavrikElementcategories as elementcategories } from '#shared/elements/e
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { joinTimes } from '#shared/exchange/join-times'
 import type { FindPeople } from '#shared/exchange/people'
+import { readColumn } from '#shared/exchange/read-column'
 import { findDateFormat } from '#shared/exchange/read-dates'
 import { canFillFromFile, type FieldColumn, type FindEntries, readForField } from '#shared/exchange/read-for-field'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
@@ -52,6 +54,18 @@ const comesIntoView = directive<HTMLElement>(element => {
   return undefined
 })
 
+/** As an import into a new list does it: the time beside a day becomes its time. */
+function withJoinedTimes(rows: readonly (readonly string[])[], timezone: string): readonly (readonly string[])[] {
+  const [names = [], ...lines] = rows
+  const columns = names.map((name, place) => ({ name, cells: lines.map(line => line[place] ?? '') }))
+  const joined = joinTimes(columns, cells => {
+    const dateFormat = findDateFormat([cells], dateFormats.DMY_SLASH)
+    return readColumn(cells, { dateFormat, timeFormat: timeFormats.CLOCK_24, timezone, hasDecimalComma: false })
+  })
+  if (joined.length === columns.length) return rows
+  return [joined.map(({ name }) => name), ...lines.map((_, row) => joined.map(({ cells }) => cells[row] ?? ''))]
+}
+
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
   'CSVEntriesImportDialog',
@@ -68,7 +82,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const file$ = ObservableValue<File | undefined>(undefined)
     const delimiter$ = ObservableValue<string | null>(null)
     const hasHeader$ = ObservableValue(true)
-    const rows$ = ObservableValue<readonly (readonly string[])[]>([])
+    const given$ = ObservableValue<readonly (readonly string[])[]>([])
     const foundDelimiter$ = ObservableValue<string | undefined>(undefined)
     const problem$ = ObservableValue<string | undefined>(undefined)
     const isReading$ = ObservableValue(false)
@@ -82,6 +96,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     )
     scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
 
+    const rows$ = scope.ComputedObservableValue(
+      () =>
+        hasHeader$.getValue() ? withJoinedTimes(given$.getValue(), authentication.getTimezone()) : given$.getValue(),
+      { distinctUntilChanged: true },
+    )
     const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
     const columns$ = scope.ComputedObservableValue(() =>
       findColumns(rows$.getValue(), hasHeader$.getValue(), number =>
@@ -150,7 +169,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     let read = new Map<string, { element: ListElement; column: FieldColumn }>()
     const sources = [cells$, findPeople$, entryFinders$, notation$] as const
     for (const source$ of sources) scope.own(source$.onChange(() => (read = new Map())))
-    function readColumn(element: ListElement, index: number): FieldColumn {
+    function readFor(element: ListElement, index: number): FieldColumn {
       const key = `${element.uuid}/${index}`
       const known = read.get(key)
       if (known?.element === element) return known.column
@@ -171,7 +190,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         const index = matching$.getValue()[element.uuid]
         return index == null || index >= columns$.getValue().length
           ? []
-          : [{ uuid: element.uuid, element, index, column: readColumn(element, index) }]
+          : [{ uuid: element.uuid, element, index, column: readFor(element, index) }]
       })
     })
     /** Columns whose unreadable cells are to stay empty: one new customer would keep all others from their orders. */
@@ -200,7 +219,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       if (turn !== reading) return
       leftEmpty$.setValue([])
       foundDelimiter$.setValue(outcome.delimiter)
-      rows$.setValue(outcome.rows)
+      given$.setValue(outcome.rows)
       problem$.setValue(outcome.problem)
       isReading$.setValue(false)
     }
@@ -227,7 +246,8 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       resolve(made)
       // These entries, whatever else was done since.
       const listEntryUuids = entries.flatMap(({ uuid }) => uuid ?? [])
-      const takeBack = () => void store.dispatch(store.entries({ listId }).deprecate({ listEntryUuids }))
+      const takeBack = () =>
+        void store.dispatch(store.entries({ listId }).deprecate({ listEntryUuids, removeEntriesFromReferences: true }))
       const canTakeBack = scope.service('UserAccessService').can('DEPRECATE_LIST_ENTRIES', { listId })
       scope.service('ToastService').success(text('IMPORT.DONE', { ...names(), count: entries.length }), {
         ...(canTakeBack && { action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: takeBack } }),

@@ -68,6 +68,18 @@ test('labels that a column holds and its field lacks can be added', async () => 
   expect(bottom).toBeLessThanOrEqual(innerHeight)
 })
 
+test('the times that stand beside a day come with it into a list that is there', async () => {
+  const { application } = await openTestPage({
+    elements: [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due')],
+  })
+  void application.get('TavrikUiDialogService').show('CSVEntriesImportDialog', { listId: 1 })
+  const findInput = () => document.querySelector('[role=dialog] [type=file]')
+  await expect.poll(findInput).not.toBeNull()
+  const file = new File(['Title;Due;Start;End\nPruning;2031-04-09;07:30;12:00'], 'hours.csv', { type: 'text/csv' })
+  await userEvent.upload(findInput() as Element, file)
+  await need('[role=dialog] td', /^04\/09\/2031.*7:30 AM - 12:00 PM$/)
+})
+
 test('a toast counts lists until each is there or gone, also one that was there before it', async () => {
   const lists = ['early', 'late', 'gone'].map((uuid, place) => ({ ...aList(), id: place + 1, uuid }))
   const { application, server } = await openTestPage({ lists: lists.slice(0, 1) })

@@ -1,7 +1,7 @@
-import { untilEnd } from '#shared/exchange/cells'
-import type { ReadColumn } from '#shared/exchange/read-column'
+import { untilEnd } from './cells'
+import type { ReadColumn } from './read-column'
 
-interface Column extends ReadColumn {
+interface Column {
   name: string
   cells: string[]
 }
@@ -45,9 +45,11 @@ const holdsTimes = (column: Column | undefined, names: RegExp): column is Column
   column.cells.some(cell => cell.trim()) &&
   column.cells.every(cell => !cell.trim() || clock.test(cell.trim()))
 
+const findTimes = (columns: readonly Column[], row: number) => columns.map(({ cells }) => cells[row]?.trim() ?? '')
+
 /**
  * Spreadsheets keep the time beside the day: "Date, Start, End". Calendars show one field, where each event would last all
- * day. Only what stands beside its day throughout is joined to it.
+ * day. Only what stands beside its day throughout is joined to it. `read` finds out what a column holds.
  */
 export function joinTimes(columns: readonly Column[], read: (cells: string[]) => ReadColumn): Column[] {
   const joined: Column[] = []
@@ -57,20 +59,21 @@ export function joinTimes(columns: readonly Column[], read: (cells: string[]) =>
     const beside = columns[place + 1]
     const between = beside && weekday.test(beside.name.trim()) ? [beside] : []
     const [start, end] = columns.slice(place + 1 + between.length)
-    const areDays = column.type === 'Date' && !column.values.some(value => value?.hasTime || value?.endDate)
-    if (!areDays || !holdsTimes(start, starts)) continue
+    if (!holdsTimes(start, starts)) continue
+    const days = read(column.cells)
+    if (days.type !== 'Date' || days.values.some(value => value?.hasTime || value?.endDate)) continue
     const times = holdsTimes(end, ends) ? [start, end] : [start]
     const cells = column.cells.map((day, row) => {
-      const [from = '', to = ''] = times.map(({ cells }) => cells[row]?.trim())
+      const [from, to] = findTimes(times, row)
       return [day.trim(), from && ` ${from}`, to && untilEnd + to].join('')
     })
     const { type, values } = read(cells)
     const isWhole = values.every((value, row) => {
-      const [from = '', to = ''] = times.map(({ cells }) => cells[row]?.trim())
-      return !!value?.hasTime === !!from && !!value?.endDate === !!to
+      const [from, to] = findTimes(times, row)
+      return Boolean(value?.hasTime) === Boolean(from) && Boolean(value?.endDate) === Boolean(to)
     })
     if (type !== 'Date' || !isWhole) continue
-    joined.splice(-1, 1, { name: column.name, cells, type, values }, ...between)
+    joined.splice(-1, 1, { name: column.name, cells }, ...between)
     place += between.length + times.length
   }
   return joined
