@@ -5,7 +5,7 @@ import { tavrikIsOnMobile } from '#client/core'
  * In pixels; what fingers press is larger. A tab is measured by its name, so that none has to be in the page before
  * there is room for it.
  */
-const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, lock: 22 }
+const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, perWideLetter: 14, lock: 22 }
 /** The buttons for the others and for a new one. */
 const buttons = tavrikIsOnMobile ? 172 : 150
 const newViewButton = tavrikIsOnMobile ? 56 : 44
@@ -21,8 +21,13 @@ interface TabView {
   isPublic?: boolean
 }
 
-const widthOf = ({ name, isPublic }: TabView): number =>
-  Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length) + (isPublic === false ? tab.lock : 0)
+/** Those of East Asia: as narrow as the others, "ボード" would be "ボ…". */
+const wideLetters = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}ー]/gu
+function widthOf({ name, isPublic }: TabView): number {
+  const wide = name.match(wideLetters)?.length ?? 0
+  const letters = tab.perLetter * (name.length - wide) + tab.perWideLetter * wide
+  return Math.min(tab.widest, tab.withoutName + letters) + (isPublic === false ? tab.lock : 0)
+}
 
 function countFittingTabs(views: readonly TabView[], width: number): number {
   // With a tab for each there is no button for the others.
