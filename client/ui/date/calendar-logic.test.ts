@@ -1,5 +1,6 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
+import { setTexts } from '#client/core'
 import { type DateFormat, type StartOfTheWeek, startOfTheWeekValues } from '#shared/formats/dates'
 import {
   daysBetween,
@@ -31,6 +32,16 @@ test.each<[string, StartOfTheWeek, string, string, number[]]>([
   expect([String(weeks[0]?.days[0]), String(weeks.at(-1)?.days.at(-1))]).toEqual([first, last])
   expect(weeks.map(({ number }) => number)).toEqual(numbers)
   expect(weeks.every(({ days }) => days.length === 7)).toBe(true)
+})
+
+test('colleagues read the same number of a week, whichever day theirs begins with', () => {
+  setTexts({}, 'pt')
+  const month = Temporal.PlainYearMonth.from('2027-01')
+  expect([MONDAY, SUNDAY].map(start => weeksOf(month, start).map(({ number }) => number))).toEqual([
+    [53, 1, 2, 3, 4],
+    [53, 1, 2, 3, 4, 5],
+  ])
+  setTexts({})
 })
 
 test('limits count as days, whatever their time', () => {

@@ -2,6 +2,7 @@
  * The days of a month, and what choosing one does to a date or a range of dates.
  * Dates keep their time of day, whatever day they move to. Reads no clock and no screen.
  */
+import { getLanguage } from '#client/core'
 import type { StartOfTheWeek } from '#shared/formats/dates'
 
 export type DateTime = Temporal.ZonedDateTime
@@ -37,12 +38,13 @@ export function weeksOf(month: Temporal.PlainYearMonth, { isoWeekday }: StartOfT
   })
 }
 
-/**
- * Where weeks begin on Monday, the first one of a year is that with four of its days; elsewhere that with the first of
- * January.
- */
+/** Their readers count from the week with the first of January, unless theirs begin on Monday. */
+const countingFromNewYear = ['en', 'ja']
+/** A week has the number of its Monday, so that colleagues read the same one, on whichever day their own weeks begin. */
 export function weekNumber(first: Temporal.PlainDate, isoWeekday: number): number {
-  return isoWeekday === 1 ? (first.weekOfYear ?? 0) : Math.ceil(first.add({ days: 6 }).dayOfYear / 7)
+  if (isoWeekday !== 1 && countingFromNewYear.includes(getLanguage()))
+    return Math.ceil(first.add({ days: 6 }).dayOfYear / 7)
+  return first.add({ days: (8 - isoWeekday) % 7 }).weekOfYear ?? 0
 }
 
 /** Twelve, as they stand together on a page. */
