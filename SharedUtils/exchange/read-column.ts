@@ -152,7 +152,7 @@ const isCategoryName = (name: string) => /^[^\s<][^\n]{0,39}$/.test(name) && nam
  * "Socket, white" is one name where it comes again, and neither word stands anywhere else. Beside "home", "urgent, home" are
  * two.
  */
-function findNamesWithComma(cells: readonly string[]): Set<string> {
+export function findNamesWithComma(cells: readonly string[]): Set<string> {
   const texts = new Map<string, number>()
   for (const cell of cells) texts.set(cell, (texts.get(cell) ?? 0) + 1)
   const users = new Map<string, number>()

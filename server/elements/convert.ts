@@ -12,7 +12,7 @@ import { getZone, readMoment } from '#shared/dates/zones'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { comma } from '#shared/exchange/cells'
-import { readCheckbox } from '#shared/exchange/read-column'
+import { findNamesWithComma, readCheckbox } from '#shared/exchange/read-column'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { currencySign, isWithoutDecimals, tidyAmount } from '#shared/formats/currencies'
 import { isLargeUnit } from '#shared/formats/large-numbers'
@@ -84,8 +84,9 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
   const mark = texts.some(text => comma.test(text) && isKnown(text)) ? /[;\n]/ : /[,;\n、，]/
+  const whole = findNamesWithComma(texts)
   return text => {
-    if (isKnown(text)) return [text]
+    if (isKnown(text) || whole.has(text)) return [text]
     const names = partsOf(text)
     return names.every(isKnown) ? names : text.split(mark)
   }
