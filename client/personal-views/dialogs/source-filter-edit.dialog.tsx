@@ -214,9 +214,15 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
               )}
             </ListSection>
             {selectableLists && props.showListsCount$.getValue() !== false && (
-              <p class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</p>
+              <p>
+                <span class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</span>
+              </p>
             )}
-            {lacksDatabases() && <p class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.NO_DATABASES')}</p>}
+            {lacksDatabases() && (
+              <p>
+                <span class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.NO_DATABASES')}</span>
+              </p>
+            )}
           </DialogContent>
         </>
       )
