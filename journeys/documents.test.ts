@@ -66,9 +66,13 @@ test('three people type, format and edit one table at random, one without a conn
       if (what === 0) await page.keyboard.press('Control+b')
       if (what === 3 && (await place.evaluate(paragraph => paragraph.closest('table') !== null))) {
         await page.getByRole('button', { name: 'Table', exact: true }).click()
-        const insert = page.getByRole('menuitem', { name: 'Insert row below' })
+        // The menu before may still be closing.
+        const insert = page.getByRole('menuitem', { name: 'Insert row below' }).last()
         // Where somebody has taken the row back just now, a new table is offered.
-        await insert.or(page.getByRole('button', { name: /rows, .* columns/ })).waitFor()
+        await insert
+          .or(page.getByRole('button', { name: /rows, .* columns/ }))
+          .first()
+          .waitFor()
         if (await insert.isVisible()) await insert.click()
         else await page.keyboard.press('Escape')
       }
