@@ -23,6 +23,10 @@ export const isEntryValueReadOnlyForElementcategory = ({ canSet }: Pick<Elementc
 export const hasFormula = ({ formulaData }: Pick<ListElement, 'formulaData'>): boolean =>
   Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
 
+/** The list that the field leads to has one that refers back. */
+export const isPaired = ({ elementData }: Pick<ListElement, 'elementData'>): boolean =>
+  typeof elementData?.mirrorElementUUID === 'string'
+
 /**
  * Texts, numbers and categories, too, can be worked out from an expression. A type that is not known here is better
  * left alone.

@@ -3,6 +3,7 @@ import { groupBy, isEqual, pick, pickBy, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
+import { isPaired } from '../elements/elements'
 import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
@@ -457,7 +458,6 @@ export function moveNamed(
     // What the other list has no field for stays here: others refer to these entries on, and find the way by them. So it
     // does where its field there has no partner among them, as in a duplicated list: nothing would take the place, and
     // a sum would fall.
-    const isPaired = ({ elementData }: ListElement) => Boolean(elementData?.mirrorElementUUID)
     const removeEntriesFromReferences = fields
       .filter(([own, other]) => isAlike(own, other) && (isPaired(other) || !isPaired(own)))
       .map(([own]) => own)

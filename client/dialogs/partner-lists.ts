@@ -1,8 +1,6 @@
 import { joinNames, peek, type Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
-
-/** Whether the other list has a field that refers back. */
-export const isPaired = ({ elementData }: ListElement): boolean => typeof elementData?.mirrorElementUUID === 'string'
+import { isPaired } from '#shared/elements/elements'
 
 /** The other lists that refer back to the list of these fields, as they are called. Empty: none does. */
 export function namePartnerLists(scope: Scope, elements: readonly ListElement[]): string {

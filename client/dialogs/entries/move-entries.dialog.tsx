@@ -32,13 +32,13 @@ import {
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
-import { canTakeValuesOf } from '#shared/elements/elements'
+import { canTakeValuesOf, isPaired } from '#shared/elements/elements'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { isListTaskListOfChat } from '#shared/lists/resource-types'
 import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
-import { isPaired, namePartnerLists } from '../partner-lists'
+import { namePartnerLists } from '../partner-lists'
 import { belowItsRow, PlaceRow } from '../place-row'
 import {
   type FieldMap,

@@ -4,7 +4,7 @@ import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from 
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
-import { hasFormula } from '#shared/elements/elements'
+import { hasFormula, isPaired } from '#shared/elements/elements'
 import { isSummed } from '#shared/entries/carried-fields'
 
 export interface VirtualOccurrenceInput {
@@ -53,7 +53,7 @@ export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, List
     // Those whom others have linked to the first date, such as the guests that it counts, stay with that one.
     const left = peek(elements$).filter(
       element =>
-        element.elementData?.mirrorElementUUID &&
+        isPaired(element) &&
         !readValue(peek(occurrence$), element, 'references') &&
         isSummed(element.uuid, peek(elements$)),
     )

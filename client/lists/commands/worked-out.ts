@@ -2,6 +2,7 @@ import { uniq } from 'es-toolkit'
 import { type Injector, peek } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
+import { isPaired } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { findTellingElements, getReferencedListIdFromElement } from '#shared/expressions/formulas'
 import { controlsOf } from '#shared/forms/pages'
@@ -27,7 +28,7 @@ export async function loadLinkedElements(injector: Injector, listId: number): Pr
     found.push(...elements)
     for (const element of elements) {
       const other = getReferencedListIdFromElement(element)
-      if (other !== undefined && element.elementData?.mirrorElementUUID && listIds.size < maxLists) listIds.add(other)
+      if (other !== undefined && isPaired(element) && listIds.size < maxLists) listIds.add(other)
     }
   }
   return found

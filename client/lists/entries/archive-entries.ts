@@ -3,6 +3,7 @@ import { type Injector, joinSentences, type Needs, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { isPaired } from '#shared/elements/elements'
 import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { getTaskData, isDone, type TaskData } from '#shared/tasks/tasks'
@@ -16,10 +17,7 @@ export async function findFieldsToEmpty(
   { TavrikStore }: Needs<'TavrikStore'>,
   elements: readonly ListElement[],
 ): Promise<ListElement[]> {
-  const fields = elements.filter(
-    ({ elementcategory, elementData }) =>
-      elementcategory === elementcategoriesByName.References.id && elementData?.mirrorElementUUID,
-  )
+  const fields = elements.filter(isPaired)
   const isKnown = ({ elementData }: ListElement) =>
     TavrikStore.currentUser().hasPermissions({
       listId: elementData?.childList?.id ?? null,

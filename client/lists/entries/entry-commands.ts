@@ -9,6 +9,7 @@ import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem }
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { hasAllId, type List, type ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { isPaired } from '#shared/elements/elements'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
@@ -122,16 +123,13 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
   return copies
 }
 
-const isMirror = ({ elementcategory, elementData }: ListElement) =>
-  elementcategory === elementcategoriesByName.References.id && typeof elementData?.mirrorElementUUID === 'string'
-
 /** What others refer to an entry with belongs to that one alone where a number is worked out from it. */
 async function tellWhatIsNotCopied(
   choice: EntryChoice,
   copies: readonly ListEntry[],
   injector: Injector,
 ): Promise<void> {
-  const mirrors = choice.listElements.filter(isMirror)
+  const mirrors = choice.listElements.filter(isPaired)
   const originals = mirrors.length ? await loadEntries(choice, injector).catch(() => []) : []
   const isFilled = (element: ListElement) => (entry: ListEntry) =>
     Boolean(readValue(entry, element, 'references')?.length)

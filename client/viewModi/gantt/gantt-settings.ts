@@ -59,7 +59,8 @@ export function readGanttSettings(settings: ViewSettings): GanttSettings {
 export const isOfType = ({ elementcategory }: Pick<ListElement, 'elementcategory'>, type: FieldTypeName): boolean =>
   elementcategory === elementcategoriesByName[type].id
 
-const hours = /(?<!\p{L})(?:hours|hrs|heures|horas|ore|часы|часов)(?!\p{L})|stunden|時間|工時|小時|時數|시간/iu
+const hours =
+  /(?<!\p{L})(?:hours|hrs|std|heures|horas|ore|часы|часов)(?!\p{L})|\(h\)|stunden|時間|工時|小時|時數|시간/iu
 const holdsHours = ({ resourceRole, name }: ListElement): boolean =>
   resourceRole === elementResourceRoles.WORKLOAD || hours.test(name)
 
