@@ -10,6 +10,9 @@ import { openGroupedChart } from './grouped-chart'
 const listAll = (groups: readonly TreeGroup[]): TreeGroup[] =>
   groups.flatMap(group => [group, ...listAll(group.groups)])
 
+/** In figures. Letters such as Japanese ones are as wide as two. */
+const widthOf = (line: string) => line.length + (line.match(/[\u1100-\uffdc]/g)?.length ?? 0)
+
 /** Tasks of many lists in groups, each a bar whose parts have the colours of another choice. */
 export const UserGroupedBarChartView = component<PersonalViewProps>(
   'tavrikUserGroupedBarChartView',
@@ -99,7 +102,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
       const gaps = chart.gaps$.getValue()
       const colors = tree ? readColors(tree) : []
       const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
-      const longest = Math.max(0, ...(tree ? listAll(tree.groups) : []).map(group => describe(group).length))
+      const longest = Math.max(0, ...(tree ? listAll(tree.groups) : []).map(group => widthOf(describe(group))))
       return (
         <ViewFrame
           frame={frame}
