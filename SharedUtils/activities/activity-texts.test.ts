@@ -134,6 +134,11 @@ describe('an activity as a sentence', () => {
       { type: TYPE.BULK_COUNT, created_in: CREATED_IN.LIST, bulk_rowcount: 4, changedData: { areRestored: true } },
       'Tom restored 4 entries',
     ],
+    [
+      'many archived',
+      { type: TYPE.DELETED_ENTRIES, created_in: CREATED_IN.LIST, bulk_rowcount: 2, changedData: { areArchived: true } },
+      'Tom archived 2 entries',
+    ],
     ['a meeting', { type: TYPE.MEETING, changedData: { ended: true } }, 'The meeting has ended'],
     ['what no feed tells', { type: TYPE.REACTION }, 'Something has changed'],
   ])('%s', (_, activity, sentence, options) => {

@@ -172,8 +172,8 @@ const tellByType: { readonly [Type in ActivityType]?: Tell } = {
   ],
   [TYPE.RESTORED_AT]: (_, activity) => [`RESTORE_${placeOf(activity)}`],
   [TYPE.DELETED_AT]: (_, activity) => [`DELETE_${placeOf(activity)}`],
-  [TYPE.DELETED_ENTRIES]: ({ listTo }, activity) => [
-    listTo ? 'MOVED_ENTRIES_AWAY' : 'DELETED_ENTRIES',
+  [TYPE.DELETED_ENTRIES]: ({ listTo, areArchived }, activity) => [
+    listTo ? 'MOVED_ENTRIES_AWAY' : areArchived ? 'DEPRECATE_ENTRIES_BULK' : 'DELETED_ENTRIES',
     { count: activity.bulk_rowcount ?? 0 },
   ],
   [TYPE.ALL_DEPENDENCIES_ARE_DONE]: () => ['ALL_DEPENDENCIES_OF_ENTRY_ARE_DONE'],

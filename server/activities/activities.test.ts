@@ -103,7 +103,7 @@ describe('what is recorded', () => {
     [
       'many archived',
       ({ act, listId, both }) => act('DEPRECATE_LIST_ENTRIES', { listId }, both),
-      [bulk(TYPE.DELETED_ENTRIES)],
+      [bulk(TYPE.DELETED_ENTRIES, { changedData: { areArchived: true } })],
     ],
     [
       'an entry changed and deleted in one go',

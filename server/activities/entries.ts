@@ -153,13 +153,14 @@ function together(happenings: EntryHappenings, kind: string, described: Describe
   // Whoever does not see the field is not to hear of it.
   const [{ elementId, elementName }] = all as [EntryActivity]
   const field = all.every(each => each.elementId === elementId) && { elementId, elementName }
+  const areKept = described.every(({ change }) => change.after)
   const activity = {
     type,
     created_in: CREATED_IN.LIST,
     listId: list.listId,
     isBulk: true,
     bulk_rowcount: described.length,
-    ...(kind === 'gone' && { changedData: describeArchiving(happenings) }),
+    ...(kind === 'gone' && { changedData: describeArchiving(happenings) ?? { areArchived: areKept } }),
     ...(kind === 'come' && { changedData: describeArrival(happenings) }),
     ...(kind === 'back' && { changedData: { areRestored: true } }),
     ...field,
