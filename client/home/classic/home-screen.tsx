@@ -2,10 +2,9 @@ import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text
 import { ListBadge } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { getUniversalDateTime } from '#shared/dates/zones'
-import { greetingAt } from '#shared/formats/greetings'
 import { childrenByParent, findFolders, findOutsideFolders, matching } from '../contents'
 import { cardsClass, Frame, Section, SkeletonSections } from '../frame'
+import { followGreeting } from '../greeting'
 import { WorkspaceCard } from '../workspace-card'
 import { FolderSection, sectionIdOf } from './folder-section'
 import { makeListDrags } from './list-drags'
@@ -21,18 +20,14 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const dialogs = scope.service('TavrikUiDialogService')
   const urls = scope.service('TavrikUrlService')
-  const { currentUser$, isGuest, getTimezone } = scope.service('AuthenticationService')
+  const { isGuest } = scope.service('AuthenticationService')
   const homeScreens = scope.service('HomeScreenService')
   const searchQuery$ = ObservableValue('')
   const drags = makeListDrags(scope)
   const elsewhere$ = followElsewhere(scope)
   const children$ = scope.ComputedObservableValue(() => childrenByParent(selection.workspaces$.getValue()))
   const hasFolders$ = scope.ComputedObservableValue(() => findFolders(selection.workspaces$.getValue(), '').length > 0)
-  const greeting$ = scope.ComputedObservableValue(() =>
-    text(greetingAt(getUniversalDateTime({ timezone: getTimezone() })().hour), {
-      user: currentUser$.getValue()?.fullname ?? 'Guest',
-    }),
-  )
+  const greeting$ = followGreeting(scope)
 
   const isLoading$ = scope.ComputedObservableValue(
     // Until the organizations are known, the folders of all of them would show for a moment.

@@ -19,7 +19,7 @@ export {
 
 export { CalendarEntriesPanel, type PanelMode } from './entries-panel'
 export type { CalendarDrags } from './grids/calendar-drags'
-export { makeGridContext } from './grids/grid-context'
+export { makeGridContext, stayOnToday } from './grids/grid-context'
 export { CalendarTimeGrid } from './grids/time-grid'
 
 declare module '#client/core' {

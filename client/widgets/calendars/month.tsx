@@ -10,6 +10,7 @@ import {
   startOfMonth,
   startOfNextMonth,
   startOfWeek,
+  stayOnToday,
 } from '#client/viewModi/calendar'
 import type { FilterTree } from '#contract/entries'
 import type { GroupSource } from '#contract/entry-groups'
@@ -46,6 +47,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   })
   /** A day of the month on show. */
   const shown$ = ObservableValue(peek(today$))
+  stayOnToday(scope, today$, shown$)
   const days$ = scope.ComputedObservableValue(() => {
     const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
     const first = startOfMonth(shown$.getValue())

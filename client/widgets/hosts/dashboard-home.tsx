@@ -1,9 +1,9 @@
 import { isEqual, upperFirst } from 'es-toolkit'
+import { followNow } from '#client/controls'
 import { component, getLocale, ObservableValue, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
+import { followGreeting } from '#client/home'
 import { NavigationBar, navigationBarRegions } from '#client/navigation'
 import { Button, type MenuItems, MenuToggle } from '#client/ui'
-import { getUniversalDateTime } from '#shared/dates/zones'
-import { greetingAt } from '#shared/formats/greetings'
 import { createUUID } from '#shared/utils/random'
 import { findWidgetChanges } from '#shared/views/changed-widgets'
 import { makeUsual } from '../framework/arrangement'
@@ -81,7 +81,8 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const homeScreens = scope.service('HomeScreenService')
   const { migrateWidgets } = scope.service('WidgetService')
   const dialogs = scope.service('TavrikUiDialogService')
-  const nameToday = () =>
+  const now$ = followNow(scope)
+  const today$ = scope.ComputedObservableValue(() =>
     upperFirst(
       new Intl.DateTimeFormat(getLocale(), {
         ...(tavrikIsOnMobilePhone
@@ -89,13 +90,10 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           : { weekday: 'long', day: 'numeric', month: 'long' }),
         // The widgets below count their days there, too.
         timeZone: authentication.getTimezone(),
-      }).format(new Date()),
-    )
-
-  const greet = () =>
-    text(greetingAt(getUniversalDateTime({ timezone: authentication.getTimezone() })().hour), {
-      user: authentication.currentUser$.getValue()?.fullname ?? 'Guest',
-    })
+      }).format(now$.getValue()),
+    ),
+  )
+  const greeting$ = followGreeting(scope)
 
   // The same ones for as long as the screen lives, but for their titles, which follow the language.
   let usual: readonly WidgetRecord[] | undefined
@@ -151,7 +149,7 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
 
   return () => (
     <main class="tavrik-dashboard-screen">
-      <NavigationBar title={nameToday()}>
+      <NavigationBar title={today$.getValue()}>
         {offersClassic && !tavrikIsOnMobilePhone && (
           <Button kind="quiet" icon="folders" onPress={showFolders}>
             <span class="ui-word">{text('WIDGETS.HOME.CLASSIC')}</span>
@@ -174,9 +172,9 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           {() => (
             <>
               <h1 class="ui-bar__title ui-truncate" dir="auto">
-                {greet()}
+                {greeting$.getValue()}
               </h1>
-              <span class="tavrik-dashboard-home__date ui-meta ui-truncate">{nameToday()}</span>
+              <span class="tavrik-dashboard-home__date ui-meta ui-truncate">{today$.getValue()}</span>
             </>
           )}
         </TavPortal>

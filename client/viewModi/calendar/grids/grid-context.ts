@@ -1,6 +1,6 @@
 /** What all grids of a calendar share. */
 import { followNow } from '#client/controls'
-import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { dayAt, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek, type StartOfTheWeek } from '#shared/formats/dates'
 import type { CalendarHost } from '../calendar-host'
@@ -28,19 +28,32 @@ export interface GridProps {
   context: GridContext
 }
 
+/** Whoever has today in sight looks at the next day after midnight, and at the day there after a flight. */
+export function stayOnToday(scope: Scope, today$: Observable<number>, shown$: ObservableValue<number>): void {
+  let last = peek(today$)
+  scope.own(
+    today$.onChange(today => {
+      if (peek(shown$) === last) shown$.setValue(today)
+      last = today
+    }),
+  )
+}
+
 export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
   const { data, isFiltered$ } = host
   const drags = makeCalendarDrags(scope, host)
   const { userSettings$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
+  const today$ = scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
+    distinctUntilChanged: true,
+  })
+  stayOnToday(scope, today$, host.selectedDay$)
   return {
     host,
     drags,
     now$,
     items: makeEventItems(scope, host, drags),
-    today$: scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
-      distinctUntilChanged: true,
-    }),
+    today$,
     wishesForToday$: ObservableValue(0),
     startOfTheWeek$: scope.ComputedObservableValue(() => getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)),
     attributesOfDay: day => ({

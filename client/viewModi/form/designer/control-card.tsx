@@ -18,6 +18,7 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
   const { control$, page$ } = props
   const form = peek(props.form$)
   const dialogs = scope.service('TavrikUiDialogService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
   /** Only what a question fills in by itself. */
   const entry$ = ObservableValue<NewEntry>({})
 
@@ -41,6 +42,18 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
         pages,
       )
   }
+  /**
+   * Fields are hidden only from those who may not change them. To them one that is there looks as if it were gone, and the
+   * answers of customers would go into another one.
+   */
+  const isFieldHidden = () =>
+    findProblem(control$.getValue()) === 'field-gone' &&
+    !hasPermissionsInResource({ listId: form.list$.getValue().id, permissions: ['updateListElements'] })
+  const nameProblem = () => {
+    if (!findProblem(control$.getValue())) return undefined
+    if (isFieldHidden()) return <Notice icon="eye-off">{text('FORM_VIEW.FIELD_HIDDEN')}</Notice>
+    return <Notice kind="warning">{text('FORM_VIEW.FIELD_MISSING')}</Notice>
+  }
   return () => {
     const control = control$.getValue()
     const view = findControlView(control.type)
@@ -50,18 +63,20 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
       <div class="tavrik-form-card">
         <div inert>
           <ControlFrame key={control.type} control={control} entry$={entry$} />
-          {findProblem(control) && <Notice kind="warning">{text('FORM_VIEW.FIELD_MISSING')}</Notice>}
+          {nameProblem()}
         </div>
         {!isReadOnly && (
           <>
-            <button
-              type="button"
-              class="tavrik-form-card__open"
-              aria-label={text('FORM_VIEW.EDIT_QUESTION', { name })}
-              onClick={() => void edit().catch(ignoreCancel)}
-            >
-              <Icon name="pencil" />
-            </button>
+            {!isFieldHidden() && (
+              <button
+                type="button"
+                class="tavrik-form-card__open"
+                aria-label={text('FORM_VIEW.EDIT_QUESTION', { name })}
+                onClick={() => void edit().catch(ignoreCancel)}
+              >
+                <Icon name="pencil" />
+              </button>
+            )}
             <DragHandle name={name} />
           </>
         )}
