@@ -94,6 +94,20 @@ test('a day of the planner shows twenty entries until somebody asks for more, an
   await expect.poll(count).toBe(20)
 })
 
+test('whoever has today in sight sees the day there after a flight', async () => {
+  const { place, server } = await open([], 'day')
+  const readDay = () => place.querySelector('.tavrik-calendar__title')?.textContent
+  const nameDay = (day: Temporal.PlainDate) => day.toLocaleString('en', { month: 'long', day: 'numeric' })
+  const isMorning = Temporal.Now.zonedDateTimeISO('Europe/Berlin').hour < 12
+  const [timezone, days] = isMorning ? ['Pacific/Pago_Pago', -1] : ['Pacific/Kiritimati', 1]
+  await expect.poll(readDay).toContain(nameDay(today))
+  await server.change(step => {
+    const user = step.get('CURRENT_USER', {})
+    if (user) step.set('CURRENT_USER', {}, { ...user, timezone })
+  })
+  await expect.poll(readDay).toContain(nameDay(today.add({ days })))
+})
+
 test('“Today” brings the planner back to the day, also within its week', async () => {
   const { place, press } = await open([], 'weekPlanner')
   await expect.poll(() => place.querySelector('time[aria-current=date]')).toBeTruthy()
