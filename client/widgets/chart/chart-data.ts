@@ -16,6 +16,8 @@ export interface ChartData {
   layers: readonly ChartPart[]
   /** For each layer, or for the only one, an amount for each part. Null: there is nothing to work one out from. */
   amounts: readonly (readonly (number | null)[])[]
+  /** The number field behind the amounts of each layer, which says how they are written. */
+  fields?: readonly (ListElement | undefined)[]
 }
 type Fields = GroupQuestion['fields']
 

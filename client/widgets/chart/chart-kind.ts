@@ -20,6 +20,8 @@ export interface ChartMeasure {
   icon?: IconName
   /** The number field that is summed; without the function entries are counted. */
   find?(elements: readonly ListElement[]): ListElement | undefined
+  /** Says how the sums are written, where there is one for all of them. */
+  field?: ListElement
 }
 
 export interface ChartKind {
@@ -36,6 +38,8 @@ export interface ChartSettings {
   /** Only bars can be divided again. */
   second: ChartAxis | undefined
   measure: ChartMeasure
+  /** The chosen one is gone or hidden from the reader: entries are counted instead. */
+  lacksMeasure: boolean
   filter: FilterTree | null
   hasLegend: boolean
 }
@@ -89,6 +93,7 @@ export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
               name: element.name,
               icon: iconOf(fieldViewOf(element).iconClassNames),
               find: elements => elements.find(({ uuid }) => uuid === element.uuid),
+              field: element,
             }),
           ),
         count(),
@@ -146,11 +151,13 @@ export function readChartSettings(
   const find = <T extends { key: string }>(all: readonly T[], key: unknown) =>
     typeof key === 'string' ? all.find(each => each.key === kind.normalizeKey(key)) : undefined
   const type = chartTypeOf(settings?.chartTypeKey)
+  const measure = find(measures, read('measure'))
   return {
     type,
     first: find(axes, read('first')),
     second: type === 'bar' ? find(axes, read('second')) : undefined,
-    measure: find(measures, read('measure')) ?? count(),
+    measure: measure ?? count(),
+    lacksMeasure: kind.axes$.getValue() !== null && Boolean(read('measure')) && !measure,
     filter: (read('filter') ?? null) as FilterTree | null,
     hasLegend: settings?.showLegend !== false,
   }

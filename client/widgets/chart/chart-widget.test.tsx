@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, text } from '#client/core'
 import { partialResult } from '#client/ui'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -10,7 +10,9 @@ test('another question never shows the last answer as its own, nor nothing', asy
   const elements = [
     ...taskFields.filter(({ uuid }) => uuid !== 'due'),
     aField('Date', 'due', { resourceRole: 'dueDate' }),
-    aField('Number', 'hours'),
+    aField('Number', 'hours', {
+      elementData: { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as never,
+    }),
   ]
   const task = (title: string, stage: number, hours: number) =>
     anEntry(title, { stage_categories: [stage], people_persons: [1], hours_number: hours } as object)
@@ -49,11 +51,17 @@ test('another question never shows the last answer as its own, nor nothing', asy
   const answers: [WidgetRecord, string][] = [
     [chartBy('people'), 'Mara Lindqvist: 3'],
     [chartBy('taskStatus'), 'Completed: 2,Without a date: 1'],
-    [chartBy('taskStatus', 'hours'), 'Completed: 5,Without a date: 2'],
+    [chartBy('taskStatus', 'hours'), 'Completed: € 5.00,Without a date: € 2.00'],
   ]
   for (const [widget, answer] of answers) {
     widget$.setValue(widget)
     await expect.poll(read).toBe(answer)
   }
   expect([...seen]).toEqual(['To do: 1,Done: 2', ...answers.map(([, answer]) => answer)])
+
+  const warning = text('WIDGETS.CHART.MEASURE_GONE')
+  expect(place.textContent).not.toContain(warning)
+  widget$.setValue(chartBy('stage', 'hidden'))
+  await expect.poll(() => place.textContent).toContain(warning)
+  await expect.poll(read).toBe('To do: 1,Done: 2')
 })

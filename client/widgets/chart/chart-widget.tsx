@@ -1,5 +1,5 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, Empty, Loaded, mapResult, openUnderNotice, type PartialResult, Skeleton } from '#client/ui'
+import { Button, Empty, Loaded, mapResult, Notice, openUnderNotice, type PartialResult, Skeleton } from '#client/ui'
 import type { GroupSource } from '#contract/entry-groups'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
@@ -41,14 +41,16 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
   const data$ = scope.ComputedObservableValue(() => {
     const answer = counted.answer$.getValue()
     const fields = openUnderNotice(dashboard.fields$.getValue())
-    if (answer && fields)
-      shown = makeChartData({
-        axes: axes$.getValue(),
-        lists: sourceLists$.getValue(),
-        fields,
-        groups: answer.groups,
-        measure: settings$.getValue().measure.find ? 'sum' : 'count',
-      })
+    if (!answer || !fields) return shown
+    const { measure } = settings$.getValue()
+    const data = makeChartData({
+      axes: axes$.getValue(),
+      lists: sourceLists$.getValue(),
+      fields,
+      groups: answer.groups,
+      measure: measure.find ? 'sum' : 'count',
+    })
+    shown = data && { ...data, fields: data.amounts.map(() => measure.field) }
     return shown
   })
 
@@ -76,7 +78,7 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     return measure.find ? measure.name : text('ENTRIES_COUNT_LABEL', { entryType: 'task' })
   })
   return () => {
-    const { first, type, hasLegend } = settings$.getValue()
+    const { first, type, hasLegend, lacksMeasure } = settings$.getValue()
     const axes = kind.axes$.getValue()
     if (axes && !first) {
       const reason = text(axes.length ? 'WIDGETS.CHART.CHOOSE_FIELD' : 'WIDGETS.CHART.NO_AXES')
@@ -91,6 +93,7 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
             <Skeleton height="100%" />
           ) : (
             <>
+              {lacksMeasure && data && <Notice>{text('WIDGETS.CHART.MEASURE_GONE')}</Notice>}
               <WidgetChart
                 title={widget$.getValue().title}
                 yLabel={yLabel$.getValue()}

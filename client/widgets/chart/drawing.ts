@@ -17,6 +17,7 @@ import {
   Tooltip,
 } from 'chart.js'
 import { minBy, sum } from 'es-toolkit'
+import { writeWithName } from '#client/core'
 import { shorten } from '#shared/text/shorten'
 import { getTransparentColor } from '#shared/utils/colors'
 import type { ChartData } from './chart-data'
@@ -60,12 +61,12 @@ function inTwoLines(label: string): string | string[] {
 }
 
 /** The whole in the middle of the ring, as large as fits. */
-const total: Plugin<'doughnut'> = {
+const drawTotal = (write: Drawing['write']): Plugin<'doughnut'> => ({
   id: 'total',
   beforeDraw({ ctx, chartArea: { left, top, width, height }, data, options }) {
     const values = (data.datasets[0]?.data ?? []) as number[]
     if (!values.length) return
-    const written = (Math.round(sum(values) * 100) / 100).toLocaleString(options.locale)
+    const written = write(Math.round(sum(values) * 100) / 100, 0)
     const size = (Math.min(height, width) / 80) * 0.9 ** written.length
     ctx.save()
     ctx.font = `600 ${size.toFixed(2)}em ${(options.font as { family?: string } | undefined)?.family ?? 'sans-serif'}`
@@ -74,7 +75,7 @@ const total: Plugin<'doughnut'> = {
     ctx.fillText(written, Math.round((width - ctx.measureText(written).width) / 2) + left, top + height / 2)
     ctx.restore()
   },
-}
+})
 
 export interface Drawing {
   type: ChartTypeKey
@@ -86,6 +87,8 @@ export interface Drawing {
   /** Lines stand on areas of their colour. */
   isFilled?: boolean
   onPress: (part: number, layer: number) => void
+  /** An amount of a layer, as its field writes it. */
+  write(amount: number, layer: number): string
 }
 
 const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
@@ -117,7 +120,7 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
     }
   })
 
-function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): ChartConfiguration['options'] {
+function optionsOf({ type, look, locale, yLabel, isFilled, onPress, write }: Drawing): ChartConfiguration['options'] {
   // A line that lies on others would be read at the height of them all.
   const axis = {
     stacked: type !== 'line' || isFilled,
@@ -132,7 +135,18 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): 
     locale,
     font: { family: look.font },
     layout: { padding: { top: 8, right: 2 } },
-    plugins: { legend: { display: false }, tooltip: { boxPadding: 4 } },
+    plugins: {
+      legend: { display: false },
+      tooltip: {
+        boxPadding: 4,
+        callbacks: {
+          label({ raw, dataset: { label }, datasetIndex }) {
+            const amount = write(Number(raw), datasetIndex)
+            return label ? writeWithName(label, amount) : amount
+          },
+        },
+      },
+    },
     onClick(event, [active]) {
       if (event.type === 'click' && active) onPress(active.index, active.datasetIndex)
     },
@@ -169,6 +183,7 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): 
 export function drawChart(canvas: HTMLCanvasElement, first: Drawing) {
   let drawing = first
   const pressed = { onPress: (part: number, layer: number) => drawing.onPress(part, layer) }
+  const total = drawTotal((amount, layer) => drawing.write(amount, layer))
   const make = () =>
     new Chart(canvas, {
       type: drawing.type,

@@ -33,6 +33,7 @@ test('a chart is drawn sharp enough for paper where it is saved, and as before o
     locale: 'en',
     yLabel: null,
     onPress: () => {},
+    write: String,
   })
   onTestFinished(chart.destroy)
   const countRed = () => {

@@ -13,6 +13,7 @@ import {
 } from '#client/core'
 import { Empty } from '#client/ui'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
+import { getFormattedNumberText } from '#shared/text/numbers'
 import type { ChartData } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
 
@@ -43,6 +44,12 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
     distinctUntilChanged: true,
   })
+
+  const write = (number: number, layer: number): string => {
+    const listElement = shown$.getValue()?.fields?.[layer]
+    if (!listElement) return formatDecimalNumber(number)
+    return getFormattedNumberText({ number, listElement, decimalFormat: users.getUserSettings().decimalFormat })
+  }
 
   /** The parts of a ring, or the layers of bars and lines. */
   const getLegend = (data: ChartData) => {
@@ -79,6 +86,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
           yLabel: yLabel$.getValue(),
           isFilled: isFilled$.getValue(),
           onPress,
+          write,
           look: lookOf(canvas),
           locale: getLocaleForDecimalFormat(users.getUserSettings().decimalFormat),
         }
@@ -126,7 +134,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
             amounts.map((amount, part) => {
               if (!amount) return null
               const names = joinNames([data.parts[part]?.label, data.layers[layer]?.label])
-              const said = writeWithName(names, formatDecimalNumber(amount))
+              const said = writeWithName(names, write(amount, layer))
               return (
                 <li key={`${layer} ${part}`}>
                   {isPicture$.getValue() ? (

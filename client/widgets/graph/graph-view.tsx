@@ -77,14 +77,16 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
         identifier,
         color,
         label: `${text(aggregation.translateId)} ${element.name}`,
+        field: element,
         // An average of nothing is not 0.
         none: aggregation.value === aggegrateModi.SUM ? 0 : null,
       })),
-      ...(peek(hasCount$) ? [{ ...count, label: text('GRAPH.COUNT'), none: 0 }] : []),
+      ...(peek(hasCount$) ? [{ ...count, label: text('GRAPH.COUNT'), field: undefined, none: 0 }] : []),
     ]
     return {
       parts: points.map((point, index) => ({ value: index, label: nameOf(point), color: all[0]?.color ?? '' })),
       layers: all.map(({ identifier, label, color }) => ({ value: identifier, label, color })),
+      fields: all.map(({ field }) => field),
       amounts: all.map(({ identifier, none }) =>
         points.map(point => (point[identifier] == null ? none : Number(point[identifier]))),
       ),
