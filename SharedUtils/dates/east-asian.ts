@@ -9,7 +9,7 @@ const withHalfBehind = (_: string, half: string, hour: string, minutes: string):
 const dayOfWeek = /(?<=\d[.日일]?)\s?\((?:週|周)?[日月火水木金土一二三四五六일월화수목금토](?:曜日?|요일)?\)/g
 
 /** The year before the first of each era. In Taiwan the present one has reached three digits, and goes without its name. */
-const eras = { 令和: 2018, 平成: 1988, 昭和: 1925, 民國: 1911 } as const
+export const eras = { 令和: 2018, 平成: 1988, 昭和: 1925, 民國: 1911 } as const
 const yearOfEra = /(令和|平成|昭和|民國)\s?(\d{1,3}|元)年/g
 const yearOfTaiwan = /(?<!\d)(1\d\d)(?=年\s?\d\d?月|\/\d\d?\/\d)/g
 

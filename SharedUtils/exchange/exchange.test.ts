@@ -252,6 +252,16 @@ test.each([
   expect(values[0]?.number).toBe(number)
 })
 
+test('a field for hours takes hours and minutes, and any other one nothing of them', () => {
+  const read = (name: string) =>
+    readForField(['6:30'], {
+      element: aField('Number', 'worked', { name }),
+      notation: american,
+      findPeople: () => undefined,
+    }).values[0]?.number
+  expect([read('Std.'), read('Score')]).toEqual([6.5, undefined])
+})
+
 test.each([
   [
     'yen',

@@ -11,6 +11,7 @@ import { getColorForNewCategory } from '../formats/colors'
 import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
 import { tidyNumber } from '../formats/numbers'
+import { readHours } from '../text/hours'
 import { readChecklists, splitValues, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
 import type { FindPeople } from './people'
@@ -207,6 +208,16 @@ const guesses: readonly Guess[] = [
 ]
 
 const isMarkup = (text: string) => /^<(p|h\d|ul|ol|div|pre|table|blockquote)[\s>]/.test(text) && text.endsWith('>')
+
+/** Those for which `areHours` is true. */
+export const readColumnOfHours = (cells: readonly string[]): ReadColumn => ({
+  type: 'Number',
+  elementData: { format: { name: 'decimal' } },
+  values: cells.map(cell => {
+    const number = readHours(cell)
+    return number === undefined ? undefined : { number }
+  }),
+})
 
 export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {}): ReadColumn => ({
   type: 'Textfield',

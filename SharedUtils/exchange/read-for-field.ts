@@ -12,6 +12,7 @@ import { currencySign, tidyAmount } from '../formats/currencies'
 import { isLargeUnit } from '../formats/large-numbers'
 import { tidyNumber } from '../formats/numbers'
 import { foldName } from '../text/fold-name'
+import { isNameOfHours, readHours } from '../text/hours'
 import { splitValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
@@ -87,8 +88,11 @@ const readersByType: {
 } = {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
-  Number: ({ notation: { hasDecimalComma } }) =>
-    [hasDecimalComma, !hasDecimalComma].map(comma => cell => readLeadingNumber(cell, comma)),
+  Number: ({ element: { name }, notation: { hasDecimalComma } }) =>
+    [hasDecimalComma, !hasDecimalComma].map(comma => cell => {
+      const number = isNameOfHours(name) ? readHours(cell) : undefined
+      return number === undefined ? readLeadingNumber(cell, comma) : { number }
+    }),
   Date: ({ notation, cells }) => makeDateReaders(notation, cells).map(withStartAlone),
   Link: () => [readLink],
   Checkbox: () => [cell => readCheckbox(cell.trim())],

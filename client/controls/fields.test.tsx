@@ -217,6 +217,12 @@ test.each([
   expect(fieldViewOf(props.element).line?.read(typed, props)).toEqual({ f_number: number })
 })
 
+test('six and a half hours can be typed as a clock shows them', () => {
+  const hours = { ...element('Number'), name: 'Hours' }
+  const props = { entry: entry({}), element: hours, context }
+  expect(fieldViewOf(hours).line?.read('6:30', props)).toEqual({ f_number: 6.5 })
+})
+
 test('every type of field has a file that shows it', () => {
   const names = Object.keys(elementcategoriesByName) as FieldTypeName[]
   expect(names.filter(name => fieldViewOf(element(name)).iconClassNames === 'fa fa-question')).toEqual([])

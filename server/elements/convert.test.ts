@@ -28,6 +28,8 @@ test.each([
   ['2019-04-15 오후 4:47', 'month', '2019-04-15T14:47:00.000Z'],
   ['04/15/2019 12:05 am', 'month', '2019-04-14T22:05:00.000Z'],
   ['2019-04-15T16:47:00Z', 'month', '2019-04-15T16:47:00.000Z'],
+  ['115.11.20', 'year', '2026-11-20'],
+  ['115-12-08', 'month', '2026-12-08'],
   ['02/30/2019', 'month', undefined],
   ['soon', 'month', undefined],
 ] as const)('%s, with the %s first, is %s', (text, dateFormat, date) => {
@@ -130,6 +132,22 @@ test.each<[FieldTypeName, object, string[], number?]>([
   const values = Object.fromEntries(Object.entries(value).map(([key, part]) => [`f_${key}`, part]))
   const said = makeSay(aField(type, 'f'), german)(anEntry('e', values))
   expect([said.texts, said.number ?? undefined]).toEqual([texts, number])
+})
+
+test.each([
+  ['Hours', 6.5],
+  ['Score', null],
+])('below %s, 6:30 becomes the number %s', async (name, number) => {
+  const opened = await openList()
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['6:30'])
+  const { createdElement } = await opened.ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { name, elementcategory: elementcategoriesByName.Number.id } },
+    { ...opened.list, elementAllId: uuid },
+  )
+  const [entry] = await readEntries(opened)
+  expect(readValue(entry as ListEntry, `${createdElement.uuid}_number`)).toBe(number)
 })
 
 test('a conversion names what it could not read', async () => {

@@ -18,7 +18,8 @@ import { currencySign, isWithoutDecimals, tidyAmount } from '#shared/formats/cur
 import { isLargeUnit } from '#shared/formats/large-numbers'
 import { decimalFormats, joinThousands, tidyNumber } from '#shared/formats/numbers'
 import { foldName } from '#shared/text/fold-name'
-import { getDecimalPattern, hasDecimals, parseNumberFromInput } from '#shared/text/numbers'
+import { isNameOfHours, readHours } from '#shared/text/hours'
+import { fitNumberToField, getDecimalPattern, hasDecimals, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
@@ -166,6 +167,8 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
     checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
   }),
   Number({ number }, text, { element, reader, unit }) {
+    const hours = typeof number !== 'number' && isNameOfHours(element.name) ? readHours(text) : undefined
+    if (hours !== undefined) return { number: fitNumberToField(hours, element) }
     const amount = tidyAmount(text)
     const plain = withoutUnit(amount, unit).replace(signs, '').trimEnd()
     const numberInput =

@@ -4,7 +4,7 @@
  */
 import type { MigrationParameters } from '#contract/elements'
 import { toISODateString } from '#shared/dates/days'
-import { spellOutEastAsianDate } from '#shared/dates/east-asian'
+import { eras, spellOutEastAsianDate } from '#shared/dates/east-asian'
 import { findMonth } from '#shared/dates/month-names'
 import { getZone, isInCalendar } from '#shared/dates/zones'
 import { findDayFirst } from '#shared/exchange/read-dates'
@@ -30,7 +30,7 @@ function findDay(text: string, first: MigrationParameters['dateFormat']): Day | 
   const numbers = text.match(/\d+/g) ?? []
   const named = (text.match(/\p{L}{3,}/gu) ?? []).map(findMonth).findLast(Boolean)
   const [a = '', b = '', c = ''] = numbers
-  const isYearFirst = a.length === 4 || (first === 'year' && numbers.at(-1)?.length !== 4)
+  const isYearFirst = a.length > 2 || (first === 'year' && numbers.at(-1)?.length !== 4)
   if (numbers.length !== (named ? 2 : 3)) return undefined
   if (named) return isYearFirst ? [a, String(named), b] : [b, String(named), a]
   if (isYearFirst) return [a, b, c]
@@ -50,6 +50,12 @@ export function findDateOrder(
   return isDayFirst ? 'day' : 'month'
 }
 
+function fullYear(year: number): number {
+  if (year < 70) return year + 2000
+  if (year < 100) return year + 1900
+  return year < 200 ? year + eras.民國 : year
+}
+
 /** Nothing for a day that no month has. */
 export function readDate(
   written: string,
@@ -63,7 +69,7 @@ export function readDate(
   const found = findDay(text.replace(time, ''), dateFormat)
   if (!found) return undefined
   const [year, month, day] = found.map(Number) as [number, number, number]
-  const midnight = new Date(Date.UTC(year < 100 ? year + (year < 70 ? 2000 : 1900) : year, month - 1, day))
+  const midnight = new Date(Date.UTC(fullYear(year), month - 1, day))
   if (midnight.getUTCMonth() !== month - 1 || midnight.getUTCDate() !== day || !isInCalendar(midnight.getTime()))
     return undefined
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hour)

@@ -320,6 +320,18 @@ test.each([
   expect(columns.map(({ name }) => name).join(' ')).toBe(names)
 })
 
+test.each([
+  ['Hours', 'Number', [6.5, 9.25]],
+  ['Arbeitsstunden', 'Number', [6.5, 9.25]],
+  ['Horas', 'Textfield', [undefined, undefined]],
+  ['Time', 'Textfield', [undefined, undefined]],
+])('6:30 below %s is a %s', async (name, type, numbers) => {
+  const csvString = `Lift,${name}\nSnow groomer,6:30\nChairlift,9:15`
+  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const column = columns.find(column => column.name === name)
+  expect([column?.type, column?.values.map(value => value?.number)]).toEqual([type, numbers])
+})
+
 test('matches are called by who plays, not by when they begin', async () => {
   const { ask } = await open()
   const { columns } = await ask(

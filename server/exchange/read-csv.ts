@@ -10,9 +10,10 @@ import { findDecimalComma } from '#shared/exchange/decimal-mark'
 import { joinTimes } from '#shared/exchange/join-times'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
-import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
+import { type ReadColumn, readColumn, readColumnOfHours, readTexts } from '#shared/exchange/read-column'
 import { findDateFormat } from '#shared/exchange/read-dates'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
+import { areHours } from '#shared/text/hours'
 import { type Translate, translatorFor } from '../texts'
 import { notationOf } from './notation'
 
@@ -260,7 +261,8 @@ export async function readCsv(
   for (const { name, cells } of joinTimes(given, cells => readColumn(cells, notation))) {
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
-    columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
+    const column = areHours(name, cells) ? readColumnOfHours(cells) : readColumn(cells, notation, findPeople)
+    columns.push({ name, cells, ...column })
   }
   // What the entries are called says more than their numbers, so that is found first.
   const titles = columns[file.titleColumn ?? -1] ?? findTitles(columns)

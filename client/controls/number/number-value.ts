@@ -3,10 +3,13 @@ import { readNumber, withoutUnit, writeNumber } from '#client/ui'
 import { tidyAmount } from '#shared/formats/currencies'
 import { joinThousands } from '#shared/formats/numbers'
 import { toHalfWidth } from '#shared/text/half-width'
+import { isNameOfHours, readHours } from '#shared/text/hours'
 import { findUnit, fitNumberToField, hasDecimals } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 function readTyped(typed: string, { element, context }: CellProps): number | null | undefined {
+  const hours = isNameOfHours(element.name) ? readHours(toHalfWidth(typed)) : undefined
+  if (hours !== undefined) return hours
   const amount = withoutUnit(tidyAmount(typed), findUnit(element))
   return readNumber(hasDecimals(element) ? amount : joinThousands(amount), context.settings.decimalFormat)
 }

@@ -5,6 +5,7 @@ import { isTimeUnit, type TimeUnit } from '#client/viewModi/workload'
 import type { ListElement } from '#contract/lists'
 import { elementResourceRoles } from '#shared/constants/data-model/resources'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { isNameOfHours } from '#shared/text/hours'
 
 export interface GanttSettings {
   unit: TimeUnit
@@ -59,10 +60,8 @@ export function readGanttSettings(settings: ViewSettings): GanttSettings {
 export const isOfType = ({ elementcategory }: Pick<ListElement, 'elementcategory'>, type: FieldTypeName): boolean =>
   elementcategory === elementcategoriesByName[type].id
 
-const hours =
-  /(?<!\p{L})(?:hours|hrs|std|heures|horas|ore|часы|часов)(?!\p{L})|\(h\)|stunden|時間|工時|小時|時數|시간/iu
 const holdsHours = ({ resourceRole, name }: ListElement): boolean =>
-  resourceRole === elementResourceRoles.WORKLOAD || hours.test(name)
+  resourceRole === elementResourceRoles.WORKLOAD || isNameOfHours(name)
 
 /**
  * The field that the settings name; else the first of its type. Nobody has a second date unasked, and a price or a number of
