@@ -53,6 +53,19 @@ const isOfDevice = (columns: readonly (readonly string[])[], delimiter: string |
   )
 
 /**
+ * Where a decimal comma is usual, files have semicolons between their columns: beside commas there, "1,200" is more than a
+ * thousand, unless another column has decimals behind its comma. "1,240.5" says so in any file.
+ */
+function hasForeignThousands(columns: readonly (readonly string[])[], delimiter: string | undefined): boolean {
+  const plain = columns.map(column => column.map(cell => tidyNumber(tidyAmount(cell).trim().replace(signs, ''))))
+  const numbers = plain.filter(column => !holdsChapters(column) && column.some(cell => cell.includes(',')))
+  if (numbers.some(column => isWrittenAs(column, decimalPatterns.COMMA) && !isWrittenAs(column, decimalPatterns.POINT)))
+    return false
+  const grouped = delimiter === ',' ? /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/ : /^[+-]?[1-9]\d{0,2}(,\d{3})+\.\d+$/
+  return numbers.some(column => isWrittenAs(column, decimalPatterns.POINT) && column.some(cell => grouped.test(cell)))
+}
+
+/**
  * Rows are written in one way throughout: beside a price with a decimal comma, the point in a stock joins thousands, also
  * for somebody who writes decimals with it. The other way round nothing is certain, but in a file with commas between its
  * columns: it may be a time, or a version.
@@ -65,7 +78,7 @@ export function findDecimalComma(
 ): boolean {
   const ofThousands = columns.map(findMarkOfThousands).find(Boolean)
   if (ofThousands) return ofThousands === '.'
-  if (own) return !isOfDevice(columns, delimiter)
+  if (own) return !isOfDevice(columns, delimiter) && !hasForeignThousands(columns, delimiter)
   let isFound = false
   for (const column of columns) {
     if (holdsChapters(column)) continue

@@ -274,9 +274,13 @@ test.each([
   ],
   ['won with a point', [['105.600원', '900원']], false, true],
   ['fuel, whose price has three decimals', [['1,799 €', '1,809 €']], true, true],
-])('a file with prices in %s says how decimals are written', (_case, columns, own, hasComma) =>
-  expect(findDecimalComma(columns, own)).toBe(hasComma),
-)
+  ['Taiwan’s dollars, from Taiwan', [['NT$1,200', 'NT$900'], ['Lane 5, Chiayi']], true, false, ','],
+  ['dollars, beside exact weights', [['1,240.5', '860'], ['US$3,200']], true, false],
+  ['euros, from an online spreadsheet', [['1.200', '3.500'], ['0,50', '12,00'], ['1,250']], true, true, ','],
+])('a file with prices in %s says how decimals are written', (...row) => {
+  const [, columns, own, hasComma, delimiter] = row as [string, string[][], boolean, boolean, string?]
+  expect(findDecimalComma(columns, own, delimiter)).toBe(hasComma)
+})
 
 test.each([
   ['prices, none of which has cents yet', ['89.00', '120.00'], 'decimal'],

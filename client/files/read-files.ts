@@ -1,4 +1,5 @@
 /** Reads files of this device. */
+import { maxBy } from 'es-toolkit'
 import { getLanguage } from '#client/core'
 
 /**
@@ -13,8 +14,40 @@ const encodings = [
   { encoding: 'big5', language: 'zh', letters: /\p{Script=Han}{2}/u },
   { encoding: 'gb18030', language: 'zh', letters: /\p{Script=Han}{2}/u },
   { encoding: 'euc-kr', language: 'ko', letters: /\p{Script=Hangul}{2}/u, currency: '₩' },
-  { encoding: 'windows-1251', letters: /\p{Script=Cyrillic}{3}/u },
 ]
+const russian = { encoding: 'windows-1251', letters: /\p{Script=Cyrillic}{3}/u }
+
+/**
+ * Whoever doesn't read such a language can still get a file from there. Its texts consist nearly all of common letters, whose
+ * first byte lies between these; Russian words and accents seldom do.
+ */
+const encodingsFromAfar = [
+  { encoding: 'euc-kr', from: 0xb0, to: 0xc8 },
+  { encoding: 'big5', from: 0xa4, to: 0xc6 },
+  { encoding: 'gb18030', from: 0xb0, to: 0xd7 },
+]
+const eastAsianWords = /[\p{Script=Han}\p{Script=Hangul}]{2}/u
+
+function countLetters(bytes: Uint8Array, isMeant: (first: number) => boolean): number {
+  let count = 0
+  for (let place = 0; place < bytes.length; place++) {
+    const first = bytes[place] as number
+    if (first < 0x80) continue
+    if (isMeant(first)) count++
+    place++
+  }
+  return count
+}
+function findFromAfar(bytes: Uint8Array<ArrayBuffer>): string | undefined {
+  // What comes before these are marks, as between sentences.
+  const all = countLetters(bytes, first => first >= 0xa4)
+  const found = encodingsFromAfar.flatMap(({ encoding, from, to }) => {
+    const share = countLetters(bytes, first => from <= first && first <= to) / all
+    const read = share > 0.85 ? decode(bytes, encoding) : undefined
+    return read && eastAsianWords.test(read) ? { read, share } : []
+  })
+  return maxBy(found, ({ share }) => share)?.read
+}
 
 function decode(bytes: Uint8Array<ArrayBuffer>, encoding: string): string | undefined {
   try {
@@ -38,6 +71,10 @@ export async function readFileAsText(file: Blob): Promise<string> {
     const read = !language || languages.includes(language) ? decode(bytes, encoding) : undefined
     if (read && letters.test(read)) return currency ? read.replace(/\\(?=\d)/g, currency) : read
   }
+  const fromAfar = languages.includes('ru') ? undefined : findFromAfar(bytes)
+  if (fromAfar) return fromAfar
+  const read = decode(bytes, russian.encoding)
+  if (read && russian.letters.test(read)) return read
   return new TextDecoder('windows-1252').decode(bytes)
 }
 
