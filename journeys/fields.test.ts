@@ -104,11 +104,17 @@ test('after a field is added to a table, typing goes on in the framed cell', asy
   const { app, path, readEntries } = await open('database')
   const page = await app.visit(path)
   await page.getByRole('button', { name: 'New', exact: false }).first().waitFor()
-  await page.keyboard.press('ArrowDown')
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('ArrowDown')
+      return page.locator('[role=gridcell][aria-selected=true]').count()
+    })
+    .toBe(1)
   await page.getByRole('main').getByRole('button', { name: 'New field' }).last().click()
   await page.keyboard.type('Price')
   await page.getByRole('button', { name: 'Add field' }).click()
   await page.getByRole('columnheader', { name: 'Price' }).waitFor()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.keyboard.type('Alpine cheese')
   await page.keyboard.press('Enter')
   await expect

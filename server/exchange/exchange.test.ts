@@ -357,6 +357,10 @@ test.each([
   ['Inv. no.;Age;Title\n0007;1650;Salt cellar, gilt\n0014;1710;View of the town\n1021;1830;Miner’s lamp', 'Title'],
   ['Inv. no.;Title;Age\n0007;Vase;1650\n0014;Helmet;1710\n1021;Lamp;1830', 'Title'],
   ['Art.-Nr.;Part;Stock\nSHM-BR01;Brake cable set;19\n;Small screws M5;3\n00873;Tube;62', 'Part'],
+  [
+    'Art.-Nr.;Artikel;Lieferant\n0104;Sternkarte;Optik Brandt\n0117;Meteorit 12 g;Stein Kontor\n0121;Postkarte;Verlag Ohlsen\n0133;Brille;Verlag Rabe\n0140;Teleskop;Spielwaren Timm\n0152;Lupe;Optik Brandt',
+    'Artikel',
+  ],
   ['Dose;Effect\n1;0.0003\n2;0.0004\n4;2E-05', 'Dose'],
   ['p;Gene\n0.0003;lacZ\n0.0004;recA\n2E-05;ftsZ', 'Gene'],
   ['Sample;Barcode;Content\nS-1;0004006381;3.2E-09\nS-2;0004006382;1.1E-12\nS-3;0004006383;250 µL', 'Sample'],

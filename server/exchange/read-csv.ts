@@ -181,6 +181,9 @@ const isSubject = ({ name, type, cells }: NamedColumn, words: RegExp): boolean =
   cells.every(cell => /^.{1,200}$/.test(cell.trim())) &&
   cells.filter(cell => words.test(cell)).length > cells.length / 2
 
+const isSubjectBefore = (other: NamedColumn) => (column: NamedColumn) =>
+  isSubject(column, oneWord) && new Set(column.cells).size > new Set(other.cells).size
+
 /** Dishes come again. Stages do, too, but there are fewer of them. */
 const differsOften = ({ type, cells }: NamedColumn): boolean =>
   type === 'Categories' && new Set(cells).size > cells.length / 4
@@ -199,9 +202,11 @@ function findTitles(columns: readonly NamedColumn[]): NamedColumn | undefined {
   const [leftmost] = columns
   const others = leftmost && holdsKeys(leftmost) ? columns.slice(1) : []
   const isNumbered = leftmost && (holdsCodes(leftmost) || leftmost.cells.every(cell => /^\d+$/.test(cell.trim())))
+  const described = others.find(column => isSubject(column, severalWords))
+  // Suppliers come again, what they deliver doesn't.
+  const before = described && others.slice(0, others.indexOf(described)).find(isSubjectBefore(described))
   const subject =
-    others.find(column => isSubject(column, severalWords)) ??
-    (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
+    before ?? described ?? (isNumbered && (others.find(column => isSubject(column, oneWord)) ?? others.find(isName)))
   const text = first('Textfield', isMostlyFilled)
   const words =
     subject ||
