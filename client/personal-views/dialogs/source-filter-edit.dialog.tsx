@@ -214,15 +214,9 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
               )}
             </ListSection>
             {selectableLists && props.showListsCount$.getValue() !== false && (
-              <p>
-                <span class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</span>
-              </p>
+              <p class="ui-field__hint">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</p>
             )}
-            {lacksDatabases() && (
-              <p>
-                <span class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.NO_DATABASES')}</span>
-              </p>
-            )}
+            {lacksDatabases() && <p class="ui-field__hint">{text('PERSONAL_VIEWS.SOURCES.NO_DATABASES')}</p>}
           </DialogContent>
         </>
       )
