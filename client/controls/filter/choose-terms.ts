@@ -11,7 +11,7 @@ import { type Dialog, type DialogOptions, type DialogService, selectDialog } fro
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { fieldViewOf } from '../field-views'
 
-interface TermOption {
+export interface TermOption {
   key: string
   name: string
   group: 'default' | 'static'

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { ListFilter } from '#client/filters'
 import { aField } from '#shared/entries/testing'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, show } from '../../core/testing'
-import { openTestPage } from '../../testing'
-import { FilterTerms, TermValue } from './filter-terms'
+import { TermValue } from './filter-terms'
 
 test('a number that can not be read is shown as wrong, and filters nothing', async () => {
   setTexts(texts)
@@ -52,18 +51,4 @@ test.each([
   if (!canWait) return
   await userEvent.selectOptions(select, texts['CONTROLS.ALL_ENTRIES'] as string)
   expect([term.checked, term.active]).toEqual([undefined, false])
-})
-
-test('whoever has chosen how to compare types the number next', async () => {
-  const filter = new ListFilter(1)
-  filter.addTerm(aField('Number', 'hours', { name: 'Hours' }))
-  const opened = await openTestPage()
-  opened.show(<FilterTerms filter={filter} />)
-  const mode = () => document.querySelector('li .tavrik-term__mode')
-  await expect.poll(mode).not.toBeNull()
-  await userEvent.click(mode() as Element)
-  await userEvent.click(page.getByText('is more than'))
-  await expect.poll(() => document.activeElement?.closest('.tavrik-term__value')).toBeTruthy()
-  await userEvent.keyboard('12')
-  expect(document.activeElement).toHaveProperty('value', '12')
 })

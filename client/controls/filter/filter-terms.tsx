@@ -2,10 +2,10 @@
 import './filter-terms.css'
 import { component, isTextField, nameInSentence, tavrikIsOnMobile, text } from '#client/core'
 import { anyElement, type ListFilter, ListFilterOperators, type ListFilterTerm } from '#client/filters'
-import { Button, DialogToggle, Icon, iconOf, selectDialog } from '#client/ui'
+import { Button, type Dialog, DialogToggle, Icon, iconOf, selectDialog } from '#client/ui'
 import type { List } from '#contract/lists'
 import { fieldViewOf } from '../field-views'
-import { SelectFilterModusDialog } from './choose-terms'
+import { SelectFilterModusDialog, type TermOption } from './choose-terms'
 import { termEditors } from './editors'
 import { removeFilterTerm, selectFilterModus, type TermEditorProps } from './term-changes'
 
@@ -15,11 +15,14 @@ interface FilterTermsProps {
   list?: Pick<List, 'itemName' | 'itemNamePlural'>
   /** Pickers become pages of the dialog with this key. */
   dialogContainerKey?: string
+  /** Offers another field for a term on all of them. */
+  chooseField: () => Dialog<TermOption>
+  onField: (term: ListFilterTerm, option: TermOption) => void
 }
 
 export const FilterTerms = component<FilterTermsProps>(
   'tavrikFilterTerms',
-  ({ filter$, list$, dialogContainerKey$ }, scope) => {
+  ({ filter$, list$, dialogContainerKey$, chooseField, onField }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
 
     function chooseOperator() {
@@ -66,6 +69,8 @@ export const FilterTerms = component<FilterTermsProps>(
                 filter={filter}
                 term={term}
                 canRemove={termCount > 1}
+                chooseField={chooseField}
+                onField={option => onField(term, option)}
                 dialogContainerKey={dialogContainerKey$.getValue()}
               />
             ))}
@@ -83,20 +88,36 @@ interface TermProps {
   term: ListFilterTerm
   canRemove: boolean
   dialogContainerKey?: string
+  chooseField: () => Dialog<TermOption>
+  onField: (option: TermOption) => void
 }
 
-const Term = component<TermProps>('tavrikFilterTerm', ({ filter$, term$, canRemove$, dialogContainerKey$ }) => () => {
+const Term = component<TermProps>('tavrikFilterTerm', props => () => {
+  const { filter$, term$, canRemove$, dialogContainerKey$, chooseField, onField } = props
   const filter = filter$.getValue()
   const term = term$.getValue()
-  const icon = term.element.id === anyElement.id ? 'filter' : iconOf(fieldViewOf(term.element).iconClassNames)
+  const isOnAll = term.element.id === anyElement.id
+  const icon = isOnAll ? 'filter' : iconOf(fieldViewOf(term.element).iconClassNames)
+  const name = (
+    <>
+      {icon && <Icon name={icon} />}
+      <span class="ui-truncate" dir="auto">
+        {term.element.name}
+      </span>
+    </>
+  )
   return (
     <li class="tavrik-term">
-      <span class="tavrik-term__field">
-        {icon && <Icon name={icon} />}
-        <span class="ui-truncate" dir="auto">
-          {term.element.name}
-        </span>
-      </span>
+      {isOnAll ? (
+        <DialogToggle opens={chooseField} onResult={onField}>
+          <Button kind="quiet" class="tavrik-term__field">
+            {name}
+            <Icon name="chevron-down" />
+          </Button>
+        </DialogToggle>
+      ) : (
+        <span class="tavrik-term__field">{name}</span>
+      )}
       <TermModus filter={filter} term={term} />
       <TermValue filter={filter} term={term} dialogContainerKey={dialogContainerKey$.getValue()} />
       {canRemove$.getValue() && (

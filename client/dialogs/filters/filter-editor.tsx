@@ -2,7 +2,7 @@
 import './filter-dialogs.css'
 import { AddFilterTermDialog, addFilterTerm, FilterTerms } from '#client/controls/filter'
 import { component, directive, text } from '#client/core'
-import type { FilterElement, ListFilter } from '#client/filters'
+import type { FilterElement, ListFilter, ListFilterTerm } from '#client/filters'
 import { Button, DialogToggle, Notice } from '#client/ui'
 import type { List } from '#contract/lists'
 import { isMultiLevelFilter } from '#shared/filters/filter-tree'
@@ -44,13 +44,23 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
         value.querySelector<HTMLElement>('button, select, input')?.focus()
     })
   }
+  function replace(term: ListFilterTerm, option: Parameters<typeof addFilterTerm>[1]): void {
+    filter$.getValue().removeTerms([term])
+    add(option)
+  }
   const save = () => dialogs.createDialog('SaveFilterDialog', { filter: filter$.getValue() }, { mode: 'dropdown' })
   return () => {
     const filter = filter$.getValue()
     const isActive = filter.getTotal() > 0
     return (
       <>
-        <FilterTerms filter={filter} list={list$.getValue()} dialogContainerKey={dialogContainerKey$.getValue()} />
+        <FilterTerms
+          filter={filter}
+          list={list$.getValue()}
+          dialogContainerKey={dialogContainerKey$.getValue()}
+          chooseField={addTerm}
+          onField={replace}
+        />
         {isMultiLevelFilter(filter.buildFilterCriteria()) && (
           <Notice icon="info-circle">{text('FILTERS.HAS_INNER_TERMS')}</Notice>
         )}
