@@ -1,8 +1,6 @@
 /** Where people find their lists: the home screen, and the screen of a folder. Both are shown by their names. */
 import type texts from '#localization/en/home.json'
 
-export { followGreeting } from './greeting'
-
 declare module '#client/core' {
   interface Texts extends HomeTexts {}
 }

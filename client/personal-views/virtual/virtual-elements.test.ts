@@ -5,10 +5,12 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import type { FilterTerm, FilterTree } from '#shared/filters/filter-tree'
 import {
+  concretizeCategoryKeys,
   concretizeFilterTree,
   gatherStages,
   gatherTags,
   makeVirtualElements,
+  type VirtualElement,
   virtualizeCategoryIds,
 } from './virtual-elements'
 
@@ -61,6 +63,27 @@ test('stages and labels of one name are one, between what is open and what is do
   expect(stages[1]?.listIds).toEqual([1, 2])
   expect(gatherTags(tags)).toMatchObject([{ key: 'name:Urgent', colorHex: '#220', sortOrder: 5, listIds: [1, 2] }])
   expect(virtualElements).toHaveLength(8)
+})
+
+const firstFields = import.meta.glob<Record<string, string>>('/localization/*/server.json', {
+  eager: true,
+  import: 'default',
+})
+test('the middle stage of new lists is one, whatever the languages of those who made them', () => {
+  const names = Object.values(firstFields).map(texts => texts['FIRST_FIELDS.DOING'] as string)
+  expect(names).toHaveLength(10)
+  const [stage, ...others] = gatherStages(ofList(1, [{ name: 'En cours' }, ...names.map(name => ({ name }))])).filter(
+    ({ key }) => key.startsWith('name:'),
+  )
+  expect([stage?.name, others]).toEqual(['In progress', []])
+  const [virtualElement] = makeVirtualElements({
+    stages: gatherStages(ofList(1, [{ name: 'In corso' }])),
+    tags: [],
+    supportsTaskLists: true,
+    supportsProjects: false,
+  }).filter(({ resourceRole }) => resourceRole === 'stage') as [VirtualElement]
+  const french = field(5, 'Categories', 'stage', ofList(2, [{ name: 'En cours' }]))
+  expect(concretizeCategoryKeys([stage?.key as string, 'name:In corso'], virtualElement, french)).toEqual([20, 20])
 })
 
 const term = (elementKey: string, values: object): FilterTerm => ({ elementKey, ...values })

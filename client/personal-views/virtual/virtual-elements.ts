@@ -3,7 +3,7 @@
  * ones, by keys: "role:dueDate" stands for the due date of every list, "name:Urgent" for every category of that name.
  */
 import { groupBy, maxBy, sortBy, uniq } from 'es-toolkit'
-import { text } from '#client/core'
+import { getLanguage, text } from '#client/core'
 import type { CategoryOfList } from '#contract/global-entries'
 import type { Category, ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
@@ -17,6 +17,7 @@ import {
   mapFilterTerms,
 } from '#shared/filters/filter-tree'
 import { type ConvertibleRole, getCategorySchemaForElement, typesByRole } from '#shared/lists/element-schema'
+import { namesOfDoing } from '#shared/lists/stage-names'
 import { normalizeVirtualCategoryKey, normalizeVirtualElementKey } from '#shared/views/former-keys'
 
 export interface VirtualCategory {
@@ -42,6 +43,10 @@ export interface VirtualElement {
 }
 
 const keyOfName = (name: string) => `name:${name}`
+const isDoing = (name: string) => Object.values(namesOfDoing).includes(name)
+/** Colleagues with different languages have the same stages, as long as nobody has given them names. */
+const keyOfStage = ({ resourceRole, name }: Pick<Category, 'resourceRole' | 'name'>): string =>
+  resourceRole ? `role:${resourceRole}` : keyOfName(isDoing(name) ? (namesOfDoing.en as string) : name)
 const add = (category: VirtualCategory, { listId, sortOrder = 0 }: CategoryOfList): VirtualCategory => ({
   ...category,
   listIds: uniq([...category.listIds, listId]),
@@ -60,8 +65,9 @@ export function gatherStages(stages: readonly CategoryOfList[]): VirtualCategory
   if (todo) gathered.set(todo.key, todo)
   if (done) gathered.set(done.key, done)
   for (const stage of stages) {
-    const { name, colorHex, sortOrder = 0, resourceRole } = stage
-    const key = resourceRole ? `role:${resourceRole}` : keyOfName(name)
+    const { colorHex, sortOrder = 0 } = stage
+    const key = keyOfStage(stage)
+    const name = (isDoing(stage.name) && namesOfDoing[getLanguage()]) || stage.name
     gathered.set(key, add(gathered.get(key) ?? { key, uuid: key, name, colorHex, listIds: [], sortOrder }, stage))
   }
   const isDone = ({ key }: VirtualCategory) => key === done?.key
@@ -139,6 +145,10 @@ export const concretizeVirtualElement = (
 const categoriesOf = (element: { elementData?: { predefinedCategories?: readonly Category[] } | null }) =>
   element.elementData?.predefinedCategories ?? []
 
+/** Only stages have roles. */
+const keysFor = ({ resourceRole }: VirtualElement) =>
+  resourceRole === 'stage' ? keyOfStage : ({ name }: Pick<Category, 'name'>) => keyOfName(name)
+
 /** A position is empty where the list has no such category. `onUnknown` hears of keys that no list has. */
 export function concretizeCategoryKeys(
   keys: readonly string[],
@@ -146,15 +156,16 @@ export function concretizeCategoryKeys(
   listElement: ListElement,
   onUnknown: (key: string) => void = () => {},
 ): (number | undefined)[] {
-  return keys.map(normalizeVirtualCategoryKey).map(key => {
+  const keyOf = keysFor(virtualElement)
+  return keys.map(given => {
+    const normal = normalizeVirtualCategoryKey(given)
+    const key = normal.startsWith('name:') ? keyOf({ name: normal.slice('name:'.length) }) : normal
     const virtual = virtualElement.elementData?.predefinedCategories.find(category => category.key === key)
     if (!virtual) {
       onUnknown(key)
       return undefined
     }
-    const isMeant = ({ resourceRole, name }: Category) =>
-      virtual.resourceRole ? resourceRole === virtual.resourceRole : name === virtual.name
-    return categoriesOf(listElement).findLast(isMeant)?.id
+    return categoriesOf(listElement).findLast(category => keyOf(category) === key)?.id
   })
 }
 
@@ -165,14 +176,14 @@ export function virtualizeCategoryIds(
   onUnknown: (id: number) => void = () => {},
 ): (string | undefined)[] {
   const virtual = virtualElement.elementData?.predefinedCategories ?? []
+  const keyOf = keysFor(virtualElement)
   return ids.map(id => {
     const category = categoriesOf(listElement).find(each => each.id === id)
     if (!category) {
       onUnknown(id)
       return undefined
     }
-    const { resourceRole, name } = category
-    return virtual.findLast(each => (resourceRole ? each.resourceRole === resourceRole : each.name === name))?.key
+    return virtual.findLast(({ key }) => key === keyOf(category))?.key
   })
 }
 

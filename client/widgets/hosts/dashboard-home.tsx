@@ -1,7 +1,6 @@
 import { isEqual, upperFirst } from 'es-toolkit'
-import { followNow } from '#client/controls'
+import { followGreeting, followNow } from '#client/controls'
 import { component, getLocale, ObservableValue, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
-import { followGreeting } from '#client/home'
 import { NavigationBar, navigationBarRegions } from '#client/navigation'
 import { Button, type MenuItems, MenuToggle } from '#client/ui'
 import { createUUID } from '#shared/utils/random'

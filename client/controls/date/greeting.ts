@@ -1,7 +1,7 @@
-import { followNow } from '#client/controls'
 import { type Observable, type Scope, text } from '#client/core'
 import { getZone } from '#shared/dates/zones'
 import { greetingAt } from '#shared/formats/greetings'
+import { followNow } from './follow-now'
 
 /** "Good morning, Ada", for as long as it is morning. */
 export function followGreeting(scope: Scope): Observable<string> {
