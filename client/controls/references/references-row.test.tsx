@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { OwnAccess } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
+import { ReferencesElementControlRows } from './references-row'
 import { makeEntrySearch } from './search-entries'
 
 test('a cell whose entries stand in a list that the user does not see says so, instead of opening an empty dialog', async () => {
@@ -21,6 +24,35 @@ test('a cell whose entries stand in a list that the user does not see says so, i
   await expect
     .poll(() => document.querySelector('tavrik-ui-dialog')?.textContent)
     .toContain('You have no access to this')
+})
+
+test('whoever may only fill in the public form of a list is not offered its entries', async () => {
+  const elementData = { childList: { id: 2 }, childListUUID: 'Members' }
+  const guests = aField('References', 'guests', { elementData } as never) as ListElement
+  const title = { ...aField('Textfield', 'title', { isPrimary: true }), listId: 2 } as ListElement
+  const lists = [aList(), aList({ id: 2, uuid: 'Members', name: 'Members' })] as List[]
+  const event = anEntry('Café evening')
+  const { server, show } = await openTestPage({ lists, elements: [guests, title], entries: [event] })
+  const row = show(
+    <ReferencesElementControlRows
+      element={guests}
+      list$={ObservableValue(lists[0] as List)}
+      entry$={ObservableValue(event)}
+    />,
+  )
+  const countButtons = () => row.querySelectorAll('button').length
+  await expect.poll(countButtons).toBe(1)
+  await server.change(step => {
+    const accesses = step.get('ACCESSES', {}) ?? []
+    const isOfMembers = ({ resourceType, resourceId }: OwnAccess) => resourceType === 'List' && resourceId === 2
+    const roleId = 'writeOnlyListUser'
+    step.set(
+      'ACCESSES',
+      {},
+      accesses.map(access => (isOfMembers(access) ? { ...access, roleId } : access)),
+    )
+  })
+  await expect.poll(countButtons).toBe(0)
 })
 
 test('performances that are chosen tell their evenings: all of one play have one name', async () => {

@@ -6,6 +6,7 @@ import {
   holdTypingForNextDialog,
   holdTypingForNextField,
   Notice,
+  retryWhenConnected,
   Sortable,
   SwipeAction,
   SwipeMenu,
@@ -47,6 +48,8 @@ export const ReferencesElementControlRows = component<RowProps>(
     const isListHidden$ = ObservableValue(false)
     const childElements$ = ObservableValue<readonly ListElement[]>([])
     const canCreate$ = ObservableValue(false)
+    /** Whoever may only fill in its public form knows the list, and none of its entries. */
+    const canChoose$ = ObservableValue(true)
     const { element: firstElement } = peek(cell$)
     const findList = latest(() => findChildList(scope, firstElement))
     let rights = scope.child('rights in the other list')
@@ -55,22 +58,31 @@ export const ReferencesElementControlRows = component<RowProps>(
       rights.end()
       rights = scope.child('rights in the other list')
       rights.own(followPermission(rights, list, ...toCreate).stream(can => canCreate$.setValue(can)))
+      rights.own(followPermission(rights, list, 'getListEntries').stream(can => canChoose$.setValue(can)))
       childElements$.setValue(await store.elements({ listId: list.id }).load())
     }
+    let failure: TavrikError | undefined
     async function updateList(): Promise<void> {
       try {
         const list = await findList()
         if (!list || scope.isEnded) return
+        failure = undefined
         isListHidden$.setValue(false)
         carryOut(takeList(list))
       } catch (error) {
+        failure = TavrikError.from(error)
         childList$.setValue(undefined)
-        isListHidden$.setValue(['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key))
+        isListHidden$.setValue(['NOT_FOUND', 'FORBIDDEN'].includes(failure.key))
         console.error('The list that a field refers to is not there', error)
       }
       isLoadingList$.setValue(false)
     }
     void updateList()
+    retryWhenConnected(
+      scope,
+      () => (failure ? [failure] : []),
+      () => void updateList(),
+    )
     scope.own(followChildList(scope, firstElement).onChange(() => void updateList()))
 
     // ---- Its entries
@@ -89,11 +101,9 @@ export const ReferencesElementControlRows = component<RowProps>(
       if (isLoadingList$.getValue()) return undefined
       const list = childList$.getValue()
       if (list?.deprecated_at) return text('CONTROLS.REFERENCES.ERRORS.LIST_IS_DEPRECATED')
-      if (isListHidden$.getValue()) {
-        // Nothing is kept from the user where there is nothing. Over a cell it is all that there is to say.
-        const isAsked = references$.getValue().length > 0 || props.opensPicker$.getValue() !== undefined
-        return isAsked ? text('UI.LOADED.NO_ACCESS.TITLE') : undefined
-      }
+      // Nothing is kept from the user where there is nothing. Over a cell it is all that there is to say.
+      if (!references$.getValue().length && props.opensPicker$.getValue() === undefined) return undefined
+      if (isListHidden$.getValue() || !canChoose$.getValue()) return text('UI.LOADED.NO_ACCESS.TITLE')
       return !list || hasFailed$.getValue() ? text('CONTROLS.REFERENCES.ERRORS.COULD_NOT_LOAD_REFERENCES') : undefined
     }
     const isReadOnly = () =>
@@ -170,7 +180,10 @@ export const ReferencesElementControlRows = component<RowProps>(
     const isAddReferenceDialogOpen$ = ObservableValue(beginsWithPicking(!peek(references$).length))
     // Over a cell a name is typed at once, and the next one right behind it.
     const canPick = () =>
-      !peek(isAddReferenceDialogOpen$) && !isReadOnly() && peek(cell$).element.elementData?.allowSearch !== false
+      !peek(isAddReferenceDialogOpen$) &&
+      !isReadOnly() &&
+      peek(canChoose$) &&
+      peek(cell$).element.elementData?.allowSearch !== false
     if (peek(props.opensPicker$)) {
       scope.listen<Event>(document, typedAtPanel, () => canPick() && isAddReferenceDialogOpen$.setValue(true))
       scope.listen<KeyboardEvent>(document, 'keydown', event => {
@@ -271,7 +284,7 @@ export const ReferencesElementControlRows = component<RowProps>(
                 {text('CONTROLS.REFERENCES.SHOW_MORE')}
               </Button>
             )}
-            {canChange && allowSearch !== false && (
+            {canChange && canChoose$.getValue() && allowSearch !== false && (
               <DialogToggle opens={AddReferenceDialog} isOpen$={isAddReferenceDialogOpen$} onResult={addReferenceEntry}>
                 <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
                   {text('CONTROLS.REFERENCES.ADD_REFERENCE', { entryName })}
