@@ -137,7 +137,8 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
       const { count, examples } = unread
       return (
         <Notice kind="warning" isAnswer>
-          {text('ELEMENT_SETTINGS.UNREAD', { count, examples: joinNames(examples) })}
+          {/* Such as "48 Pkg.", at the end of a sentence. */}
+          {text('ELEMENT_SETTINGS.UNREAD', { count, examples: joinNames(examples).replace(/\.$/, '') })}
         </Notice>
       )
     }
