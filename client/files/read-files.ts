@@ -49,6 +49,22 @@ function findFromAfar(bytes: Uint8Array<ArrayBuffer>): string | undefined {
   return maxBy(found, ({ share }) => share)?.read
 }
 
+const centralLanguages = ['cs', 'hr', 'hu', 'pl', 'ro', 'sk', 'sl']
+const centralZones = ['Belgrade', 'Bratislava', 'Bucharest', 'Budapest', 'Ljubljana', 'Prague', 'Warsaw', 'Zagreb']
+/**
+ * There, German letters are the same ones. Elsewhere a text from there shows in "Pøíbram" beside "hutì", and in "z³oty": no
+ * western language has both of these letters, or a figure inside a word.
+ */
+function isFromCentralEurope(readAsWestern: string): boolean {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  return (
+    navigator.languages.some(locale => centralLanguages.includes(locale.slice(0, 2))) ||
+    centralZones.some(zone => timeZone === `Europe/${zone}`) ||
+    (/[øØ]/.test(readAsWestern) && /[ìè]/.test(readAsWestern)) ||
+    /\p{L}[³¹¿¾]\p{L}/u.test(readAsWestern)
+  )
+}
+
 function decode(bytes: Uint8Array<ArrayBuffer>, encoding: string): string | undefined {
   try {
     return new TextDecoder(encoding, { fatal: true }).decode(bytes)
@@ -75,7 +91,8 @@ export async function readFileAsText(file: Blob): Promise<string> {
   if (fromAfar) return fromAfar
   const read = decode(bytes, russian.encoding)
   if (read && russian.letters.test(read)) return read
-  return new TextDecoder('windows-1252').decode(bytes)
+  const western = new TextDecoder('windows-1252').decode(bytes)
+  return isFromCentralEurope(western) ? new TextDecoder('windows-1250').decode(bytes) : western
 }
 
 export const readFileAsDataURL = (file: Blob): Promise<string> =>
