@@ -247,22 +247,30 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       const state = mapping.state$.getValue()
       return state.at === 'loaded' ? state.value : null
     }
-    /** Those that refer to some of the entries, and know nothing of the other list. */
-    function tellOfPartners(): string {
+    /** The fields that refer from some of the entries to others, each with the one that takes its values. */
+    function findReferring(): [ListElement, ListElement | undefined][] {
       const found = findMapped()
-      if (!found) return ''
+      if (!found) return []
       const { sourceListElements, targetListElements, entries, map$ } = found
       const map = map$.getValue()
-      const isLeft = (element: ListElement) => {
-        const target = targetListElements.find(({ uuid }) => uuid === map[element.uuid])
-        return (
-          isPaired(element) &&
-          !(target && isPaired(target)) &&
-          entries.some(entry => readValue(entry, element, 'references')?.length)
-        )
-      }
-      const lists = namePartnerLists(scope, sourceListElements.filter(isLeft))
+      return sourceListElements.flatMap(element =>
+        entries.some(entry => readValue(entry, element, 'references')?.length)
+          ? [[element, targetListElements.find(({ uuid }) => uuid === map[element.uuid])]]
+          : [],
+      )
+    }
+    /** Those that refer to some of the entries, and know nothing of the other list. */
+    function tellOfPartners(): string {
+      const left = findReferring().filter(([own, target]) => isPaired(own) && !(target && isPaired(target)))
+      const lists = namePartnerLists(
+        scope,
+        left.map(([own]) => own),
+      )
       return lists && text('MOVE_ENTRIES.REFERRED_TO_HERE', { lists })
+    }
+    function tellOfOriginals(): string {
+      const losesReferences = findReferring().some(([own, target]) => target && (isPaired(target) || !isPaired(own)))
+      return text(`MOVE_ENTRIES.ORIGINALS_${losesReferences ? 'ARCHIVED' : 'STAY'}`, { list: source.name })
     }
 
     return () => (
@@ -306,13 +314,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
           {target$.getValue() && (
             <p class="tavrik-field-mapping__summary">
               {joinSentences([
-                ...(copyEntries
-                  ? []
-                  : [
-                      text('MOVE_ENTRIES.ORIGINALS_ARCHIVED', { list: source.name }),
-                      findMapped()?.formerReaders,
-                      tellOfPartners(),
-                    ]),
+                ...(copyEntries ? [] : [tellOfOriginals(), findMapped()?.formerReaders, tellOfPartners()]),
                 findMapped()?.newReaders,
               ])}
             </p>

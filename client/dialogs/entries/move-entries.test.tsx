@@ -10,6 +10,7 @@ async function openMove(
   copyEntries = false,
   publicRole?: string,
   access = {},
+  suggestionsMap: Record<string, string> = { title: 'title' },
 ) {
   const publicAccess = publicRole ? { uuid: 'public', provider: 'public' as const, roleId: publicRole } : null
   const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients', publicAccess })]
@@ -24,7 +25,7 @@ async function openMove(
   vi.spyOn(models, 'getListElementMapSuggestions').mockResolvedValue({
     sourceListElements: elements,
     targetListElements: elements.map(element => ({ ...element, listId: 2 })),
-    suggestionsMap: { title: 'title' },
+    suggestionsMap,
   } as never)
   void application
     .get('TavrikUiDialogService')
@@ -81,4 +82,17 @@ test.each([
   await expect.poll(summary).toContain('keeps the originals')
   await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
   expect(summary()?.includes('Olaf')).toBe(isNamed)
+})
+
+test.each([
+  ['go along', { guests: 'guests' }, true],
+  ['stay', {}, false],
+])('the originals lose their references only where these %s', async (_what, map, areLost) => {
+  const guests = aField('References', 'guests', { elementData: { childList: { id: 3 } } as never })
+  const entry = anEntry('Party', { guests_references: ['Ada'] } as Partial<ListEntry>)
+  await openMove([aField('Textfield', 'title', { isPrimary: true }), guests], entry, false, undefined, {}, map)
+  const summary = () => document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
+  await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
+  expect(summary()).toContain('keeps the originals')
+  expect(summary()?.includes('except for references')).toBe(areLost)
 })
