@@ -148,7 +148,14 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       time &&
       shape.as !== 'small box' &&
       times.map(part => (
-        <time key={part} class={classes(isLine && 'ui-meta ui-date ui-number ui-push', isOurs && dateClassOf(event))}>
+        <time
+          key={part}
+          class={classes(
+            isLine && 'ui-meta ui-date ui-number ui-push',
+            isLine && part.endsWith('M') && 'tavrik-calendar-line__half-day',
+            isOurs && dateClassOf(event),
+          )}
+        >
           {part}
         </time>
       ))
