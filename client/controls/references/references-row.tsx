@@ -257,7 +257,8 @@ export const ReferencesElementControlRows = component<RowProps>(
             </Notice>
           )}
           <Sortable
-            items={entries$.getValue()}
+            // Gone with the access, not a moment later.
+            items={canChoose$.getValue() ? entries$.getValue() : []}
             axis="y"
             keyOf={({ uuid }) => uuid}
             isDisabled={!canChange}
