@@ -13,7 +13,6 @@ export const TextFieldInput = component<FieldInputProps>('tavrikTextFieldInput',
       label={props.label$.getValue() ?? props.element$.getValue().name}
       placeholder={props.placeholder$.getValue()}
       autofocus={props.autofocus$.getValue()}
-      trim={false}
     />
   )
 })

@@ -17,7 +17,7 @@ async function openNotes() {
   const isWriting = () => document.activeElement?.matches('[contenteditable=true], textarea')
   await expect.poll(value).toBeTruthy()
   value()?.focus()
-  return { value, isWriting }
+  return { value, isWriting, loadEntry: () => store.entry({ listId: 1, uuid: 'Logo' }).load() }
 }
 
 test('Escape on the question whether to save leads back to what was written', async () => {
@@ -52,4 +52,13 @@ test('keys go on from the notes that were just saved or left, and a press elsewh
   elsewhere.focus()
   await expect.poll(value).toBeTruthy()
   expect(document.activeElement).toBe(elsewhere)
+})
+
+test('who ends with Enter, as in a number, stores no empty line that would make another group of the text', async () => {
+  const { value, isWriting, loadEntry } = await openNotes()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('Two lines,{Enter}one end{Enter}{Control>}{Enter}{/Control}')
+  await expect.poll(() => value()?.textContent).toContain('one end')
+  expect(await loadEntry()).toMatchObject({ notes_text: 'Two lines,\none end' })
 })

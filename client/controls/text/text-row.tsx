@@ -85,8 +85,11 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     const wasArchived = Boolean(peek(cell$).entry.deprecated_at)
     draft$.setValue({ began: stored, now: stored, wasArchived, life, place })
   }
+  /** Many end with Enter. That line can't be seen, and two suppliers who differ by it alone would be two groups. */
+  const withoutEmptyEnd = ({ text: written, textType }: Text) =>
+    textType === textTypes.PLAIN ? written.replace(/\s*\n\s*$/, '') : written
   const changesOf = ({ began, now }: Draft) => ({
-    ...(now.text !== began.text && { text: now.text }),
+    ...(now.text !== began.text && withoutEmptyEnd(now) !== began.text && { text: withoutEmptyEnd(now) }),
     ...(now.textType !== began.textType && { textType: now.textType }),
   })
   /** A text of another type can't be joined with what others have written meanwhile. */
