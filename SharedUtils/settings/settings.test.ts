@@ -81,8 +81,10 @@ describe('settings filled with defaults', () => {
     expect(getLocalizedUserSettings('zu')).toEqual({ language: 'zu' })
     const dateFormatsOf = (...tags: (string | null)[]) =>
       new Set(tags.map(each => getLocalizedUserSettings('en', each).dateFormat))
-    expect(dateFormatsOf('en-GB,en-US;q=0.9,en;q=0.8', 'en-AU', 'de-DE', 'fr')).toEqual(new Set(['DD/MM/YYYY']))
-    expect(dateFormatsOf('en-US,en-GB;q=0.9', 'en', 'es-US', '*', null)).toEqual(new Set(['MM/DD/YYYY']))
+    expect(dateFormatsOf('en-GB,en-US;q=0.9,en;q=0.8', 'en-AU', 'de-DE', 'fr', 'en,pl-PL')).toEqual(
+      new Set(['DD/MM/YYYY']),
+    )
+    expect(dateFormatsOf('en-US,en-GB;q=0.9', 'en', 'en,es-US', 'es-US', '*', null)).toEqual(new Set(['MM/DD/YYYY']))
     expect(['fr-CA', 'fr-FR'].map(tags => getLocalizedUserSettings('fr', tags).dateFormat)).toEqual([
       'YYYY-MM-DD',
       'DD/MM/YYYY',

@@ -258,7 +258,9 @@ const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
  * Mexicans write a decimal point, and all Swiss 31.12. Whoever reads English in a German browser writes the day first, too.
  */
 function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSettings> {
-  const [tag, spoken, region] = /^([a-z]{2,3})(?:-([a-z]{2}))?\b/i.exec(tags) ?? []
+  // The language by itself says nothing of the region, which may come after it.
+  const told = tags.split(',').find(each => each !== language) ?? tags
+  const [tag, spoken, region] = /^([a-z]{2,3})(?:-([a-z]{2}))?\b/i.exec(told.trim()) ?? []
   if (!tag) return {}
   const isKnown = spoken?.toLowerCase() === language ? region : language === 'en' && region?.toUpperCase() !== 'US'
   if (!isKnown) return {}

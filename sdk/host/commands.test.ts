@@ -163,12 +163,21 @@ test('a copy that is emptied while something else is being fetched is filled aga
   expect(inMemoryDb.getData().get('LIST', { id: listId })).toBeDefined()
 })
 
-test('the server hears the language of the screens', async () => {
-  const { store } = await open()
-  const sent = vi.spyOn(globalThis, 'fetch')
-  onTestFinished(() => sent.mockRestore())
-  await store.command('setLanguage', { language: 'de' })
-  await store.command('getCurrentIP', undefined)
-  const [, init] = sent.mock.calls.find(([address]) => String(address).endsWith('auth/ip')) ?? []
-  expect(new Headers(init?.headers).get('accept-language')).toBe('de')
-})
+test.each([
+  ['de', 'pl-PL', 'de,pl-PL'],
+  ['en', 'en-GB', 'en-GB,en'],
+  ['ja', 'ja', 'ja'],
+])(
+  'the server hears the language of the screens (%s) and the region of the device (%s)',
+  async (language, tag, told) => {
+    vi.stubGlobal('navigator', { language: tag })
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const { store } = await open()
+    const sent = vi.spyOn(globalThis, 'fetch')
+    onTestFinished(() => sent.mockRestore())
+    await store.command('setLanguage', { language })
+    await store.command('getCurrentIP', undefined)
+    const [, init] = sent.mock.calls.find(([address]) => String(address).endsWith('auth/ip')) ?? []
+    expect(new Headers(init?.headers).get('accept-language')).toBe(told)
+  },
+)

@@ -226,7 +226,8 @@ const asTitles = ({ name, cells }: NamedColumn): NamedColumn => ({
   isPrimary: true,
 })
 
-const regionIn = (languages: string | null | undefined) => /^[a-z]{2,3}-([A-Z]{2})\b/.exec(languages ?? '')?.[1]
+const regionIn = (languages: string | null | undefined) =>
+  /^(?:[a-z]{2,3},)?[a-z]{2,3}-([A-Z]{2})\b/.exec(languages ?? '')?.[1]
 
 /** `languages`: what the browser asks for. */
 export async function readCsv(
