@@ -194,8 +194,8 @@ test('an order with two items, one of them removed again, and a file makes one o
 
 test('a guest who knows the password of a timetable that hides a field still fills in the open form that asks for it', async () => {
   const app = await openApp()
-  const { ask, lists } = await openLists(app, ['Lessons'])
-  const [{ list, shortId, fields, addForm }] = lists as [(typeof lists)[number]]
+  const { ask, lists } = await openLists(app, ['Lessons', 'Enquiries'])
+  const [{ list, shortId, fields, addForm }, enquiries] = lists as [(typeof lists)[number], (typeof lists)[number]]
   const field = { uuid: createUUID(), name: 'Phone', elementcategory: elementcategoriesByName.Textfield.id }
   const phone = (await ask('POST lists/:listAllId/elements', [field], list)).find(({ uuid }) => uuid === field.uuid)
   const name = fields.find(({ isPrimary }) => isPrimary)
@@ -208,8 +208,11 @@ test('a guest who knows the password of a timetable that hides a field still fil
   const elementRestrictions = { mode: 'denyList' as const, elementIds: [phone?.id as number] }
   const shown = { uuid, roleId: 'readOnlyListUser', provider: 'password' as const, providerData, elementRestrictions }
   await ask('POST lists/:listAllId/accesses', shown, list)
-  const way = `/f/${shortId}?v=${form}`
+  const { shortId: otherForm } = await enquiries.addForm({})
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, enquiries.list)
+  const way = `/f/${shortId}?v=${form}` //T
   const guest = await app.visitAs(undefined, way)
+  guest.context().setDefaultTimeout(12000) //T
   await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   const openByAddress = () => guest.goto(`${app.url}${way}`)
   const openFromList = async () => {
@@ -224,6 +227,23 @@ test('a guest who knows the password of a timetable that hides a field still fil
     await openForm()
     await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   }
+
+  // The address of the timetable itself asks for the password again, also where it lies open in another tab.
+  await guest.goto(`${app.url}/c/${shortId}`)
+  const unlock = async () => {
+    await guest.getByLabel('Password', { exact: true }).fill(providerData.password)
+    await guest.keyboard.press('Enter')
+    await guest.getByText('Jumping').waitFor()
+  }
+  await unlock()
+  const tab = await guest.context().newPage()
+  await tab.goto(`${app.url}/f/${enquiries.shortId}?v=${otherForm}`)
+  await tab.getByRole('textbox', { name: 'Title' }).waitFor()
+  await guest.reload()
+  await guest.getByText('Jumping').waitFor()
+  await tab.goto(`${app.url}${way}`)
+  await tab.getByRole('textbox', { name: 'Phone' }).waitFor()
+  await unlock()
 })
 
 test('an old link to the calendar of a list that now only takes answers says so, and leads to its form', async () => {

@@ -1,6 +1,6 @@
 import type { FunctionComponent } from 'preact'
 import { type TextKey, text } from '#client/core'
-import { defineStates, isPublicHost, loadWordingsOf, type StateContext } from '#client/shell'
+import { defineStates, isPublicHost, loadUnlockedPlaces, loadWordingsOf, type StateContext } from '#client/shell'
 import { accountStates, entranceStates } from '#contract/states'
 import type { User } from '#contract/users'
 import { errorKeyOf } from '#shared/errors/errors'
@@ -43,10 +43,13 @@ export default defineStates(
       ),
       params: { isRefused: { value: false, inherit: false } },
       async redirectTo(context) {
-        const { code, errorCode, nextState } = context.params
+        const { code, errorCode, nextState, isRefused } = context.params
         const authentication = context.service('AuthenticationService')
         if (code && !errorCode) await authentication.loginWithTokenExchangeCode(code)
-        if (!(await userOf(context))) return undefined
+        if (!(await userOf(context)))
+          return isRefused && nextState
+            ? (await loadUnlockedPlaces()).findWayTo(context.service('LocalStorageService'), nextState)
+            : undefined
         // Whoever wanted to come in as somebody else, and failed, is not taken for the one before. A link that was used
         // brought in this very user.
         if (errorCode && errorKeyOf(errorCode) !== 'HASH_INVALID') await authentication.signOut({ staysHere: true })

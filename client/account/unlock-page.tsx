@@ -1,4 +1,5 @@
 import { component, ObservableValue, peek, text } from '#client/core'
+import { loadUnlockedPlaces } from '#client/shell'
 import { Field, Form, PasswordInput, SubmitButton } from '#client/ui'
 import { apps } from '#shared/apps/apps'
 import { AccountSheet, Problem, Way } from './account-sheet'
@@ -16,9 +17,14 @@ export const UnlockPage = component<{ given: { accessAllId: string; redirect?: s
     const unlock = () =>
       attempt(async () => {
         const { accessAllId, redirect } = peek(given$)
+        const { noteWay } = await loadUnlockedPlaces()
+        const note = (allId: string | null) => noteWay(scope.service('LocalStorageService'), redirect, allId)
+        // A link that was taken back asks for its password, too: who comes the next time is to find the sign-in.
+        note(null)
         await authentication.startActiveUserAuth(() =>
           store.authenticatePasswordProtectedAccess({ accessAllId, password: peek(password$) }),
         )
+        note(accessAllId)
         await scope.service('TavrikUrlService').openInAppUrl(redirect, { location: 'replace' })
       })
 

@@ -51,9 +51,16 @@ async function refuseUnfinished({ service, transition }: StateContext, list: Lis
   await service('TavrikUiDialogService').show('ListImportInProgressDialog', { list })
 }
 
+/** Signing in needs none of it. */
+const forGuests = () => import('./password-visits')
+
 /** The address says what the list is called now. */
-const redirectTo = after(['initialList'], (context, { initialList }) => {
+const redirectTo = after(['initialList'], async (context, { initialList }) => {
   const { params, transition } = context
+  if (initialList.publicAccess && !context.service('AuthenticationService').isAuthenticated()) {
+    const locked = await (await forGuests()).findLockedEntries(context, initialList)
+    if (locked) return locked
+  }
   if (present(context, initialList).isBuilding) {
     carryOut(refuseUnfinished(context, initialList))
     return
@@ -70,19 +77,6 @@ function followName(context: StateContext, scope: Scope, list: List): Stop {
   return names$.onChange(
     names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)),
   )
-}
-
-/**
- * A link with a password can show less than the form asks for, and the form is open to everybody: it is filled in as by
- * any guest. The list then asks for its password again.
- */
-async function leavePassword({ service }: StateContext, { publicAccess }: List): Promise<void> {
-  const authentication = service('AuthenticationService')
-  if (!publicAccess || !authentication.isAuthenticated() || (await authentication.requestCurrentUser())) return
-  // Signing in needs no roles, and would wait for them.
-  const { findRole } = await import('#shared/people/roles')
-  if (findRole(publicAccess.roleId)?.permissions.includes('createListEntries'))
-    await authentication.signOut({ staysHere: true })
 }
 
 /** What a link fills into a form. One that can't be read fills nothing. */
@@ -153,7 +147,8 @@ export default defineStates(listStates, {
       ...ofList,
       initialListView: after(['initialList'], async (context, { initialList }) => {
         const { service, params } = context
-        await leavePassword(context, initialList)
+        if (initialList.publicAccess && service('AuthenticationService').isAuthenticated())
+          await (await forGuests()).leavePassword(context, initialList)
         const wish = { viewType: viewTypes.FORM, similarViewAllId: params.v }
         const view = await service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred(wish)
         // Where there is no such form the store offers another one, or another view.

@@ -8,7 +8,10 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 
 export type OutsideChange =
-  { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
+  | { is: 'signed-out' }
+  | { is: 'locked' }
+  | { is: 'signed-in'; user: User }
+  | { is: 'other-user'; user: User; previous: User }
 
 interface SignInContext extends Needs<'TavrikStore'> {
   /** Published lists are shown to everybody alike. */
@@ -90,8 +93,10 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
   TavrikStore.accessToken().subscribe(token => {
     // A store that takes over says only that something may have changed.
     if (token === undefined) return
+    const hadToken = Boolean(peek(token$))
     token$.setValue(token)
-    if (!token && peek(user$) && !ownOperations) onOutsideChange({ is: 'signed-out' })
+    if (token || !hadToken || ownOperations) return
+    onOutsideChange(peek(user$) ? { is: 'signed-out' } : { is: 'locked' })
   })
 
   return {

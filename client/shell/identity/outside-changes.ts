@@ -56,6 +56,8 @@ export function makeOutsideAlerts({
 
   async function say(change: OutsideChange): Promise<void> {
     if (change.is === 'signed-out') return signedOut()
+    // A guest whose password does not count any more: the page that comes asks for it again.
+    if (change.is === 'locked') return location.reload()
     await keepTyped(TavrikStore)
     const goOn = text('AUTHENTICATION_DIALOGS.CONTINUE_AS_USER', { user: change.user.fullname })
     if (change.is === 'signed-in')
