@@ -17,8 +17,10 @@ export const ProfileLocaleSettings = component('tavrikProfileLocaleSettings', (_
     scope.service('AuthenticationService'),
   ]
   const thisHour = getUniversalDateTime({ timezone: getTimezone() })().with({ minute: 0 })
-  const samples = <Format extends string>(formats: Record<string, Format>) =>
-    Object.values(formats).map((format): Option<Format> => [format, formatDateTime(thisHour, format)])
+  // On the first of January two formats look the same.
+  const clearDay = thisHour.day > 12 ? thisHour : thisHour.with({ day: 13 })
+  const samples = <Format extends string>(formats: Record<string, Format>, time = thisHour) =>
+    Object.values(formats).map((format): Option<Format> => [format, formatDateTime(time, format)])
   const numbers = Object.values(decimalFormats).map(
     format => [format, (123456.789).toLocaleString(getLocaleForDecimalFormat(format))] as const,
   )
@@ -50,7 +52,7 @@ export const ProfileLocaleSettings = component('tavrikProfileLocaleSettings', (_
         value={getSelectedLanguage().name}
         items={() => languageItems(scope)}
       />
-      {row('dateFormat', 'PROFILE.SETTINGS.DATE_FORMAT.TITLE', samples(dateFormats))}
+      {row('dateFormat', 'PROFILE.SETTINGS.DATE_FORMAT.TITLE', samples(dateFormats, clearDay))}
       {row('timeFormat', 'PROFILE.SETTINGS.TIME_FORMAT.TITLE', samples(timeFormats))}
       {row('startOfTheWeek', 'PROFILE.SETTINGS.START_OF_WEEK.TITLE', days())}
       {row('decimalFormat', 'PROFILE.SETTINGS.DECIMAL_FORMAT.TITLE', numbers)}
