@@ -1,15 +1,20 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { OwnAccess } from '#contract/accesses'
 import type { Automation, AutomationAction } from '#contract/automations'
+import type { Workspace } from '#contract/lists'
+import { buildEntryPrototypeElementValueForElement } from '#shared/automations/build'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
-import { aField, taskFields } from '#shared/entries/testing'
+import { aField, aList, taskFields } from '#shared/entries/testing'
 import {
   buildConstantExpression,
   buildEntryPrototypeElementValue,
   buildEntryPrototypeExpression,
   buildEntryReferenceArrayExpression,
   buildReferencesElementValueExpression,
+  type EntryPrototypeValue,
 } from '#shared/expressions/build'
+import { constantOf } from '#shared/expressions/nodes'
 import { createUUID } from '#shared/utils/random'
 import { openTestPage } from '../testing'
 
@@ -111,4 +116,52 @@ test('who may not change an automation can read it', async () => {
   const automation = { uuid: createUUID(), organizationId: 2, name: 'Tidy up', ...steps }
   await open(automation, { roleId: 'readOnlyListUser' })
   expect([nameField()?.readOnly, find('Save'), find('Add action')]).toEqual([true, undefined, undefined])
+})
+
+test('a step that goes to another list takes the due date along, as well as the title', async () => {
+  const fieldsOf = (listId: number) => [
+    { ...aField('Textfield', `title${listId}`, { isPrimary: true }), listId },
+    { ...aField('Date', `due${listId}`, { resourceRole: 'dueDate' }), listId },
+    { ...aField('Categories', `stage${listId}`, { resourceRole: 'stage' }), listId },
+  ]
+  const lists = [aList({ name: 'Berths' }), aList({ id: 2, uuid: 'amarres', name: 'Amarres' })]
+  const inputs = {
+    listId: buildConstantExpression(1),
+    entryPrototype: buildEntryPrototypeExpression(fieldsOf(1).map(buildEntryPrototypeElementValueForElement)),
+  }
+  const own = { userId: 1, updated_at: '2031-01-01' }
+  const accesses: OwnAccess[] = [
+    { ...own, resourceType: 'Organization', resourceId: 1, roleId: 'organizationUser' },
+    ...lists.map(({ id }): OwnAccess => ({ ...own, resourceType: 'List', resourceId: id, roleId: 'listAdmin' })),
+  ]
+  const folder: Workspace = {
+    id: 1,
+    uuid: 'harbour',
+    name: 'Harbour',
+    organizationId: 1,
+    resourceType: 'folder',
+    parentWorkspaceId: null,
+    visibility: 0,
+  }
+  const { application } = await openTestPage({
+    workspaces: [folder],
+    lists,
+    elements: [...fieldsOf(1), ...fieldsOf(2)],
+    more: step => step.set('ACCESSES', {}, accesses),
+  })
+  const action = { uuid: createUUID(), type: 'create-entry-action', inputs } as AutomationAction
+  const expressionContext = { automation: { ...steps, actions: [action] } } as never
+  const saved = application
+    .get('TavrikUiDialogService')
+    .createDialog('AutomationActionDialog', { organizationId: 1, action, expressionContext })
+    .open()
+  const chosenList = () => [...document.querySelectorAll('button')].find(each => each.textContent?.includes('Berths'))
+  await expect.poll(chosenList).toBeDefined()
+  await userEvent.click(chosenList() as Element)
+  await choose('Amarres')
+  const uuids = ({ inputs: { entryPrototype } }: AutomationAction) =>
+    ((entryPrototype?.elementValues ?? []) as EntryPrototypeValue[]).map(({ elementUUID }) => constantOf(elementUUID))
+  await expect.poll(() => find('Save')).toHaveProperty('disabled', false)
+  await press('Save')
+  expect(uuids(await saved)).toEqual(['title2', 'due2'])
 })

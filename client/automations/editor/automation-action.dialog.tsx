@@ -3,8 +3,11 @@ import { isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
 import { DialogContent, defineDialog, Field, isConfirmed, Notice } from '#client/ui'
 import type { AutomationAction, Expression } from '#contract/automations'
+import type { ListElement } from '#contract/lists'
 import { buildEntryPrototypeElementValueForElement, type ExpressionContext } from '#shared/automations/build'
 import { getListIdFromStep, isValidAction } from '#shared/automations/steps'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
 import {
   buildConstantExpression,
   buildEntryPrototypeElementValue,
@@ -41,6 +44,15 @@ function lacksReference({ inputs: { entryPrototype } }: AutomationAction): boole
     return isExpression(references, 'entry-references-array') && !(references.values as readonly unknown[])?.length
   })
 }
+
+/** Stages, labels and references are others in each list. */
+const carriedTypes: readonly FieldTypeName[] = ['Textfield', 'Date', 'Persons', 'Number', 'Checkbox', 'Link']
+const isSameAs = (element: ListElement) => (other: ListElement) =>
+  !element.isPrimary &&
+  Boolean(element.resourceRole) &&
+  other.resourceRole === element.resourceRole &&
+  typeNameOf(other) === typeNameOf(element) &&
+  carriedTypes.includes(typeNameOf(element))
 
 /** One thing that an automation does: what kind it is, on which entry it works, and what becomes of that. */
 export const AutomationActionDialog = defineDialog<AutomationActionInput, AutomationAction>(
@@ -83,17 +95,22 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
     }
 
     // A new entry needs a title more than anything else, so its field stands ready.
-    let titleBefore: ExpressionNode | undefined
+    let carried: readonly { element: ListElement; value: ExpressionNode }[] = []
     const titleOf = (listId: number | undefined) => words.fieldsOf(listId)?.find(({ isPrimary }) => isPrimary)
     const listId$ = scope.ComputedObservableValue(() => getListIdFromStep(action$.getValue(), context.automation))
     scope.createEffect(() => {
       const { type, inputs } = action$.getValue()
       const title = titleOf(listId$.getValue())
       if (type !== 'create-entry-action' || inputs.entryPrototype || !title) return
+      const titleBefore = carried.find(({ element }) => element.isPrimary)?.value
       const entryPrototype = buildEntryPrototypeExpression([
         titleBefore
           ? buildEntryPrototypeElementValue({ element: title, value: titleBefore })
           : buildEntryPrototypeElementValueForElement(title),
+        ...carried.flatMap(({ element, value }) => {
+          const same = words.fieldsOf(listId$.getValue())?.find(isSameAs(element))
+          return same ? buildEntryPrototypeElementValue({ element: same, value }) : []
+        }),
       ])
       scope.after(0, () => {
         if (peek(action$).inputs.entryPrototype) return
@@ -103,13 +120,17 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
       })
     })
 
-    /** The fields of another list are others, but for the title. */
+    /** The fields of another list are others, but for the title and those of the same role, such as the due date. */
     function changeList(listId: number): void {
       if (listId === peek(listId$)) return
       const { entryPrototype } = peek(action$).inputs
-      const uuid = titleOf(peek(listId$))?.uuid
+      const fields = words.fieldsOf(peek(listId$)) ?? []
       const values = (entryPrototype?.elementValues ?? []) as readonly EntryPrototypeValue[]
-      titleBefore = values.find(({ elementUUID }) => constantOf(elementUUID) === uuid)?.value ?? titleBefore
+      if (values.length)
+        carried = values.flatMap(({ elementUUID, value }) => {
+          const element = fields.find(({ uuid }) => uuid === constantOf(elementUUID))
+          return element ? { element, value } : []
+        })
       set({ listId: buildConstantExpression(listId), entryPrototype: null })
     }
 
