@@ -73,6 +73,7 @@ test.each<[string, string[], Notation, string, object?]>([
   ],
   ['phone numbers and what is dialled within', ['912 345 678', '345 678'], german, 'Textfield'],
   ['words as people count them', ['3 420', '1 875', '640', ''], german, 'Number', { number: 3420 }],
+  ['salaries', ['185 000', '210 000', '195 500'], german, 'Number', { number: 185000 }],
   ['prices of four digits', ['1 850', '2 600', '3 200'], german, 'Number', { number: 1850 }],
   ['two currencies', ['$1', '2 €'], american, 'Textfield'],
   ['postal codes', ['10115', '01067'], german, 'Textfield'],

@@ -61,14 +61,16 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
 const spacedNumber = /^[△▲]|,\d\d,\d{3}|[.,]\d\d-$|[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
 const spacedDecimal = /\d \d{3}[.,]\d+$/
 
-/** Beside 3 420 stands 640: groups of three alike are phone numbers, but for prices such as 1 850 and 3 200. */
+/**
+ * Beside 3 420 stands 640: groups of three alike are phone numbers, but for prices such as 1 850 and 3 200, and for the round
+ * sums of salaries.
+ */
 function areGrouped(cells: readonly string[]): boolean {
-  const lengths = cells.filter(Boolean).map(cell => cell.replace(/\D/g, '').length)
-  return (
-    cells.every(cell => /^(-?\d{1,3}( \d{3})*)?$/.test(cell)) &&
-    cells.some(cell => /^-?\d{1,2} /.test(cell)) &&
-    (new Set(lengths).size > 1 || lengths.every(length => length < 6))
-  )
+  const filled = cells.filter(Boolean)
+  if (!filled.every(cell => /^-?\d{1,3}( \d{3})*$/.test(cell)) || !filled.some(cell => cell.includes(' '))) return false
+  const lengths = filled.map(cell => cell.replace(/\D/g, '').length)
+  const isAmount = new Set(lengths).size > 1 || lengths.every(length => length < 6)
+  return (isAmount && filled.some(cell => /^-?\d{1,2} /.test(cell))) || filled.every(cell => /(^0|00)$/.test(cell))
 }
 
 /** Of letters alone, "TOP 3" is no amount. */
