@@ -1,8 +1,14 @@
 import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
-import { component, directive, ignoreCancel, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, directive, ignoreCancel, peek, ServicesContext, tavrikIsOnMobilePhone, text } from '#client/core'
 import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
-import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
+import {
+  type EntryChoice,
+  type ListViewProps,
+  type OpenEntries,
+  offerEntryCommands,
+  openListEntries,
+} from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
@@ -38,7 +44,8 @@ interface TableProps {
 
 export const Table = component<TableProps>('tavrikTable', ({ context$, entries$, beside$ }, scope) => {
   const beside = peek(beside$)
-  const { list$, filterTree$, commands } = peek(context$)
+  const { list$, listElements$, filterTree$, commands } = peek(context$)
+  const injector = scope.find(ServicesContext)
   const table = makeTableController(scope, peek(context$), peek(entries$), beside)
   const { scroller, rows$, cells, selection, entries } = table
   const { canCreate$, canEdit$, canArchive$ } = table.rights
@@ -83,6 +90,16 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       return void dialogs.show(MenuDialog, { items, heading: row.groupTitle }, { toggleElement })
     }
     if (row?.type !== 'entryRow') return
+    const choose = (): EntryChoice => ({
+      list: peek(list$),
+      listElements: peek(listElements$),
+      listEntryUuids: [row.entry.uuid],
+      listEntry: row.entry,
+      selectAll: false,
+      filter: null,
+      count: 1,
+      rights: { canCreate: peek(canCreate$), canEdit: peek(canEdit$), canArchive: peek(canArchive$) },
+    })
     const items = (): MenuItems => [
       commands.openEntry && {
         title: text('TABLE_VIEW.OPEN'),
@@ -97,6 +114,8 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
           icon: 'plus',
           onPress: () => table.createEntry(row.groupKey),
         },
+      'line',
+      ...(injector ? offerEntryCommands(choose, injector, ['duplicate', 'move', 'copyToList']) : []),
       'line',
       canArchive$.getValue() && {
         title: text('TABLE_VIEW.ARCHIVE'),
