@@ -18,6 +18,9 @@ const starts = new RegExp(
     '(?:hora de início|hora início|horário|início|das)',
     'время(?: начала)?|начало|с',
     '(?:開始)?(?:時間|時刻)|開始|시간|시작(?: ?시간)?|시각',
+    '(?:aanvangs|begin|start)?tijd|aanvang|van',
+    '(?:start)?tid|kl(?:ockan|okken|\\.)?|klokkesl[eæ]tt?|från|fra',
+    'godz(?:ina|\\.)?|początek|čas|začátek|od|saat|başlangıç',
   ].join('|')})$`,
   'iu',
 )
@@ -31,13 +34,14 @@ const ends = new RegExp(
     'hora(?: do| de)? (?:fim|término)|fim|término|até|às',
     'время окончания|окончание|конец|до|по',
     '(?:終了|結束)(?:時間|時刻)?|(?:종료|끝)(?: ?시간)?',
+    'eind(?:e|tijd)|tot|slut(?:tid)?|till?|koniec|konec|do|bitiş',
   ].join('|')})$`,
   'iu',
 )
 
 /** People like to read it between the two. */
 const weekday =
-  /^(?:(?:wochen)?tag|(?:week)?day|jour|día|giorno|dia(?: da semana)?|день(?: недели)?|曜日?|요일|星期|週)$/iu
+  /^(?:(?:wochen)?tag|(?:week)?day|jour|día|giorno|dia(?: da semana)?|день(?: недели)?|曜日?|요일|星期|週|(?:week|vecko|uge)?dag|dzień|den|gün)$/iu
 
 const holdsTimes = (column: Column | undefined, names: RegExp): column is Column =>
   !!column &&
