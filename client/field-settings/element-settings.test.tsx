@@ -224,13 +224,21 @@ test.each([
   },
 )
 
-test('amounts get the currency that the list has already', async () => {
+test.each([
+  ['the list', 1],
+  ['a linked list', 2],
+])('amounts get the currency that %s has already', async (_case, listId) => {
   const fee = aField('Number', 'fee', {
+    listId,
     elementData: { format: { name: 'currency' }, currencyFormat: { code: 'GBP' } },
   })
   const price = aField('Textfield', 'price', { name: 'Price' })
-  const elements = [...taskFields, fee, price]
-  const { application, store } = await openTestPage({ elements })
+  const board = aField('References', 'board', { elementData: { childListUUID: 'boards' } })
+  const elements = [...taskFields, ...(listId === 1 ? [fee] : []), price, board]
+  const { application, store } = await openTestPage({
+    lists: [aList(), aList({ id: 2, uuid: 'boards', name: 'Boards' })],
+    elements: [...elements, ...(listId === 1 ? [] : [fee])],
+  })
   const list = (await store.list({ id: 1 }).load()) as List
   const collection = application.get('CollectionService')
   collection.setList(list)

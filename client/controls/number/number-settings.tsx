@@ -1,4 +1,4 @@
-import { component, nameInSentence, peek, text } from '#client/core'
+import { carryOut, component, nameInSentence, peek, text } from '#client/core'
 import { Field, NumberInput, Select, selectDialog } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { type Currency, currencies, sortCurrencies } from '#shared/formats/currencies'
@@ -14,11 +14,10 @@ const usualCurrency = 'EUR'
 const codeOf = ({ elementData }: Pick<ListElement, 'elementData'>) =>
   (elementData?.currencyFormat as { code?: string } | null)?.code
 
-/** That of other fields in the list, else that of the region: £267 must not become € 267. */
-function proposeCurrency(others: readonly ListElement[]): string {
+function currencyOfRegion(): string {
   const { region } = new Intl.Locale(navigator.language)
   const [own] = sortCurrencies(region)
-  return others.map(codeOf).find(Boolean) ?? (region && own?.code.startsWith(region) ? own.code : usualCurrency)
+  return region && own?.code.startsWith(region) ? own.code : usualCurrency
 }
 
 /** How numbers are written, and the number that new entries begin with. Also for what a formula works out. */
@@ -27,11 +26,29 @@ export const NumberElementSettings = component<FieldSettingsProps>('tavrikNumber
   const dialogs = scope.service('TavrikUiDialogService')
   const collection = scope.service('CollectionService')
   const findOthers = () => (collection.getList()?.id === peek(element$).listId ? (collection.getElements() ?? []) : [])
-  const setFormat = (name: NumberFormatName) =>
-    changeSettings(element$, 'elementData', {
-      format: { name },
-      currencyFormat: name === 'currency' ? { code: proposeCurrency(findOthers()) } : null,
-    })
+  async function loadLinked(): Promise<readonly ListElement[]> {
+    const linked = new Set(findOthers().map(({ elementData }) => elementData?.childListUUID))
+    const lists = peek(scope.service('WorkspacesAndListsLiveCache').allLists$).filter(({ uuid }) => linked.has(uuid))
+    const store = scope.service('TavrikStore')
+    return (await Promise.all(lists.map(({ id }) => store.elements({ listId: id }).load()))).flat()
+  }
+  const setCurrency = (code: string) => changeSettings(element$, 'elementData', { currencyFormat: { code } })
+  /**
+   * That of other fields in the list, else that of linked lists, from which formulas take their amounts, else that of the
+   * region: £267 must not become € 267.
+   */
+  async function proposeCurrency(): Promise<void> {
+    const own = findOthers().map(codeOf).find(Boolean)
+    const proposed = own ?? currencyOfRegion()
+    setCurrency(proposed)
+    if (own) return
+    const linked = (await loadLinked().catch(() => [])).map(codeOf).find(Boolean)
+    if (linked && codeOf(peek(element$)) === proposed) setCurrency(linked)
+  }
+  function setFormat(name: NumberFormatName): void {
+    changeSettings(element$, 'elementData', { format: { name }, currencyFormat: null })
+    if (name === 'currency') carryOut(proposeCurrency())
+  }
   return () => {
     const { elementData, businessData } = element$.getValue()
     const isDisabled = props.isReadOnly$.getValue()
