@@ -162,6 +162,8 @@ test.each<[string, string[], Notation, string, object?]>([
   ['measures that begin anywhere', ['36.9', '37', '37.1', '38'], american, 'Number', { number: 36.9 }],
   ['a day that no month has', ['30.02.2030'], german, 'Textfield'],
   ['ticks', ['Ja', 'nein'], german, 'Checkbox', { checked: true }],
+  ['ticks as letters', ['Y', 'N', 'N'], american, 'Checkbox', { checked: true }],
+  ['points of the compass', ['N', 'N', 'N'], american, 'Categories', { categoryNames: ['N'] }],
   ['ticks, some missing', ['yes', '', 'yes'], american, 'Checkbox', { checked: true }],
   ['answers, some to come', ['no', 'yes', '', 'yes', 'no'], american, 'Categories', { categoryNames: ['no'] }],
   [

@@ -131,15 +131,17 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
 }
 
 /** As spreadsheets and exports write them, in every language that there is. */
-const trueWords = /^(true|yes|wahr|ja|vrai|oui|verdadero|sí|vero|sì|verdadeiro|sim|истина|да|はい|예|是)$/i
-const falseWords = /^(false|no|falsch|nein|faux|non|falso|não|ложь|нет|いいえ|아니요|否)$/i
+const trueWords = /^(true|yes|[yj]|wahr|ja|vrai|oui|verdadero|sí|vero|sì|verdadeiro|sim|истина|да|はい|예|是)$/i
+const falseWords = /^(false|no|n|falsch|nein|faux|non|falso|não|ложь|нет|いいえ|아니요|否)$/i
 export function readCheckbox(cell: string): { checked: boolean } | undefined {
   const checked = trueWords.test(cell)
   return checked || falseWords.test(cell) ? { checked } : undefined
 }
-/** Who declined is not who hasn't answered yet: a tick would show both alike. */
+/** Who declined is not who hasn't answered yet: a tick would show both alike. By itself, N may be the north. */
 const guessCheckboxes: Guess = cells =>
-  cells.includes('') && cells.some(cell => falseWords.test(cell)) ? undefined : readAll('Checkbox', cells, readCheckbox)
+  (cells.includes('') && cells.some(cell => falseWords.test(cell))) || cells.every(cell => /^n?$/i.test(cell))
+    ? undefined
+    : readAll('Checkbox', cells, readCheckbox)
 
 const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
 
