@@ -12,7 +12,14 @@ export function freeWaiting(step: EntryStep, { listId, uuid }: Pick<ListEntry, '
   change()
   const after = findEntry(step, listId, uuid)
   const { dependencies, taskData } = readRules(step, listId)
-  if (!dependencies || !before || !after || hasSameCopy(before, after, taskData)) return
+  // A new title can wait for the server: looking through a long list with each would make typing slow.
+  if (
+    !dependencies ||
+    !before ||
+    !after ||
+    hasSameCopy({ ...before, displayString: after.displayString }, after, taskData)
+  )
+    return
   const keys = referenceKeysOf(dependencies)
   const copy = getReferenceInList(after, taskData)
   for (const entry of [...(step.entries(listId)?.values() ?? [])])

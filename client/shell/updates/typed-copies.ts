@@ -125,9 +125,11 @@ export async function keepTypedCopies({
   async function offerTextsOfGoneWindows(userUuid: string): Promise<void> {
     const windows = await database.getAllKeys('windows')
     const { held = [] } = await navigator.locks.query()
-    await Areas.addAfterHome()
     const open = new Set(held.map(({ name }) => name))
-    for (const key of windows.filter(each => !open.has(windowLock + each))) {
+    const gone = windows.filter(each => !open.has(windowLock + each))
+    // Mostly none: home then does without what the areas bring.
+    if (gone.length) await Areas.addAfterHome()
+    for (const key of gone) {
       const copy = await database.get('windows', key)
       if (copy?.userUuid !== userUuid) continue
       const message = copy.texts.join('\n\n')
