@@ -381,8 +381,10 @@ test('a search finds a comment once after its entry has moved, in each copy that
 })
 
 test('a guest writes under the name of the way by which he came', async () => {
-  const { act, ask, signIn, list, listId } = await openTalk()
-  await act('PUBLISH_LIST', { id: listId }, { roleId: 'commentOnlyListUser' })
+  const talk = await openTalk()
+  const { act, ask, signIn, list, listId } = talk
+  const { targetListId } = await addListWith(talk, 'jonas')
+  for (const id of [listId, targetListId]) await act('PUBLISH_LIST', { id }, { roleId: 'commentOnlyListUser' })
   const uuid = createUUID()
   const password = 'green7kettle'
   await ask(
@@ -391,13 +393,14 @@ test('a guest writes under the name of the way by which he came', async () => {
     list,
   )
   const { token } = await signIn('')('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: uuid })
+  const greet = (as: string, place: typeof list) =>
+    signIn(as)('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, place)
   expect(
-    await Promise.all(
-      ['', token].map(each => signIn(each)('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)),
-    ),
+    await Promise.all([greet('', list), greet(token, list), greet(token, { listAllId: targetListId })]),
   ).toMatchObject([
     { userId: null, originProvider: 'public' },
     { userId: null, originProvider: 'passwordAccess', originData: { accessName: 'Neighbours' } },
+    { userId: null, originProvider: 'public' },
   ])
 })
 

@@ -75,12 +75,14 @@ export function findNames(
   return workspaceId ? database.prepare(`SELECT ${ofWorkspace} FROM workspaces WHERE id = ?`).get(workspaceId) : {}
 }
 
-function findAuthor({ database, caller }: WriteContext): Pick<Activity, 'userId' | 'originProvider' | 'originData'> {
+type Author = Pick<Activity, 'userId' | 'originProvider' | 'originData'>
+/** Elsewhere than in the list whose password they gave, guests are strangers: its link is nobody's business there. */
+function findAuthor({ database, caller }: WriteContext, listId: number | null | undefined): Author {
   const { user, origin } = caller
   if (origin) return { userId: null, originProvider: origin.provider, originData: origin.data }
   if (user) return { userId: user.id }
   const access = findUnlocked(database, caller)
-  if (!access) return { userId: null, originProvider: originProviders.public.id }
+  if (!access || access.resourceId !== listId) return { userId: null, originProvider: originProviders.public.id }
   return {
     userId: null,
     originProvider: originProviders.passwordAccess.id,
@@ -116,7 +118,11 @@ export function addActivity(
   { isPart = false }: { isPart?: boolean | undefined } = {},
 ): ActivityChange {
   const { database, now, caller } = writing
-  const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
+  const author = given.originProvider
+    ? { userId: null }
+    : given.userId
+      ? { userId: given.userId }
+      : findAuthor(writing, given.listId)
   // Every write comes through here, and spreading objects of so many shapes is slower.
   const activity = Object.assign({}, given, names, author, {
     uuid: given.uuid ?? makeUuid(now),
