@@ -99,6 +99,10 @@ describe('settings filled with defaults', () => {
       tags => getLocalizedUserSettings('de', tags).decimalFormat,
     )
     expect(decimalFormatsOf).toEqual([1, 0, 0, 0])
+    const ofEnglish = ['da-DK', 'en,pl-PL', 'ja-JP', 'en-GB', 'en'].map(
+      tags => getLocalizedUserSettings('en', tags).decimalFormat ?? 1,
+    )
+    expect(ofEnglish).toEqual([0, 0, 1, 1, 1])
   })
 })
 

@@ -277,6 +277,8 @@ function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSet
     ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
     ...(!isEnglish && hour12 && { timeFormat: 'h:mm A' }),
     ...(!isEnglish && hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_POINT }),
+    // Who reads English only for want of their own language types 1.250 for a thousand and a quarter of one.
+    ...(spoken?.toLowerCase() !== language && !hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_COMMA }),
   }
 }
 /** Engines name it in two ways, and some in none. */
