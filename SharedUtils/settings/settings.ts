@@ -277,7 +277,7 @@ function findCustomsOfRegion(language: string, tags: string): Partial<GeneralSet
     ...(isEnglish && first !== 'month' && hour12 === false && { timeFormat: 'HH:mm' }),
     ...(!isEnglish && hour12 && { timeFormat: 'h:mm A' }),
     ...(!isEnglish && hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_POINT }),
-    // Who reads English only for want of their own language types 1.250 for a thousand and a quarter of one.
+    // Danes read English for want of their own language, and type 1.250 for 1250.
     ...(spoken?.toLowerCase() !== language && !hasDecimalPoint(tag) && { decimalFormat: decimalFormats.DECIMAL_COMMA }),
   }
 }

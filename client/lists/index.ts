@@ -11,6 +11,7 @@ export {
 export { countEntries } from './entries/count-entries'
 export { arrivesByKeys, comeByKeys, goToNeighbour, setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
 export {
+  choiceOf,
   type EntryChoice,
   type EntryCommandName,
   entryCommands,

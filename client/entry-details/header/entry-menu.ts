@@ -1,7 +1,7 @@
 /** What can be done with an open entry: the commands that every entry has, and those that only make sense here. */
 import { readValue, valuesFor } from '#client/controls'
 import { nameInSentence, peek, type Scope, ServicesContext, text } from '#client/core'
-import { type EntryChoice, type EntryCommandName, offerEntryCommands } from '#client/lists'
+import { choiceOf, type EntryCommandName, offerEntryCommands } from '#client/lists'
 import { dialogAround, isConfirmed, type MenuItems } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
@@ -21,16 +21,13 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
   if (!injector) throw new Error('The menu of an entry needs services')
   const accessor = () => store.entry({ listId: peek(listEntry$).listId, uuid: peek(listEntry$).uuid })
 
-  const getChoice = (): EntryChoice => ({
-    list: peek(list$),
-    listElements: peek(allElements$),
-    listEntryUuids: [peek(listEntry$).uuid],
-    listEntry: peek(listEntry$),
-    selectAll: false,
-    filter: null,
-    count: 1,
-    rights: { canCreate: peek(canCreate$), canEdit: peek(canUpdate$), canArchive: peek(canArchive$) },
-  })
+  const getChoice = () =>
+    choiceOf({
+      list: peek(list$),
+      listElements: peek(allElements$),
+      listEntry: peek(listEntry$),
+      rights: { canCreate: peek(canCreate$), canEdit: peek(canUpdate$), canArchive: peek(canArchive$) },
+    })
 
   /** A yes or no that the entry keeps in the values of a field of this type. */
   function flag(type: FieldTypeName, key: 'milestone' | 'connected', title: string, icon: 'diamonds' | 'list-tree') {

@@ -10,7 +10,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { archiveEntries } from '../entries/archive-entries'
-import { type EntryChoice, type EntryCommandName, offerEntryCommands } from '../entries/entry-commands'
+import { choiceOf, type EntryChoice, type EntryCommandName, offerEntryCommands } from '../entries/entry-commands'
 import { nameInSentence } from '../name-in-sentence'
 import { getDisplayStringContainer } from '../open-list/entry-helpers'
 import type { UserTagsService } from '../tags/user-tags-service'
@@ -28,16 +28,7 @@ export interface CardMenuContext {
 
 export function drawCardMenu(context: CardMenuContext): MenuItems {
   const { injector, list, listElements, entry, rights } = context
-  const choice: EntryChoice = {
-    list,
-    listElements,
-    rights,
-    listEntry: entry,
-    listEntryUuids: [entry.uuid],
-    selectAll: false,
-    filter: null,
-    count: 1,
-  }
+  const choice = choiceOf({ list, listElements, rights, listEntry: entry })
   const shared = (...names: EntryCommandName[]) => offerEntryCommands(() => choice, injector, names)
   return [
     tagItem(context),

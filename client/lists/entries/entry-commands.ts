@@ -27,6 +27,11 @@ export interface EntryChoice {
   rights: { canCreate: boolean; canEdit: boolean; canArchive: boolean }
 }
 
+/** For the menu of a single entry. */
+export const choiceOf = (
+  given: Pick<EntryChoice, 'list' | 'listElements' | 'rights'> & { listEntry: ListEntry },
+): EntryChoice => ({ ...given, listEntryUuids: [given.listEntry.uuid], selectAll: false, filter: null, count: 1 })
+
 interface EntryCommand {
   icon: IconName
   title(choice: EntryChoice): string

@@ -2,13 +2,7 @@ import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
 import { component, directive, ignoreCancel, peek, ServicesContext, tavrikIsOnMobilePhone, text } from '#client/core'
 import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
-import {
-  type EntryChoice,
-  type ListViewProps,
-  type OpenEntries,
-  offerEntryCommands,
-  openListEntries,
-} from '#client/lists'
+import { choiceOf, type ListViewProps, type OpenEntries, offerEntryCommands, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
@@ -90,16 +84,13 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       return void dialogs.show(MenuDialog, { items, heading: row.groupTitle }, { toggleElement })
     }
     if (row?.type !== 'entryRow') return
-    const choose = (): EntryChoice => ({
-      list: peek(list$),
-      listElements: peek(listElements$),
-      listEntryUuids: [row.entry.uuid],
-      listEntry: row.entry,
-      selectAll: false,
-      filter: null,
-      count: 1,
-      rights: { canCreate: peek(canCreate$), canEdit: peek(canEdit$), canArchive: peek(canArchive$) },
-    })
+    const choose = () =>
+      choiceOf({
+        list: peek(list$),
+        listElements: peek(listElements$),
+        listEntry: row.entry,
+        rights: { canCreate: peek(canCreate$), canEdit: peek(canEdit$), canArchive: peek(canArchive$) },
+      })
     const items = (): MenuItems => [
       commands.openEntry && {
         title: text('TABLE_VIEW.OPEN'),
