@@ -8,7 +8,7 @@ import { createEntries, createEntry, createSubentry } from './create'
 import { moveInTree, withPlaceOfAnchor } from './move-in-tree'
 import { compareOrder, reorderEntry, undoOfReorderEntry } from './reorder'
 import { saveSortOrder } from './save-sort-order'
-import { openData, type TestData, taskFields } from './testing'
+import { anEntry, openData, type TestData, taskFields } from './testing'
 
 const listId = 1
 const elements = taskFields.map((element, index) => ({ ...element, id: index + 1 }))
@@ -153,4 +153,15 @@ test('an order by values becomes the one that people go on with', () => {
     ['c', 3],
     ['d', 4],
   ])
+})
+
+test('what is equal keeps the order in which it stands on the screen, although the request names the uuid last', () => {
+  const titled = (uuid: string, index: number) => anEntry(uuid, { id: index + 1, title_text: uuid === 'd' ? 'A' : 'B' })
+  const data = openData({ elements, entries: ['f', 'b', 'd', 'a'].map(titled) })
+  const orderBy = [
+    { elementId: 1, direction: 'asc' },
+    { column: 'uuid', direction: 'asc' },
+  ] as const
+  saveSortOrder(data, { listId, orderBy })
+  expect(namesOf(readOrder(data))).toBe('dfba')
 })
