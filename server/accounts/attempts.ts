@@ -7,6 +7,8 @@ import { TavrikError } from '#shared/errors/errors'
 import { type LimitKind, limits, networkOf } from '../limits/limits'
 import type { AnyCall } from '../routes'
 import { defineService } from '../service'
+import { checkKey, type KeyKind } from './keys'
+import { readToken } from './tokens'
 
 type Count = readonly [LimitKind, string]
 interface Waiting {
@@ -80,3 +82,19 @@ export const attempt = <T>(
   account: string,
   check: (forgive: () => void) => T | Promise<T>,
 ): Promise<T> => attempts(runtime)(networkOf(address), account, check)
+
+/**
+ * For whoever comes with the link of a mail. It is looked at first: hashing the password that comes along takes long, and
+ * anybody can make up a link.
+ */
+export const attemptWithKey = <T>(
+  call: AnyCall,
+  opens: KeyKind,
+  token: string,
+  act: (subjectId: number) => Promise<T>,
+): Promise<T> =>
+  attempt(call, `link ${readToken(token).name}`, async forgive => {
+    const result = await act(checkKey(call.database, opens, token))
+    forgive()
+    return result
+  })

@@ -53,3 +53,21 @@ test('a changed password and a sign-out end the sessions that they should', asyn
   await renewed('POST auth/logout')
   expect(await isIn(renewed)).toBe(false)
 })
+
+test('made-up links are refused before the password that comes with them is hashed, and a network has so many tries', async () => {
+  const { guest } = await openServer()
+  const password = 'green7kettle'
+  const chosen = { newPassword: password, newPasswordConfirmation: password }
+  const ways = [
+    (hash: string) => guest('POST auth/passwordreset/finish', { userShortId: 'mara', hash, ...chosen }),
+    (hash: string) => guest('POST auth/organization-invite', { hash, password }),
+    (hash: string) => guest('POST auth/register', { hash, fullname: anja.fullname, password }),
+  ]
+  const { user, system } = process.cpuUsage()
+  const asked = Array.from({ length: 120 }, (_, number) => ways[number % 3]?.(`made${number}.up`))
+  const codes = (await Promise.all(asked)).map(answer => answer?.error?.code)
+  const spent = process.cpuUsage()
+  expect([codes.filter(code => code === 'E2').length, codes.filter(code => code === 'D2').length]).toEqual([100, 20])
+  // In milliseconds. Hashing takes 100 and more for each.
+  expect((spent.user + spent.system - user - system) / 1000).toBeLessThan(4000)
+})

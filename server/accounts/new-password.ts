@@ -6,6 +6,7 @@ import { limits, networkOf } from '../limits/limits'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
+import { attemptWithKey } from './attempts'
 import { changeAccount } from './change'
 import { issueKey, takeKey, withdrawKeys } from './keys'
 import { pathTo } from './links'
@@ -54,12 +55,14 @@ export async function resetPassword(
 ): Promise<void> {
   checkChosen(chosen)
   const { database } = call
-  const hashed = await hashPassword(chosen.newPassword)
-  const { id } = (database.prepare('SELECT id FROM users WHERE shortId = ?').get(userShortId) ?? {}) as { id?: number }
-  if (id === undefined) throw new TavrikError('HASH_INVALID')
-  await changeAccount(call, id, () => {
-    if (takeKey(database, 'password', hash) !== id) throw new TavrikError('HASH_INVALID')
-    setPassword(database, id, hashed)
+  await attemptWithKey(call, 'password', hash, async id => {
+    const isTheirs = database.prepare('SELECT 1 FROM users WHERE id = ? AND shortId = ?').get(id, userShortId)
+    if (!isTheirs) throw new TavrikError('HASH_INVALID')
+    const hashed = await hashPassword(chosen.newPassword)
+    await changeAccount(call, id, () => {
+      takeKey(database, 'password', hash)
+      setPassword(database, id, hashed)
+    })
   })
 }
 

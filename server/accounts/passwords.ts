@@ -1,10 +1,17 @@
 /** Passwords: what may be one, and what is kept of it. */
 import { randomBytes, type ScryptOptions, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { Semaphore } from 'es-toolkit'
 import { TavrikError } from '#shared/errors/errors'
 import { isPasswordAllowed } from '#shared/text/passwords'
 
-const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+const deriveKey = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+/** Node.js has four threads for this, and for reading files: one stays free for those. */
+const threads = new Semaphore(3)
+async function derive(...asked: Parameters<typeof deriveKey>): Promise<Buffer> {
+  await threads.acquire()
+  return deriveKey(...asked).finally(() => threads.release())
+}
 
 /**
  * Some 100 ms and 32 MB: what an interactive sign-in can take. A hash keeps what it was made with, so this may rise

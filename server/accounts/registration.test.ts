@@ -151,10 +151,14 @@ test('all who were invited come in from one address, while strangers there are c
     expect(await register({ hash, verify })).toMatchObject({ id: expect.any(Number) })
   }
   for (const email of ['a@example.org', 'b@example.org']) expect((await register({ email })).error).toBeUndefined()
-  for (const more of [{ email: 'c@example.org' }, { hash: 'none' }])
+  for (const hash of ['none', 'some']) expect((await register({ hash })).error?.code).toBe('E2')
+  for (const [more, retryAfter] of [
+    [{ email: 'c@example.org' }, /^1[78]\d\d$/],
+    [{ hash: 'other' }, /^4[45]\d$/],
+  ] as const)
     expect((await register(more)).error).toMatchObject({
       code: 'D2',
-      details: [{ retryAfter: expect.stringMatching(/^1[78]\d\d$/) }],
+      details: [{ retryAfter: expect.stringMatching(retryAfter) }],
     })
 })
 

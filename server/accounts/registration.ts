@@ -16,6 +16,7 @@ import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
+import { attemptWithKey } from './attempts'
 import { changed } from './change'
 import { findKey, issueKey, takeKey } from './keys'
 import { linkTo } from './links'
@@ -48,11 +49,8 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   if (validateFullname(fullname) || fullname.length > fullnameMaximumLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
   checkNewPassword(given.password)
-  // Whoever bears the link of an invitation is no stranger, and causes no mail. A whole company comes on one morning.
-  if (!hash || findKey(database, 'invitation', hash) === undefined)
-    limits(runtime).count('mailFromNetwork', networkOf(call.address))
   const appType = call.request.headers.get(requestHeaders.appType) ?? ''
-  const application = {
+  const prepare = async () => ({
     fullname,
     password: await hashPassword(given.password),
     settings: JSON.stringify(
@@ -60,15 +58,21 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
     ),
     timezone: given.timezone ?? null,
     appType: findApp(appType) ? appType : 'base',
-  }
+  })
 
+  // Whoever bears the link of an invitation is no stranger, and causes no mail. A whole company comes on one morning.
   if (hash) {
-    return write(({ now }) => {
-      const invitedId = takeKey(database, 'invitation', hash)
-      return openAccount(database, { ...application, email: addressOf(database, invitedId) }, now, invitedId)
+    return attemptWithKey(call, 'invitation', hash, async () => {
+      const application = await prepare()
+      return write(({ now }) => {
+        const invitedId = takeKey(database, 'invitation', hash)
+        return openAccount(database, { ...application, email: addressOf(database, invitedId) }, now, invitedId)
+      })
     })
   }
   if (!email) throw new TavrikError('MISSING_PARAMETERS')
+  limits(runtime).count('mailFromNetwork', networkOf(call.address))
+  const application = await prepare()
   // Nobody has shown that the address is theirs: what was shared with it waits for whoever has the invitation.
   if (!mailer(runtime).reachesPeople) return write(({ now }) => openAccount(database, { ...application, email }, now))
   const registration = keep(database, { ...application, email })

@@ -10,6 +10,7 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
+import { attemptWithKey } from '../accounts/attempts'
 import { changed } from '../accounts/change'
 import { asInviter, checkInvitedName, deliverInvitation, findKnown } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
@@ -130,12 +131,17 @@ export async function importAccounts(
 }
 
 export async function confirmInvite(
-  { database, write }: AnyCall,
+  call: AnyCall,
   { hash, password }: BodyOf<'POST auth/organization-invite'>,
 ): Promise<{ email: string }> {
   checkNewPassword(password)
-  const hashed = await hashPassword(password)
-  return write(({ now }) => {
+  return attemptWithKey(call, 'invitation', hash, async () =>
+    joinWithPassword(call, hash, await hashPassword(password)),
+  )
+}
+
+const joinWithPassword = ({ database, write }: AnyCall, hash: string, hashed: string): Promise<{ email: string }> =>
+  write(({ now }) => {
     const { id, registered_at, organizationId, emails } = getAccount(database, takeKey(database, 'invitation', hash))
     const email = emails[0]?.email
     if (registered_at || !email || findByAddress(database, email)) throw new TavrikError('NOT_ELIGIBLE')
@@ -151,7 +157,6 @@ export async function confirmInvite(
     })
     return { result: { email }, changes }
   })
-}
 
 /** An account whose person has not agreed is only let go: others may have shared something with it. */
 export async function deleteAccount(call: Call, organizationId: number, userId: number): Promise<void> {
