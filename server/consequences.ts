@@ -34,6 +34,11 @@ export interface Consequences {
   /** In the same commit, when all that follows is recorded: work that is due because of any of it. */
   schedule?(what: Consequence): void
   /**
+   * After `recordFirst`: what must hold at the end of any write, whichever requests led there. It compares the changes
+   * with what was before them, changes nothing, and throws where something doesn't hold. The whole write is refused then.
+   */
+  check?(what: Consequence): void
+  /**
    * After the commit, before the answer: prompts, pushes, mails, webhooks. What takes long is begun here, not waited
    * for.
    */

@@ -3,8 +3,7 @@ import { makeRefusal, ownActions } from './delegates'
 
 /** Only here is it known what a batch held. A refusal takes all of it back. */
 export default defineConsequences({
-  record({ caller, changes, causeOf }) {
+  check({ caller, changes, causeOf }) {
     if (caller.delegate && changes.some(change => ownActions.includes(causeOf(change)?.action))) throw makeRefusal()
-    return []
   },
 })

@@ -197,6 +197,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const made = changes.length
       if (made) {
         for (const { recordFirst } of consequences) changes.push(...(recordFirst?.(about) ?? []))
+        for (const { check } of consequences) check?.(about)
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
         for (const { schedule } of consequences) schedule?.(about)
         step.renewAnswers(changes.slice(made))

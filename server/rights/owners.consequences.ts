@@ -1,0 +1,4 @@
+import { defineConsequences } from '../consequences'
+import { checkOwners } from './owners'
+
+export default defineConsequences({ check: checkOwners })
