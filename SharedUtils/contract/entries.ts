@@ -1,9 +1,10 @@
 /**
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
+import { type Based, basedAsBefore } from '#contract/base'
 import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import { anyJson, ids, isTimezone, uuid, uuids } from '#contract/values'
+import { anyJson, ids, isTimezone, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -27,9 +28,8 @@ export interface Checklist {
 }
 
 /** What a user made of the checklists that they saw. A plain list of checklists replaces whatever is there. */
-export interface ChecklistsChange {
+export interface ChecklistsChange extends Based<Checklist[]> {
   checklists: Checklist[]
-  seen: Checklist[]
 }
 
 /** Each value of an entry stands under `<uuid of the field>_<value key>`. */
@@ -68,22 +68,12 @@ export interface EntryValueTypes {
 }
 export type EntryValues = { [Key in ValueKey as `${string}_${Key}`]?: EntryValueTypes[Key] }
 
+/** Of an editor that began with these values: what others have done since then stays. */
 export interface SeenTexts {
-  /**
-   * Texts, assigned people and linked entries as the user saw them who changes them: what others have done since then
-   * stays.
-   */
   seen?: EntryValues
-  /** The values are those from before: where others have written something else since then, theirs is the later one. */
-  isUndo?: boolean
 }
-
-/** For an undo, which says of each task how it was. */
-export interface SubtasksOption {
-  /** Nothing follows from a stage: neither for the subtasks nor for the tasks above. */
-  keepsSubtasks?: boolean | undefined
-}
-const keepsSubtasks = { type: ['boolean', 'absent'] } as const
+/** New values of an entry. */
+export type EntryChange = EntryValues & Based<EntryValues>
 
 export interface EntryRecord extends Stored {
   listId: number
@@ -124,23 +114,14 @@ export interface EntryMap {
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
 /** So many can be named, or made, in one request. */
-export const maxEntriesPerRequest = 200_000
 /** What an entry holds is checked against the fields of its list. */
 const newEntries = { type: 'array', items: anyJson, max: maxEntriesPerRequest } as const
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
 const selection = {
   listEntryUuids: { ...uuids, max: maxEntriesPerRequest },
   filter: { type: ['object', 'null', 'absent'], isAnyJson: true, customCheck: isFilter },
-  /**
-   * Beside a flag or a filter: until when the user knew the list, in the server's time. What others have made or changed
-   * since is not meant.
-   */
-  knownUntil: { type: ['string', 'absent'] },
-  /**
-   * What the user has changed since then, and saw. Without it, all counts that they changed last: also what somebody put
-   * below an entry that they archived.
-   */
-  changedSince: { ...uuids, type: ['array', 'absent'], max: maxEntriesPerRequest },
+  /** Beside a flag or a filter, what others have made or changed since is not meant. */
+  ...basedAsBefore,
 } as const
 export const flag = { type: 'boolean', default: false } as const
 
@@ -226,7 +207,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    anyPayload: type<EntryValues & SeenTexts & SubtasksOption & { updated_at?: string }>(),
+    anyPayload: type<EntryChange & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
   UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
@@ -280,8 +261,7 @@ export const entryActions = actions({
       elementIdY: { type: ['number', 'null', 'absent'] },
       valuesY: { ...ids, type: ['array', 'null', 'absent'] },
       /** Of an undo: what its person had made of these values. Where others have moved the entry since, it stays. */
-      seen: { type: ['object', 'absent'], values: { ...ids, type: ['array', 'null'] } },
-      keepsSubtasks,
+      ...basedAsBefore,
     },
     result: type<UpdatedEntry>(),
   },
@@ -373,14 +353,6 @@ export const entryActions = actions({
       returnLimit: { type: 'number', default: 100 },
       value: { type: 'any' },
       replaceWith: { type: ['any', 'absent'] },
-      /**
-       * With "set": what the field held when the user said so, by the uuid of the entry; nothing where an entry is not
-       * named. What others have written there since stays.
-       */
-      seen: { type: ['object', 'absent'], values: { type: 'any' }, max: maxEntriesPerRequest },
-      /** The value is the one from before: where others have set another one since, theirs stays. */
-      isUndo: { type: ['boolean', 'absent'] },
-      keepsSubtasks,
     },
     result: type<ChangedInBulk[]>(),
   },
@@ -462,7 +434,7 @@ export const entryRequests = requests({
   'PUT lists/:listAllId/entries/:entryAllId': {
     ...largeBody,
     isOpenToGuests,
-    anyBody: type<EntryValues & SeenTexts & SubtasksOption & { updated_at?: string }>(),
+    anyBody: type<EntryChange & { updated_at?: string }>(),
     answer: type<UpdatedEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {

@@ -26,6 +26,8 @@ export const optionalUuid = {
   customCheck: (given?: string) => given === undefined || isUuid(given),
 } as const
 
+/** So many entries can be named, or made, in one request. */
+export const maxEntriesPerRequest = 200_000
 export const uuids = { type: 'array', items: uuid } as const
 export const allIds = { type: 'array', items: { type: ['string', 'number'] } } as const
 export const ids = { type: 'array', items: integer } as const

@@ -1,6 +1,7 @@
 /** Changes one field of many entries: sets a value, or adds, removes or replaces one. */
 import { difference, isEqual, union } from 'es-toolkit'
-import type { EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
+import { type Based, baseOf } from '#contract/base'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { dayLength, getZone, readMoment } from '../dates/zones'
@@ -109,32 +110,31 @@ const bulkByType: { readonly [Name in BulkTypeName]: Bulk<unknown> } = {
   Subentries: { read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
 }
 
-export interface BulkChange extends SubtasksOption {
+export interface BulkChange extends Based {
   listId: number
   listEntryUuids: readonly string[]
   listElementId: number
   bulkAction: string
   value?: unknown
   replaceWith?: unknown
-  /** What the field held when the user set a value, by the uuid of the entry; nothing where an entry is not named. */
-  seen?: object | undefined
-  /** Where others have set another value since, theirs stays. */
-  isUndo?: boolean | undefined
 }
 
 /** Answers with the entries that are other than before. */
 export function changeValuesOfEntries(
   step: EntryStep,
-  { listId, listEntryUuids, listElementId, keepsSubtasks, seen, isUndo, ...change }: BulkChange,
+  { listId, listEntryUuids, listElementId, ...change }: BulkChange,
 ): ListEntry[] {
-  const rules = { ...readRules(step, listId), keepsSubtasks }
+  const base = baseOf(change)
+  const rules = readRules(step, listId, base)
   const element = rules.elements.find(({ id }) => id === listElementId)
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const makeValues = compileChange(step, element, change)
-  const known = seen && change.bulkAction === 'set' ? new Map<string, unknown>(Object.entries(seen)) : undefined
+  // What the field held, by the uuid of the entry; nothing where one is not named.
+  const known =
+    base.values && change.bulkAction === 'set' ? new Map<string, unknown>(Object.entries(base.values)) : undefined
   const keepOthers = (entry: ListEntry, values: EntryValues) => {
     const began = toValue(keyOfBulk(element), (known?.get(entry.uuid) ?? null) as null)
-    return known ? keepWorkOfOthers(rules, entry, { ...values, seen: began, isUndo: isUndo === true }) : values
+    return known ? keepWorkOfOthers(rules, entry, values, { ...base, values: began }) : values
   }
   return listEntryUuids.flatMap(uuid => {
     const entry = findEntry(step, listId, uuid)

@@ -1,5 +1,6 @@
 /** The checklists of an entry, which can become entries themselves. */
 import { difference } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { ActionObject } from '#contract/define'
 import type { Checklist, ChecklistsChange, ListEntry } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
@@ -26,7 +27,8 @@ const applyChange = ({ checklists = [] }: ListEntry, change: Checklist[] | Check
 
 /** The items that such a change writes. */
 export function writtenItems(change: Checklist[] | ChecklistsChange): string[] {
-  const { checklists, seen } = Array.isArray(change) ? { checklists: change, seen: [] } : change
+  const checklists = Array.isArray(change) ? change : change.checklists
+  const { values: seen = [] } = baseOf<Checklist[]>(change)
   const textsOf = (all: readonly Checklist[]) => all.flatMap(({ items }) => items.map(({ text }) => text))
   return difference(textsOf(checklists), textsOf(seen))
 }
@@ -39,7 +41,7 @@ export const undoOfUpdateChecklists = (
   return {
     action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
     identifiers: { listId, uuid },
-    payload: { checklists: entry.checklists ?? [], seen: applyChange(entry, change) },
+    payload: { checklists: entry.checklists ?? [], base: { values: applyChange(entry, change), undoes: 'step' } },
   }
 }
 

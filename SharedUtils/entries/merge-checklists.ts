@@ -3,12 +3,17 @@
  * so what they did can be told from what they merely passed on, and only that is done to those of now.
  */
 import { isEqual } from 'es-toolkit'
+import { type Base, baseOf } from '#contract/base'
 import type { Checklist, ChecklistsChange } from '#contract/entries'
 import { keepBothTexts } from '../text/join-texts'
+import { mergeValues } from '../utils/merge'
 
 type Items = readonly Checklist['items'][number][]
 
-export function mergeChecklists(present: readonly Checklist[], { checklists, seen }: ChecklistsChange): Checklist[] {
+export function mergeChecklists(present: readonly Checklist[], change: ChecklistsChange): Checklist[] {
+  const { checklists } = change
+  const { values: seen = [], undoes } = baseOf<Checklist[]>(change)
+  const isUndo = undoes !== undefined
   if (isEqual(present, seen)) return [...checklists]
   const byUuid = (all: readonly Checklist[]) => new Map(all.map(each => [each.uuid, each]))
   const presentByUuid = byUuid(present)
@@ -18,33 +23,45 @@ export function mergeChecklists(present: readonly Checklist[], { checklists, see
     const now = presentByUuid.get(wanted.uuid)
     const before = seenByUuid.get(wanted.uuid)
     // Two changes that each made the list: what the other one wrote into it stays.
-    if (!before) return now && !isEqual(now, wanted) ? mergeChecklist(now, wanted, { ...now, items: [] }) : wanted
+    if (!before)
+      return now && !isEqual(now, wanted) ? mergeChecklist(now, wanted, { ...now, items: [] }, isUndo) : wanted
     // One that somebody removed stays away, unless something was written into it since.
-    if (!now) return isEqual(wanted, before) ? [] : wanted
-    return mergeChecklist(now, wanted, before)
+    if (!now) return isUndo || isEqual(wanted, before) ? [] : wanted
+    return mergeChecklist(now, wanted, before, isUndo)
   })
-  return [...merged, ...present.filter(({ uuid }) => !seenByUuid.has(uuid) && !wantedByUuid.has(uuid))]
+  /** Whoever takes back a list that they made leaves in it what others have written there. */
+  const leaveToOthers = (now: Checklist): Checklist[] => {
+    const before = seenByUuid.get(now.uuid)
+    if (!before) return [now]
+    const left = isUndo ? mergeChecklist(now, { ...before, items: [] }, before, isUndo) : undefined
+    return left?.items.length ? [left] : []
+  }
+  return [...merged, ...present.filter(({ uuid }) => !wantedByUuid.has(uuid)).flatMap(leaveToOthers)]
 }
 
-function mergeChecklist(present: Checklist, wanted: Checklist, seen: Checklist): Checklist {
+function mergeChecklist(present: Checklist, wanted: Checklist, seen: Checklist, isUndo: boolean): Checklist {
+  const base: Base = { values: seen, ...(isUndo && { undoes: 'value' }) }
   const { items: _items, ...changed } = Object.fromEntries(
-    Object.entries(wanted).filter(([name, value]) => !isEqual(value, seen[name as keyof Checklist])),
+    Object.entries(mergeValues(present, wanted, base)).filter(
+      ([name]) => !isEqual(wanted[name as keyof Checklist], seen[name as keyof Checklist]),
+    ),
   )
-  return { ...present, ...changed, items: mergeItems(present.items ?? [], wanted.items ?? [], seen.items ?? []) }
+  const items = mergeItems(present.items ?? [], wanted.items ?? [], seen.items ?? [], isUndo)
+  return { ...present, ...changed, items }
 }
 
-function mergeItems(present: Items, wanted: Items, seen: Items): Checklist['items'] {
+function mergeItems(present: Items, wanted: Items, seen: Items, isUndo: boolean): Checklist['items'] {
   const mine = findAgain(seen, wanted)
   const theirs = findAgain(seen, present)
   const merged = seen.map((before, index) => {
     const own = wanted[mine[index] ?? -1]
     const other = present[theirs[index] ?? -1]
-    if (!own) return undefined
+    if (!own) return isUndo && other && !isEqual(other, before) ? other : undefined
     const isRenamed = own.text !== before.text
-    if (!other) return isRenamed ? { ...own } : undefined
+    if (!other) return isRenamed && !isUndo ? { ...own } : undefined
     return {
       ...other,
-      text: isRenamed ? keepBothTexts(before.text, other.text, own.text) : other.text,
+      text: isRenamed ? keepBothTexts(before.text, other.text, own.text, { isUndo }) : other.text,
       checked: own.checked === before.checked ? other.checked : own.checked,
     }
   })

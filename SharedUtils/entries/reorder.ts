@@ -1,4 +1,5 @@
 /** The manual order of a list. A move can take an entry to another column and row of a board at the same time. */
+import { type Base, baseOf } from '#contract/base'
 import type { ActionObject, PayloadOf } from '#contract/define'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
@@ -7,7 +8,7 @@ import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type SortableRow } from './sort-order'
-import { keepingSubtasks, seenByUndo, undosOfSubtasks } from './undo-update'
+import { baseOfUndo, undosOfSubtasks } from './undo-update'
 import { changeValues, keepWorkOfOthers } from './update'
 
 interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
@@ -52,12 +53,19 @@ function findAnchor(data: EntryData, { listId, anchorSortOrder }: Move, uuid: st
   return held ?? (anchorSortOrder === undefined ? undefined : { uuid, listId, sortOrder: anchorSortOrder })
 }
 
+/** Only an undo says what its person had made of the values. */
+export function baseOfMove(move: Partial<Move>): Base<EntryValues> {
+  const base = baseOf<EntryValues>(move)
+  return base.values ? { undoes: 'value', ...base } : base
+}
+
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
-  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, keepsSubtasks } = move
-  const rules = { ...readRules(step, listId), keepsSubtasks }
+  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup } = move
+  const base = baseOfMove(move)
+  const rules = readRules(step, listId, base)
   const entry = getEntry(step, listId, uuid)
   const moved = readValues(rules, move)
-  const values = move.seen ? keepWorkOfOthers(rules, entry, { ...moved, seen: move.seen, isUndo: true }) : moved
+  const values = keepWorkOfOthers(rules, entry, moved, base)
   const isLeftAlone = Object.keys(values).length < Object.keys(moved).length
   const anchor = beforeAnchorUuid ? findAnchor(step, move, beforeAnchorUuid) : undefined
   // Behind an entry of which nothing is known any more it stays where it is, but for its column.
@@ -84,7 +92,6 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
     if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
   }
   const given = readValues(rules, move)
-  const { seen } = seenByUndo(data, rules, entry, given, () => true)
   const valuesOf = (elementId: number | null | undefined) =>
     elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])
   return {
@@ -96,15 +103,14 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
       elementIdY,
       valuesX: valuesOf(elementIdX),
       valuesY: valuesOf(elementIdY),
-      ...(seen && { seen }),
-      ...keepingSubtasks(rules, given),
+      base: baseOfUndo(data, rules, entry, given),
     },
   }
 }
 
 /** Also for the subtasks that were ticked with it. */
 export const undosOfReorderEntry = (data: EntryData, move: Move) => {
-  const rules = { ...readRules(data, move.listId), keepsSubtasks: move.keepsSubtasks }
+  const rules = readRules(data, move.listId, baseOfMove(move))
   const entry = getEntry(data, move.listId, move.uuid)
   return [undoOfReorderEntry(data, move), ...undosOfSubtasks(data, rules, entry, readValues(rules, move))]
 }

@@ -1,5 +1,6 @@
 /** What a list's fields ask of its entries, worked out once for each change. */
-import type { EntryRecord, EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
+import type { Base } from '#contract/base'
+import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
 import { TavrikError } from '../errors/errors'
@@ -14,7 +15,7 @@ export interface SubentryTree extends SubentryKeys {
   readonly taskData: TaskData | null
 }
 
-export interface ListRules extends SubtasksOption {
+export interface ListRules {
   readonly listId: number
   readonly list: List | undefined
   readonly elements: readonly ListElement[]
@@ -22,12 +23,14 @@ export interface ListRules extends SubtasksOption {
   readonly taskData: TaskData | null
   readonly tree: SubentryTree | undefined
   readonly dependencies: ListElement | undefined
+  /** Each entry is told how it was: nothing follows from a stage, neither for subtasks nor for the tasks above. */
+  readonly isUndoOfStep: boolean
 }
 
 export const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName =>
   elementcategoriesById[elementcategory].name
 
-export function readRules(data: EntryData, listId: number): ListRules {
+export function readRules(data: EntryData, listId: number, { undoes }: Base = {}): ListRules {
   const list = data.list(listId)
   const elements = Object.values(data.elements(listId) ?? {})
   const subentries = elements.find(element => typeNameOf(element) === 'Subentries')
@@ -39,6 +42,7 @@ export function readRules(data: EntryData, listId: number): ListRules {
     taskData,
     tree: subentries && { listId, element: subentries, taskData, ...subentryKeysOf(subentries) },
     dependencies: elements.find(element => typeNameOf(element) === 'Dependencies'),
+    isUndoOfStep: undoes === 'step',
   }
 }
 

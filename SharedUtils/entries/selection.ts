@@ -1,4 +1,5 @@
 /** Which entries an action on many means: those that are named, or all that match a filter but those. */
+import type { Base } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { FilterContext } from '../filters/context'
 import { compileFilter } from '../filters/filter-entries'
@@ -56,15 +57,11 @@ export const areAffectedListEntriesCached = (data: EntryData, selection: EntrySe
     ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid))
     : (selection.isListComplete ?? true)
 
-export interface SelectionVersion {
-  knownUntil?: string | undefined
-  changedSince?: readonly unknown[] | undefined
-}
 /**
  * Tells what somebody knew of who means all entries. What they did since counts as known: it waited in the same queue.
  */
-export function makeIsKnown({ knownUntil, changedSince }: SelectionVersion, userId: number | undefined) {
-  const own = changedSince && new Set(changedSince)
+export function makeIsKnown({ until, own: named }: Base, userId: number | undefined) {
+  const own = named && new Set(named)
   return (entry: ListEntry): boolean => {
     const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
     const changes = [
@@ -73,8 +70,6 @@ export function makeIsKnown({ knownUntil, changedSince }: SelectionVersion, user
       [created_at, created_by],
     ] as const
     const isOwn = !own || own.has(entry.uuid)
-    return changes.every(
-      ([at, by]) => !knownUntil || !at || at <= knownUntil || (isOwn && (by ?? undefined) === userId),
-    )
+    return changes.every(([at, by]) => !until || !at || at <= until || (isOwn && (by ?? undefined) === userId))
   }
 }

@@ -253,7 +253,7 @@ describe('in a list of tasks', () => {
     const change = [{ uuid, name: 'Trip', items }]
     const undo = undoOfUpdateChecklists(data, { listId, uuid: 'c', change })
     updateChecklists(data, { listId, uuid: 'c', change })
-    expect(undo.payload).toEqual({ checklists: [], seen: change })
+    expect(undo.payload).toEqual({ checklists: [], base: { values: change, undoes: 'step' } })
     const entry = convertChecklistToSubentries(data, { listId, uuid: 'c', checklistUuid: uuid, listElementUuid: 'sub' })
     expect(entry).toMatchObject({
       checklists: [],

@@ -1,6 +1,7 @@
 import { groupBy, mapValues, pick, pickBy, xor } from 'es-toolkit'
+import { type Base, baseOf, withoutBase } from '#contract/base'
 import type { ActionObject } from '#contract/define'
-import type { EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
+import type { EntryChange, EntryValues, ListEntry } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
 import type { EntryData } from './data'
 import { undoOfMoveInTree } from './move-in-tree'
@@ -17,47 +18,41 @@ type Undo =
 /** Takes a change of values back, and what followed from it for other entries. */
 export function undosOfUpdateEntry(
   data: EntryData,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts & SubtasksOption },
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryChange },
 ): Undo[] {
-  const rules = { ...readRules(data, listId), keepsSubtasks: values.keepsSubtasks }
+  const base = baseOf<EntryValues>(values)
+  const rules = readRules(data, listId, base)
   const entry = getEntry(data, listId, uuid)
   // Whether an undo changes what somebody has decided is known when it arrives: until then it can be brought back whole.
-  const joined = values.seen && {
-    seen: pickBy(values.seen, (_, name) => canKeepOthers(rules.elements, name, values.isUndo === true)) as EntryValues,
-  }
-  const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, { ...values, ...joined }))
+  const isJoined = (_: unknown, name: string) => canKeepOthers(rules.elements, name, base.undoes !== undefined)
+  const joined = { ...base, values: pickBy((base.values ?? {}) as Record<string, unknown>, isJoined) as EntryValues }
+  const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, withoutBase(values), joined))
   const [key, ...others] = Object.keys(given)
   const ofChild = others.length ? undefined : undoOfChild(data, rules, entry, given, key)
   if (ofChild) return [ofChild]
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
-  const seen = seenByUndo(
-    data,
-    rules,
-    entry,
-    given,
-    name => isDecided(rules.elements, name) || Object.hasOwn(values.seen ?? {}, name),
-  )
+  const isMeant = (name: string) => isDecided(rules.elements, name) || Object.hasOwn(base.values ?? {}, name)
   return [
     {
       action: 'UPDATE_LIST_ENTRY',
       identifiers: { listId, uuid },
-      payload: { ...former, ...seen, ...keepingSubtasks(rules, given) },
+      payload: { ...former, base: baseOfUndo(data, rules, entry, given, isMeant) },
     },
     ...undosOfSubtasks(data, rules, entry, given),
   ]
 }
 
-/** What stands in the entry after a change, for an undo that is to leave alone what colleagues have made of it since. */
-export function seenByUndo(
+/** What stands in the entry after a change: its undo is to leave alone what colleagues have made of it since. */
+export function baseOfUndo(
   data: EntryData,
   rules: ListRules,
   entry: ListEntry,
   given: EntryValues,
-  isMeant: (name: string) => boolean,
-): { seen?: EntryValues; isUndo?: true } {
+  isMeant: (name: string) => boolean = () => true,
+): Base<EntryValues> {
   const names = Object.keys(given).filter(isMeant) as (keyof EntryValues)[]
-  if (!names.length) return {}
-  return { seen: pick(computeListEntryProperties(data, rules, entry, given), names) as EntryValues, isUndo: true }
+  const values = names.length ? pick(computeListEntryProperties(data, rules, entry, given), names) : undefined
+  return { undoes: 'step', ...(values && { values: values as EntryValues }) }
 }
 
 /** A child that came or went returns to where it was, which may be another parent. */
@@ -73,9 +68,6 @@ function undoOfChild(
   if (others.length || !findEntry(data, listId, moved)) return undefined
   return undoOfMoveInTree(data, { listId, uuid: moved as string, elementAllId: tree.element.uuid, targetDepth: 0 })
 }
-
-export const keepingSubtasks = ({ taskData }: ListRules, given: EntryValues): SubtasksOption =>
-  taskData && given[taskData.listElementKey] !== undefined ? { keepsSubtasks: true } : {}
 
 /**
  * Subtasks that were ticked with their task, and tasks that were opened with a subtask, go back with it: each to the stage
@@ -106,9 +98,10 @@ export function undosOfSubtasks(
       bulkAction: 'set',
       value: entries[0]?.[key] ?? [],
       listEntryUuids: uuidsOf(entries),
-      seen: Object.fromEntries(entries.map(({ uuid }) => [uuid, followed ? [followed.id] : []])),
-      isUndo: true,
-      keepsSubtasks: true,
+      base: {
+        values: Object.fromEntries(entries.map(({ uuid }) => [uuid, followed ? [followed.id] : []])),
+        undoes: 'step',
+      },
     },
   }))
 }

@@ -1,9 +1,11 @@
 /** New values for an entry, and what follows from them for others. */
 import { isEqual, isPlainObject } from 'es-toolkit'
-import type { EntryRecord, EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
+import { type Base, baseOf, withoutBase } from '#contract/base'
+import type { EntryChange, EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import { asParagraph } from '../text/escape'
 import { keepBothTexts } from '../text/join-texts'
 import { isMarkup, withoutMarkup } from '../text/without-markup'
+import { type Join, mergeValue, type Versions } from '../utils/merge'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
@@ -16,9 +18,6 @@ import { computeListEntryProperties, pickFieldValues } from './values'
 
 /** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
 const maxJoinedLength = 1_000_000
-
-/** What a user began with, what is stored by now, and what the user made of it. */
-type Versions = readonly [began: unknown, stored: unknown, written: unknown]
 
 function joinTexts(versions: Versions, isUndo: boolean): unknown {
   const texts = versions.map(text => text ?? '')
@@ -65,7 +64,7 @@ function joinTags([began, stored, written]: Versions): unknown {
 }
 
 /** By the last part of a value's name. */
-const joins: Readonly<Record<string, (versions: Versions, isUndo: boolean) => unknown>> = {
+const joins: Readonly<Record<string, Join>> = {
   text: joinTexts,
   persons: joinIds,
   references: joinIds,
@@ -105,27 +104,31 @@ export const canReplaceOthers = (elements: Elements, name: string): boolean =>
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,
   entry: ListEntry,
-  { seen, isUndo = false, keepsSubtasks: _, ...values }: EntryValues & SeenTexts & SubtasksOption,
+  values: EntryValues,
+  { values: seen, undoes }: Base<EntryValues>,
 ): EntryValues {
+  const isUndo = undoes !== undefined
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
     const join = findJoin(elements, name, isUndo)
     if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
+    const versions = [began, stored, kept[name]] as const
     const type = join === joinTexts ? `${name}Type` : ''
     if (type in kept && kept[type] !== 'html' && stored && (entry as unknown as typeof kept)[type] === 'html') {
-      kept[name] = joinWithMarkup([began, stored, kept[name]], isUndo)
+      kept[name] = joinWithMarkup(versions, isUndo)
       delete kept[type]
-    } else if (join) kept[name] = join([began, stored, kept[name]], isUndo)
+    } else if (join || !isUndo) kept[name] = mergeValue(versions, isUndo, join)
     // Of a date all parts stay, or its end could come before its start.
-    else if (isUndo) for (const part of partsOf(name, kept)) delete kept[part]
+    else for (const part of partsOf(name, kept)) delete kept[part]
   }
   return kept as EntryValues
 }
 
 /** What stood in a text that could not be joined with what somebody wrote there, who had not seen it. */
 export function findReplacedText(
-  { seen = {}, ...written }: EntryValues & SeenTexts,
+  written: EntryValues,
+  seen: EntryValues,
   before: ListEntry,
   after: ListEntry,
 ): string | undefined {
@@ -139,19 +142,22 @@ export function findReplacedText(
   return undefined
 }
 
-export function updateEntry(
-  step: EntryStep,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts & SubtasksOption },
-): ListEntry {
+interface EntryUpdate {
+  listId: number
+  uuid: string
+  values: EntryChange
+}
+export function updateEntry(step: EntryStep, { listId, uuid, values }: EntryUpdate): ListEntry {
   const before = getEntry(step, listId, uuid)
-  const rules = { ...readRules(step, listId), keepsSubtasks: values.keepsSubtasks }
-  changeValues(step, rules, before, keepWorkOfOthers(rules, before, values))
+  const base = baseOf<EntryValues>(values)
+  const rules = readRules(step, listId, base)
+  changeValues(step, rules, before, keepWorkOfOthers(rules, before, withoutBase(values), base))
   return getEntry(step, listId, uuid)
 }
 
 /** Lists can say that subtasks are ticked one by one. */
-export const areSubtasksChecked = ({ list, keepsSubtasks }: ListRules) =>
-  !keepsSubtasks && list?.settings?.autoCheckSubentries !== false
+export const areSubtasksChecked = ({ list, isUndoOfStep }: ListRules) =>
+  !isUndoOfStep && list?.settings?.autoCheckSubentries !== false
 
 /** `own`: what the entry itself has besides the values of fields. */
 export function changeValues(

@@ -5,6 +5,7 @@
  */
 import { delay, isEqual } from 'es-toolkit'
 import type { Browser } from 'playwright'
+import { baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import { makeRandom } from '#shared/utils/random'
 import { type Deed, openPerson, type SimulatedPerson, takesBack } from './person'
@@ -204,13 +205,15 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
   const note = (uuid: string | undefined, name: string, payload: unknown, value: unknown, seen: unknown) => {
     const key = `${uuid} ${name}`
     const before = last.get(key) ?? []
-    const isOfOther = fieldsOf(payload).isUndo === true && !before.some(each => isEqual(each ?? null, seen ?? null))
+    const isOfOther =
+      baseOf(payload as object).undoes !== undefined && !before.some(each => isEqual(each ?? null, seen ?? null))
     last.set(key, isOfOther ? [...before, value] : [value])
   }
   const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
   for (const { identifiers, payload, changed } of platform.writes) {
     const { uuid } = identifiers as { uuid?: string }
-    const { seen, value } = fieldsOf(payload)
+    const { value } = fieldsOf(payload)
+    const seen = baseOf(fieldsOf(payload)).values
     for (const name of names)
       if (name in fieldsOf(payload)) note(uuid, name, payload, fieldsOf(payload)[name], fieldsOf(seen)[name])
     if (isOfMany(payload))

@@ -2,6 +2,7 @@
  * Changes of single entries. What they make of the data is written once, for store and server, in
  * `SharedUtils/entries`.
  */
+import { baseOf, withoutBase } from '#contract/base'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import type { LostValue } from '#contract/store'
@@ -48,10 +49,12 @@ const areReferredListsHeld = (
  * Whatever editor saves: where a value has room for several people, what they write there until it arrives stays. Where it
  * has none, whoever saves hears what they replace. What stood here when somebody saved, they have seen.
  */
-function withSeen(data: Data, { identifiers, payload }: AppliedAction<'UPDATE_LIST_ENTRY'>): typeof payload {
+function withBase(data: Data, { identifiers, payload: given }: AppliedAction<'UPDATE_LIST_ENTRY'>): typeof given {
+  const base = baseOf<EntryValues>(given)
+  const payload = withoutBase(given)
   const entry = data.get('LIST_ENTRY', identifiers)
   const elements = Object.values(data.get('LIST_ELEMENTS', { listId: identifiers.listId }) ?? {})
-  if (!entry) return payload
+  if (!entry) return given
   /** Words can't be joined with what they were before somebody gave them another format. */
   const isConverted = (name: string) => {
     const typeName = `${name}Type` as `${string}_textType`
@@ -59,12 +62,11 @@ function withSeen(data: Data, { identifiers, payload }: AppliedAction<'UPDATE_LI
     return payload[typeName] && entry[name as keyof EntryValues] && payload[typeName] !== (entry[typeName] ?? preset)
   }
   const names = Object.keys(payload).filter(
-    name =>
-      (canKeepOthers(elements, name) && !isConverted(name)) || (!payload.isUndo && canReplaceOthers(elements, name)),
+    name => (canKeepOthers(elements, name) && !isConverted(name)) || (!base.undoes && canReplaceOthers(elements, name)),
   ) as (keyof EntryValues)[]
-  if (!names.length) return payload
-  const seen = Object.fromEntries(names.map(name => [name, entry[name] ?? null]))
-  return { ...payload, seen: { ...seen, ...payload.seen } }
+  const held = Object.fromEntries(names.map(name => [name, entry[name] ?? null]))
+  const values = { ...held, ...base.values }
+  return Object.keys(values).length ? { ...payload, base: { ...base, values } } : given
 }
 
 export default defineHandlers(collaborators => {
@@ -74,7 +76,7 @@ export default defineHandlers(collaborators => {
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
-      narrow: (data, action) => withSeen(data, { ...action, payload: withWholeDates(data, action) }),
+      narrow: (data, action) => withBase(data, { ...action, payload: withWholeDates(data, action) }),
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
       optimistic(step, { identifiers, payload, timestamp }) {
         const entries = entryStep(step, { timestamp })

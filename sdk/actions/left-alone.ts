@@ -3,6 +3,7 @@
  * once of all these entries.
  */
 import { isEqual } from 'es-toolkit'
+import { baseOf, withoutBase } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedSince, QueuedAction } from '#contract/store'
@@ -30,19 +31,19 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   const { listId, uuid } = identifiers as { listId: number; uuid: string }
   const payload: unknown = sent
   if (action === 'UPDATE_LIST_ENTRY') {
-    const { seen, isUndo, ...values } = payload as PayloadOf<'UPDATE_LIST_ENTRY'>
-    return isUndo && seen
-      ? [{ listId, uuid, values: Object.entries(values).filter(([name]) => name in seen), seen }]
-      : []
+    const { values: seen, undoes } = baseOf<EntryValues>(payload as object)
+    const values = Object.entries(withoutBase(payload as object))
+    return undoes && seen ? [{ listId, uuid, values: values.filter(([name]) => name in seen), seen }] : []
   }
   if (action === 'REORDER_LIST_ENTRY') {
-    const { seen, valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
+    const { valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
+    const { values: seen } = baseOf(payload as object)
     return seen ? [{ listId, uuid, values: Object.keys(seen).map(name => [name, valuesX, valuesY] as const) }] : []
   }
   if (action !== 'BULK_ACTION_LIST_ENTRIES') return []
-  const { isUndo, listElementId, listEntryUuids, value } = payload as PayloadOf<'BULK_ACTION_LIST_ENTRIES'>
+  const { listElementId, listEntryUuids, value } = payload as PayloadOf<'BULK_ACTION_LIST_ENTRIES'>
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
-  if (!isUndo || !element) return []
+  if (!baseOf(payload as object).undoes || !element) return []
   return (listEntryUuids as string[]).map(each => ({ listId, uuid: each, values: [[keyOfBulk(element), value]] }))
 }
 

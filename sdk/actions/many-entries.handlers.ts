@@ -1,6 +1,8 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
 import { isEqual, sumBy } from 'es-toolkit'
-import { type EntryValues, type ListEntry, maxEntriesPerRequest } from '#contract/entries'
+import { type Based, baseOf } from '#contract/base'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { maxEntriesPerRequest } from '#contract/values'
 import { adjustDates } from '#shared/entries/adjust-dates'
 import {
   archiveEntries,
@@ -19,7 +21,6 @@ import {
   type EntrySelection,
   getAffectedListEntryUuids,
   makeIsKnown,
-  type SelectionVersion,
 } from '#shared/entries/selection'
 import { canKeepOthers, canReplaceOthers, isDecided } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
@@ -41,7 +42,7 @@ import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
 import { tellOfReplacedValues } from './lost-values'
 import { maxUndoneEntries } from './undo'
 
-interface Selected extends SelectionVersion {
+interface Selected extends Based {
   listEntryUuids: readonly unknown[]
   filter?: object | null | undefined
 }
@@ -52,14 +53,14 @@ const isArchived = (entry: ListEntry) => Boolean(entry.deprecated_at)
 function selectionOf(
   data: Data,
   listId: number,
-  { listEntryUuids, filter, ...known }: Selected,
+  { listEntryUuids, filter, ...given }: Selected,
   invert = false,
   isCandidate = isLive,
 ): EntrySelection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
   const userId = data.get('CURRENT_USER', {})?.id
-  const isKnown = makeIsKnown(known, userId)
+  const isKnown = makeIsKnown(baseOf(given), userId)
   const isMeant = (entry: ListEntry) => isCandidate(entry) && isKnown(entry)
   return {
     listId,
@@ -74,6 +75,18 @@ function selectionOf(
 /** Until when this device knew what others did in the list, by the server's clock. */
 const findTime = (data: Data, { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>, listId: number) =>
   data.get('LIST_SYNCHRONIZATION', { listId })?.nextWatermark?.updated_at ?? tavrikFetch.lastAnswerTime()?.toISOString()
+
+/** The same with the time until which its user knew the list. */
+function knowing<Payload extends Based>(
+  data: Data,
+  collaborators: Pick<Collaborators, 'tavrikFetch'>,
+  listId: number,
+  payload: Payload,
+): Payload {
+  const base = baseOf(payload)
+  const until = base.until ?? findTime(data, collaborators, listId)
+  return until ? { ...payload, base: { ...base, until } } : payload
+}
 
 /**
  * Settles which entries are meant while the user sees them: by the time that the change arrives, "all" can be others. Where
@@ -100,8 +113,7 @@ function settleSelection<Payload extends Selected>(
   const isHeld = isCandidate === isLive
   if (isHeld && listEntryUuids && listEntryUuids.length <= maxEntriesPerRequest)
     return { ...payload, listEntryUuids, filter: null, [flag]: false }
-  const knownUntil = payload.knownUntil ?? findTime(data, collaborators, listId)
-  return { ...payload, ...(knownUntil && { knownUntil }) }
+  return knowing(data, collaborators, listId, payload)
 }
 
 /**
@@ -114,23 +126,24 @@ function nameOwnChanges(
   { identifiers: { listId }, timestamp }: AppliedAction<'DELETE_LIST_ENTRIES'>,
   payload: AppliedAction<'DELETE_LIST_ENTRIES'>['payload'],
 ): typeof payload {
-  const { knownUntil, shouldDeleteAll } = payload
-  if (!knownUntil || !isListKept(data, { listId })) return payload
+  const { shouldDeleteAll } = payload
+  const base = baseOf(payload)
+  if (!base.until || !isListKept(data, { listId })) return payload
   const confirmed = inMemoryDb.getData()
   const selection = selectionOf(data, listId, payload, shouldDeleteAll, isArchived)
-  const isConfirmed = makeIsKnown({ knownUntil, changedSince: [] }, undefined)
-  const changedSince = getAffectedListEntryUuids(entryData(data, timestamp), selection)?.filter(uuid => {
+  const isConfirmed = makeIsKnown({ until: base.until, own: [] }, undefined)
+  const own = getAffectedListEntryUuids(entryData(data, timestamp), selection)?.filter(uuid => {
     const entry = data.get('LIST_ENTRY', { listId, uuid })
     return entry && !(isConfirmed(entry) && entry === confirmed.get('LIST_ENTRY', { listId, uuid }))
   })
-  if (!changedSince || changedSince.length > maxEntriesPerRequest) return payload
-  if (!shouldDeleteAll) return { ...payload, changedSince }
+  if (!own || own.length > maxEntriesPerRequest) return payload
+  if (!shouldDeleteAll) return { ...payload, base: { ...base, own } }
   // Nor what they see in the list: the server may not have restored it, say.
   const live = [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].filter(isLive)
   const isArchivedThere = ({ uuid }: ListEntry) => confirmed.get('LIST_ENTRY', { listId, uuid })?.deprecated_at
   const spared = live.length <= maxUndoneEntries ? live : live.filter(isArchivedThere)
   const listEntryUuids = [...payload.listEntryUuids, ...spared.map(({ uuid }) => uuid)]
-  return { ...payload, listEntryUuids, changedSince }
+  return { ...payload, listEntryUuids, base: { ...base, own } }
 }
 
 /** Nobody changes what they see in the archive, nor takes people or links away where others put them later. */
@@ -223,11 +236,7 @@ function undoOfValues(data: DataState, listId: number, change: (step: DataStep) 
                 action: 'UPDATE_LIST_ENTRY',
                 identifiers: identifiers as { listId: number; uuid: string },
                 // Each is named that followed from another.
-                payload: {
-                  ...former,
-                  keepsSubtasks: true,
-                  ...(written.length && { seen: Object.fromEntries(written) as EntryValues, isUndo: true }),
-                },
+                payload: { ...former, base: { values: Object.fromEntries(written) as EntryValues, undoes: 'step' } },
               },
             ]
           : []
@@ -384,9 +393,9 @@ export default defineHandlers(collaborators => ({
   BULK_ACTION_LIST_ENTRIES: {
     narrow(data, action) {
       const payload = leaveOutUntouched(data, action, settleSelection(data, collaborators, action, 'selectAll'))
-      const seen = payload.seen ?? findSeen(data, { ...action, payload })
-      const knownUntil = payload.knownUntil ?? findTime(data, collaborators, action.identifiers.listId)
-      return { ...payload, ...(seen && { seen }), ...(knownUntil && { knownUntil }) }
+      const base = baseOf(payload)
+      const values = base.values ?? findSeen(data, { ...action, payload })
+      return knowing(data, collaborators, action.identifiers.listId, { ...payload, base: { ...base, values } })
     },
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
@@ -430,7 +439,7 @@ function changeInBulk(
   step: DataStep,
   { identifiers: { listId }, payload, timestamp }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
 ): void {
-  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks, seen, isUndo } = payload
+  const { listElementId, bulkAction, value, replaceWith, selectAll } = payload
   const listEntryUuids =
     getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
   changeValuesOfEntries(entryStep(step, { timestamp }), {
@@ -440,8 +449,6 @@ function changeInBulk(
     bulkAction,
     value,
     replaceWith,
-    keepsSubtasks,
-    seen,
-    isUndo,
+    base: baseOf(payload),
   })
 }

@@ -464,7 +464,7 @@ test('changes of one record that follow each other go out as one, for all who wa
   expect(await waiting).toBeTruthy()
   expect(server.heard.map(([, body]) => body)).toEqual([
     { language: 'de', soundEnabled: true },
-    { title_text: 'Between', seen: { title_text: 'aa' } },
+    { title_text: 'Between', base: { values: { title_text: 'aa' } } },
     { soundEnabled: false },
     { fullname: 'Bea' },
   ])

@@ -2,6 +2,7 @@
  * A date is decided on as a whole. Joined with parts of what somebody else has chosen meanwhile, it could end before it
  * begins, or lose its time.
  */
+import { baseOf } from '#contract/base'
 import { typeNameOf } from '#shared/entries/rules'
 import type { AppliedAction, Data } from '../interfaces'
 
@@ -13,7 +14,7 @@ export function withWholeDates(
   { identifiers, payload }: AppliedAction<'UPDATE_LIST_ENTRY'>,
 ): AppliedAction<'UPDATE_LIST_ENTRY'>['payload'] {
   const entry = data.get('LIST_ENTRY', identifiers)
-  if (!entry || payload.isUndo) return payload
+  if (!entry || baseOf(payload).undoes) return payload
   const dates = Object.values(data.get('LIST_ELEMENTS', { listId: identifiers.listId }) ?? {}).filter(
     element => typeNameOf(element) === 'Date' && parts.some(part => `${element.uuid}_${part}` in payload),
   )

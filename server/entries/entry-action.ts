@@ -3,13 +3,14 @@
  */
 
 import { chunk, pick, sortBy, sumBy } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
 import type { AllId, PayloadOf, ResultOf } from '#contract/define'
-import type { ListEntry, NewEntry, SubtasksOption, UpdatedEntry } from '#contract/entries'
+import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
-import { getAffectedListEntryUuids, makeIsKnown, type SelectionVersion } from '#shared/entries/selection'
+import { getAffectedListEntryUuids, makeIsKnown } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
@@ -31,7 +32,7 @@ import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
 const maxNamed = 1000
 
-export interface SelectionPayload extends SelectionVersion {
+export interface SelectionPayload extends Based {
   listEntryUuids: readonly unknown[]
   filter?: object | null
   selectAll?: boolean
@@ -118,13 +119,13 @@ export class Work {
 
   /** The entries that are meant: those named, or all that match the filter but those. */
   select(
-    { listEntryUuids, filter, ...known }: SelectionPayload,
+    { listEntryUuids, filter, ...given }: SelectionPayload,
     invert: boolean,
     isCandidate: (entry: ListEntry) => boolean = () => true,
   ): string[] {
     const { sees, right, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
-    const isKnown = invert || filter ? makeIsKnown(known, this.step.user?.id) : () => true
+    const isKnown = invert || filter ? makeIsKnown(baseOf(given), this.step.user?.id) : () => true
     const isThere = (entry: ListEntry) =>
       sees(entry) || (!invert && !filter && hasPutOutOfSight(this.#writing, right, entry))
     const isMeant = (entry: ListEntry | undefined) =>
@@ -205,7 +206,7 @@ export const runInList =
       const work = new Work(call, step, listIdOf(call))
       if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) })) throw new TavrikError('FORBIDDEN')
       const result = run(work, call)
-      if ((call.payload as SubtasksOption).keepsSubtasks) takeBackOutOfSight(call, step, work.sight)
+      if (baseOf(call.payload ?? {}).undoes === 'step') takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()
       return result
     })

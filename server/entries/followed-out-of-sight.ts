@@ -33,7 +33,7 @@ function findFormerStages(
 }
 
 export function takeBackOutOfSight(from: ReadContext, step: EntryWriteStep, { right, list, knows }: VisibleList): void {
-  const rules = { ...readRules(step, list.listId), keepsSubtasks: true }
+  const rules = readRules(step, list.listId, { undoes: 'step' })
   const { tree, taskData } = rules
   if (!tree || !taskData || !seesSomeOnly(right)) return
   for (const { before, after } of step.changes()) {

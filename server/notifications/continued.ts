@@ -4,6 +4,7 @@
  */
 import { isEqual } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
+import { baseOf } from '#contract/base'
 import type { ActionObject } from '#contract/define'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
@@ -90,7 +91,7 @@ export function leaveSetBack(
     const cause = change && causeOf(change)
     const isAfterMany = ofMany.elementId === elementId && (earlier?.created_at ?? '') < (ofMany.created_at ?? '')
     if (!isAfterMany || cause?.action !== 'UPDATE_LIST_ENTRY') return false
-    return (cause as ActionObject<'UPDATE_LIST_ENTRY'>).payload.keepsSubtasks === true
+    return baseOf((cause as ActionObject<'UPDATE_LIST_ENTRY'>).payload).undoes === 'step'
   }
   if (!isKnown && !isUndone()) return undefined
   return earlier && findNotifications(database, 'activityId = ? AND receiverId = ?', earlier.id, receiver.id).length

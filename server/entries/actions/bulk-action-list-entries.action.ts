@@ -1,4 +1,5 @@
 import { isEqual, mapValues, partition } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
@@ -14,8 +15,8 @@ import { findReplacedValues } from '../replaced-values'
  * Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. Who
  * says until when they knew the list names no others.
  */
-const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, knownUntil }: SelectionPayload): boolean =>
-  !deprecated_at || (!selectAll && !filter && knownUntil !== undefined)
+const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, ...given }: SelectionPayload): boolean =>
+  !deprecated_at || (!selectAll && !filter && baseOf(given).until !== undefined)
 
 /** By the uuid of the entry, as it came. */
 function findSeenByUndo({ sight }: Work, call: ReadContext, element: ListElement, seen: object): object {
@@ -55,21 +56,13 @@ export default defineEntryAction(
   (work, call) => {
     const { payload } = call
     const { listId } = call.identifiers
-    const {
-      listElementId,
-      bulkAction,
-      value,
-      replaceWith,
-      selectAll = false,
-      returnLimit = 100,
-      keepsSubtasks,
-      isUndo,
-    } = payload
+    const { listElementId, bulkAction, value, replaceWith, selectAll = false, returnLimit = 100 } = payload
+    const { values, undoes } = baseOf(payload)
     const element = work.sight.elements.find(({ id }) => id === listElementId)
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => isMeant(entry, payload))
-    const seen = isUndo && payload.seen ? findSeenByUndo(work, call, element, payload.seen) : payload.seen
-    const isTold = bulkAction === 'set' && !isUndo && seen
+    const seen = undoes && values ? findSeenByUndo(work, call, element, values) : values
+    const isTold = bulkAction === 'set' && !undoes && seen
     const findReplaced = isTold ? watchReplaced(work, call, element, listEntryUuids, seen) : undefined
     const changed = changeValuesOfEntries(work.step, {
       listId,
@@ -78,9 +71,7 @@ export default defineEntryAction(
       bulkAction,
       value,
       replaceWith,
-      keepsSubtasks,
-      seen,
-      isUndo,
+      base: { undoes, values: seen },
     })
     // What came from outside was joined with what was there, so it is looked at now.
     for (const entry of changed) work.values(pickFieldValues([element], entry))

@@ -1,0 +1,34 @@
+/**
+ * Two people have changed the same, and the later one had not seen what the other made of it: decides what stays, for the
+ * value of an entry as for the name of a list. What has room for both (people, labels, words) brings its own `join`.
+ */
+import { isEqual, isPlainObject } from 'es-toolkit'
+import type { Base } from '#contract/base'
+
+/** What a user began with, what is stored by now, and what the user made of it. */
+export type Versions = readonly [began: unknown, stored: unknown, written: unknown]
+export type Join = (versions: Versions, isUndo: boolean) => unknown
+
+const isSame = (one: unknown, other: unknown) => isEqual(one ?? null, other ?? null)
+
+/** The later choice stays, unless it only takes back an earlier one. */
+export function mergeValue([began, stored, written]: Versions, isUndo: boolean, join?: Join): unknown {
+  if (isSame(began, stored)) return written
+  if (join) return join([began, stored, written], isUndo)
+  return isUndo ? stored : written
+}
+
+/** The same for each value that a change writes, and for those of settings, which are written one by one. */
+export function mergeValues<Values extends object>(stored: object, written: Values, base: Base): Values {
+  const seen = base.values as Record<string, unknown> | undefined
+  if (!seen) return written
+  const held = stored as Record<string, unknown>
+  const merged = Object.entries(written).map(([name, value]) => {
+    if (!Object.hasOwn(seen, name)) return [name, value]
+    const versions = [seen[name], held[name], value] as const
+    if (name === 'settings' && versions.every(isPlainObject))
+      return [name, mergeValues(held[name] as object, value, { ...base, values: seen[name] as object })]
+    return [name, mergeValue(versions, base.undoes !== undefined)]
+  })
+  return Object.fromEntries(merged)
+}
