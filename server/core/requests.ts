@@ -99,6 +99,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       address,
       request: context.req.raw,
       headers,
+      work: run => turns(runtime).measure(caller, () => withinEffort(maxSteps, run)),
       act: acting.actAs({ caller, tell }, nextUuid),
       write: acting.writeAs({ caller, tell }, nextUuid),
       tell,
@@ -127,19 +128,16 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const body = description?.body ? checked(given, description.body) : given
     const asked = { user: call.caller.user, path, query, body, ...call } as unknown as RouteCall
     await turns(runtime).wait(call.caller)
-    const work = () => withinEffort(maxSteps, () => routes[name]?.(asked))
-    const result = await turns(runtime).measure(call.caller, work)
+    const result = await call.work(() => routes[name]?.(asked))
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }
 
   async function answerRaw(name: string, context: Context<Http>): Promise<Response> {
     const { call, path } = await open(name, context)
-    const response = await (httpRoutes[name] as HttpRoutes[string])({
-      ...call,
-      user: call.caller.user,
-      path,
-    } as HttpCall)
+    const asked = { ...call, user: call.caller.user, path } as HttpCall
+    await turns(runtime).wait(call.caller)
+    const response = await call.work(() => (httpRoutes[name] as HttpRoutes[string])(asked))
     await close(name)
     for (const [key, value] of call.headers) response.headers.append(key, value)
     return response

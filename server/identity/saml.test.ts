@@ -148,6 +148,10 @@ test('an answer that is not a fresh one of this identity provider for this organ
     used: async () => usedAnswer,
     'to a request of nobody': request => answer(request, { InResponseTo: '_unknown' }),
     'without an answer': async () => '',
+    'of thousands of tags': async () =>
+      Buffer.from(`<a>${Array.from({ length: 25_000 }, (_, number) => `<t${number}>`).join('')}</a>`).toString(
+        'base64',
+      ),
   }
   const count = () => database.prepare('SELECT count(*) AS count FROM users').get()
   const before = count()

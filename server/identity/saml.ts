@@ -90,8 +90,24 @@ export interface OutsidePerson {
   fullname: string
 }
 
+/**
+ * The format has some sixty. For each further one the library looks through the whole text, and it does so before it knows
+ * who has signed it.
+ */
+const maxTagNames = 500
+function checkTagNames(answer: string): void {
+  const names = new Set<string>()
+  for (const [, name = ''] of Buffer.from(answer, 'base64')
+    .toString()
+    .matchAll(/<([^\s/>!?]+)/g)) {
+    names.add(name)
+    if (names.size > maxTagNames) throw new TavrikError('SAML_INVALID_SIGNATURE')
+  }
+}
+
 /** Who was signed in elsewhere. Throws for whatever is not a fresh assertion for this organization. */
 export async function readAnswer(call: AnyCall, organization: Organization, answer: string): Promise<OutsidePerson> {
+  checkTagNames(answer)
   const saml = await openSaml(call, organization)
   const { profile } = await saml.validatePostResponseAsync({ SAMLResponse: answer }).catch(error => {
     // For the administrator, who has to find out what is set up wrong.

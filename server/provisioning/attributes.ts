@@ -2,6 +2,7 @@
  * Attributes of SCIM resources: how they are named, found and compared. Names count in any case, and may begin with the URN
  * of their schema. Knows nothing of people and groups.
  */
+import { spend } from '#shared/utils/effort'
 import { ScimError } from './scim-error'
 
 export type DirectoryResource = Record<string, unknown>
@@ -29,9 +30,13 @@ export function attributeOf(resource: unknown, name: string): unknown {
   return Object.hasOwn(resource, key) ? resource[key] : undefined
 }
 
+/** A filter may ask for hundreds of values, of each member of a group. */
+const stepsPerValue = 10
+
 /** All that it can mean: of a list each member, and of a member with a value that value. */
 function valuesAt(resource: unknown, { name, filter, subName }: Path): unknown[] {
   const value = attributeOf(resource, name)
+  spend(stepsPerValue)
   const members = [value].flat().filter(each => each !== undefined && each !== null && (filter?.(each) ?? true))
   if (subName) return members.flatMap(member => attributeOf(member, subName) ?? [])
   return members.map(member =>

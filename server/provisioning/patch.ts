@@ -2,31 +2,40 @@
 import { attributeOf, type DirectoryResource, type Filter, keyFor, type Path, parsePath } from './attributes'
 import { ScimError } from './scim-error'
 
+const isObject = (value: unknown): value is DirectoryResource =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 interface Operation {
   op: 'add' | 'replace' | 'remove'
-  path?: string
+  path: string
   value?: unknown
 }
 
+/** Each looks through the whole resource. */
 const maxOperations = 1000
 
 function readOperations(body: DirectoryResource): Operation[] {
+  const refuse = () => new ScimError(400, 'invalidSyntax', `Operations has to be a list of 1 to ${maxOperations}`)
   const given = attributeOf(body, 'Operations')
-  if (!Array.isArray(given) || !given.length || given.length > maxOperations)
-    throw new ScimError(400, 'invalidSyntax', `Operations has to be a list of 1 to ${maxOperations}`)
-  return given.map(each => {
-    const op = String(attributeOf(each, 'op')).toLowerCase()
+  if (!Array.isArray(given) || !given.length || given.length > maxOperations) throw refuse()
+  const operations = given.flatMap((each): Operation[] => {
+    const op = String(attributeOf(each, 'op')).toLowerCase() as Operation['op']
     const path = attributeOf(each, 'path')
+    const value = attributeOf(each, 'value')
     if (!['add', 'replace', 'remove'].includes(op))
       throw new ScimError(400, 'invalidSyntax', 'This operation is unknown')
     if (path !== undefined && typeof path !== 'string')
       throw new ScimError(400, 'invalidPath', 'The path has to be a text')
-    return { op: op as Operation['op'], path: path || undefined, value: attributeOf(each, 'value') }
+    if (path) return [{ op, path, value }]
+    if (op === 'remove') throw new ScimError(400, 'noTarget', 'What is removed needs a path')
+    if (!isObject(value)) throw new ScimError(400, 'invalidValue', 'Without a path the value has to be an object')
+    // Some directories name the paths here.
+    return Object.entries(value).map(([name, inner]) => ({ op, path: name, value: inner }))
   })
+  if (operations.length > maxOperations) throw refuse()
+  return operations
 }
 
-const isObject = (value: unknown): value is DirectoryResource =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const set = (resource: DirectoryResource, name: string, value: unknown): DirectoryResource => {
   const key = keyFor(resource, name)
   const { [key]: _, ...others } = resource
@@ -72,12 +81,6 @@ function makeMember(path: string, { subName }: Path, value: unknown): DirectoryR
 
 function apply(resource: DirectoryResource, operation: Operation): DirectoryResource {
   const { op, path, value } = operation
-  if (!path) {
-    if (op === 'remove') throw new ScimError(400, 'noTarget', 'What is removed needs a path')
-    if (!isObject(value)) throw new ScimError(400, 'invalidValue', 'Without a path the value has to be an object')
-    // Some directories name the paths here.
-    return Object.entries(value).reduce((made, [name, each]) => apply(made, { op, path: name, value: each }), resource)
-  }
   const named = parsePath(path)
   const { name, filter, subName } = named
   const present = attributeOf(resource, name)
@@ -97,5 +100,12 @@ function apply(resource: DirectoryResource, operation: Operation): DirectoryReso
   return set(resource, name, removed && Array.isArray(present) ? without(present, removed) : undefined)
 }
 
-export const patched = (resource: DirectoryResource, body: DirectoryResource): DirectoryResource =>
-  readOperations(body).reduce(apply, resource)
+/** Can pause behind each operation: a group may have thousands of members. */
+export function* patch(resource: DirectoryResource, body: DirectoryResource): Generator<void, DirectoryResource> {
+  let made = resource
+  for (const operation of readOperations(body)) {
+    made = apply(made, operation)
+    yield
+  }
+  return made
+}

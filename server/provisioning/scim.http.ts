@@ -4,14 +4,15 @@
  */
 import { omit, pick } from 'es-toolkit'
 import { readAccount } from '../accounts/people'
+import { inPieces } from '../core/pieces'
 import { isWrittenSafely } from '../core/structure'
 import { log } from '../log'
 import { defineHttp, type HttpCall } from '../routes'
-import { type DirectoryResource, keyFor, parseFilter } from './attributes'
+import { type DirectoryResource, type Filter, keyFor, parseFilter } from './attributes'
 import { type Directory, openDirectory } from './directory'
 import { maxDirectoryPage, showResourceTypes, showSchemas, showServiceProvider } from './discovery'
 import { changeGroup, createGroup, deleteGroup, findOwnGroups, getOwnGroup, showGroup } from './groups'
-import { patched } from './patch'
+import { patch } from './patch'
 import { ScimError } from './scim-error'
 import { changeUser, createUser, deleteUser, findCandidateIds, getUser, showUser } from './users'
 
@@ -94,15 +95,24 @@ const readNumber = (text: string | null, usual: number) => {
   return number
 }
 
+function* findMatching<T>(all: readonly T[], show: (one: T) => DirectoryResource, matches: Filter) {
+  const found: DirectoryResource[] = []
+  for (const one of all) {
+    const resource = show(one)
+    if (matches(resource)) found.push(resource)
+    yield
+  }
+  return found
+}
+
 /** Reads only those of one page where nothing is filtered. */
-function list<T>(call: Call, all: readonly T[], show: (one: T) => DirectoryResource): Response {
+async function list<T>(call: Call, all: readonly T[], show: (one: T) => DirectoryResource): Promise<Response> {
   const query = new URL(call.request.url).searchParams
   const startIndex = Math.max(1, readNumber(query.get('startIndex'), 1))
   const count = Math.min(Math.max(0, readNumber(query.get('count'), 100)), maxDirectoryPage)
   const filter = query.get('filter')
-  const matches = filter ? parseFilter(filter) : undefined
   const inPage = <Each>(found: readonly Each[]) => found.slice(startIndex - 1, startIndex - 1 + count)
-  const found = matches ? all.map(show).filter(matches) : undefined
+  const found = filter ? await inPieces(call.work, findMatching(all, show, parseFilter(filter))) : undefined
   const resources = found ? inPage(found) : inPage(all).map(show)
   return respond({
     schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'],
@@ -164,7 +174,7 @@ export default defineHttp({
   [`PATCH ${base}/Users/:id`]: answering(async (directory, call) => {
     const body = await readResource(call)
     const account = getUser(directory, idOf(call))
-    const after = patched(showUser(directory, account), body)
+    const after = await inPieces(call.work, patch(showUser(directory, account), body))
     return respond(chosen(call, showUser(directory, await changeUser(directory, account, after))))
   }),
   [`DELETE ${base}/Users/:id`]: answering(async (directory, call) => {
@@ -189,7 +199,7 @@ export default defineHttp({
   [`PATCH ${base}/Groups/:id`]: answering(async (directory, call) => {
     const body = await readResource(call)
     const group = getOwnGroup(directory, idOf(call))
-    const after = patched(showGroup(directory, group), body)
+    const after = await inPieces(call.work, patch(showGroup(directory, group), body))
     return respond(chosen(call, showGroup(directory, await changeGroup(directory, group, after))))
   }),
   [`DELETE ${base}/Groups/:id`]: answering(async (directory, call) => {

@@ -106,6 +106,10 @@ test('directories find, page and change people and groups in the ways that they 
     name: { familyName: 'Reis' },
     emails: [{ value: 'reis@example.org' }],
   })
+  const names = Object.fromEntries(Array.from({ length: 20_000 }, (_, number) => [`name${number}`, '']))
+  expect((await scim('PATCH', `Users/${first.id}`, patch({ op: 'add', value: names }))).body.scimType).toBe(
+    'invalidSyntax',
+  )
   expect((await scim('DELETE', `Users/${first.id}`)).status).toBe(204)
   expect((await scim('GET', `Users/${first.id}`)).status).toBe(404)
 })

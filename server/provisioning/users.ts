@@ -16,7 +16,6 @@ import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, forgetPerson, makeShortId, readAccount } from '../accounts/people'
 import { endSessionsOf } from '../accounts/sessions'
 import type { ResourceChange } from '../action'
-import { removeOwnFiles } from '../files/receive'
 import { sendFirstLink } from '../identity/first-link'
 import { limits } from '../limits/limits'
 import { findRecords } from '../lists/records'
@@ -80,11 +79,8 @@ export function showUser({ database, organizationId, locate }: Directory, accoun
 
 const managed = 'organizationId = ?1 AND deprecated_at IS NULL'
 /** The order in which they came. */
-export const findUserIds = ({ database, organizationId }: Directory): number[] =>
+const findUserIds = ({ database, organizationId }: Directory): number[] =>
   idsOf(database, `SELECT id FROM users WHERE ${managed} ORDER BY created_at, id`, organizationId)
-
-/** So many are read one after the other without keeping everybody else waiting. */
-const maxFiltered = 3000
 
 /** Directories look for one person at a time, by one of these. Nobody else needs to be read for that. */
 const ofOne: Readonly<Record<string, string>> = {
@@ -105,10 +101,7 @@ export function findCandidateIds(directory: Directory, filter: string): number[]
       directory.organizationId,
       value,
     )
-  const all = findUserIds(directory)
-  if (filter && all.length > maxFiltered)
-    throw new ScimError(400, 'tooMany', 'The organization has too many people for this filter. Ask for them in pages.')
-  return all
+  return findUserIds(directory)
 }
 
 export function getUser({ database, organizationId }: Directory, uuid: string): Account {
@@ -315,7 +308,7 @@ export async function changeUser(
 
 /** As an administrator would delete the account: what others work in passes to somebody else. */
 export async function deleteUser(directory: Directory, account: Account): Promise<void> {
-  const { call, database, organizationId } = directory
+  const { database, organizationId } = directory
   checkReach(directory, account)
   await write(directory, writing => {
     const passed: ResourceChange[] = account.registered_at ? passOn(writing, account.id, organizationId) : []
@@ -326,5 +319,4 @@ export async function deleteUser(directory: Directory, account: Account): Promis
     database.prepare('DELETE FROM provisionedUsers WHERE userId = ?').run(account.id)
     return { result: undefined, changes: [...passed, ...left, ...forgotten] }
   })
-  await removeOwnFiles(call, account.id)
 }
