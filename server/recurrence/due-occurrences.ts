@@ -1,9 +1,9 @@
-import { dayAt, dayLength, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import { readAccount } from '../accounts/people'
 import { log } from '../log'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
+import { findDueTime } from './due-time'
 import { isGivenUp } from './occurrences'
 import { recurrenceRules, type StoredRule } from './rules'
 
@@ -18,26 +18,28 @@ function findMaker(database: Database, { listId, created_by }: StoredRule) {
   return id ? readAccount(database, id) : undefined
 }
 
-/** In the rule's zone: what is due at half past six has to be there when people begin at four. */
-function findEndOfDay({ timezone }: StoredRule, now: string): string {
-  const zone = getZone(timezone ?? 'UTC')
-  return new Date(zone.startOf(dayAt(zone.wallClock(Date.parse(now))) + 1) - 1).toISOString()
-}
+const mayBeDue =
+  'deprecated_at IS NULL AND nextDate IS NOT NULL AND (dueAt IS NULL OR dueAt <= ?) AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
 
-/** Occurrences whose day has come become entries, in the name of whoever made the rule. */
-export async function storeDueOccurrences({ database, actAs }: Runtime, now: string): Promise<void> {
-  const isDue =
-    'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
-  async function catchUp(rule: StoredRule): Promise<void> {
-    const { id, listId } = rule
-    const user = findMaker(database, rule)
-    const endOfDay = findEndOfDay(rule, now)
-    for (let round = 0; user && round < maxInOneRound; round++) {
-      const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, endOfDay, id)
-      if (!due) return
-      const sequence = due.nextSequence as number
+/** Occurrences whose time has come become entries, in the name of whoever made the rule. */
+export async function storeDueOccurrences({ database, actAs, writeAs }: Runtime, now: string): Promise<void> {
+  async function catchUp({ id, listId }: StoredRule): Promise<void> {
+    for (let round = 0; round < maxInOneRound; round++) {
+      const [rule] = recurrenceRules.findAll(database, `${mayBeDue} AND id = ?`, now, id)
+      if (!rule) return
+      const dueAt = findDueTime(database, rule, now)
+      if (dueAt > now) {
+        await writeAs({})(() => {
+          recurrenceRules.change(database, id, { dueAt })
+          return { result: null }
+        })
+        return
+      }
+      const user = findMaker(database, rule)
+      if (!user) return
+      const sequence = rule.nextSequence as number
       await actAs({ user, origin: { provider: 'recurrence' } })(
-        isGivenUp(database, due, sequence)
+        isGivenUp(database, rule, sequence)
           ? 'CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE'
           : 'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
         { listId, id },
@@ -45,9 +47,7 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
       )
     }
   }
-  // Wherever the day is longest, it ends before that.
-  const latest = new Date(Date.parse(now) + 2 * dayLength).toISOString()
-  for (const rule of recurrenceRules.findAll(database, isDue, latest)) {
+  for (const rule of recurrenceRules.findAll(database, mayBeDue, now)) {
     await catchUp(rule).catch(error => {
       // They may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it
       // an entry.

@@ -33,7 +33,12 @@ function moveSeries(
   const isLast = left.every(({ occurrence }) => (occurrence?.sequence ?? 0) < (last.original.occurrence?.sequence ?? 0))
   if (elementId === undefined || !isLast) return []
   const { listId } = last.copy
-  const copy = addRule(what, { ...omit(rule, ['id']), listId, elementId, template: makeTemplate(step, last.copy) })
+  const copy = addRule(what, {
+    ...omit(rule, ['id', 'dueAt']),
+    listId,
+    elementId,
+    template: makeTemplate(step, last.copy),
+  })
   for (const { original, copy: entry } of ofRule)
     if (original.occurrence) {
       const occurrence = { ...original.occurrence, id: entry.id as number, ruleId: copy.id }
@@ -84,7 +89,7 @@ export default defineBelongings({
           if (!field || !seenIds.has(rule.id) || occurrences.length === 0) continue
           const { checklists } = rule.template
           const copy = recurrenceRules.add(database, {
-            ...omit(rule, ['id']),
+            ...omit(rule, ['id', 'dueAt']),
             listId: targetListId,
             elementId: field.id,
             template: { ...copyValues(step, rule.template), ...(checklists && { checklists }), created_by: user.id },

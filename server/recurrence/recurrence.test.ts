@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
+import type { Reminder } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -218,6 +219,52 @@ test('what is due at half past six is there from midnight on, where the series b
     return (await show()).length
   }
   expect([await countAt('2131-03-11T22:59:00.000Z'), await countAt('2131-03-11T23:01:00.000Z')]).toEqual([1, 2])
+})
+
+test.each([
+  ['nine hours into the day', '2031-03-05', '-9 hour', '2031-03-11T23:00:00.000Z', '2031-03-12T08:00:00.000Z'],
+  ['on the day', '2031-03-05', '0 day', '2031-03-11T23:00:00.000Z', '2031-03-11T23:00:00.000Z'],
+  ['a day before', '2031-03-05', '1 day', '2031-03-10T23:00:00.000Z', '2031-03-10T23:00:00.000Z'],
+  [
+    'a day before a meeting',
+    '2031-03-05T12:00:00.000Z',
+    '1 day',
+    '2031-03-11T12:00:00.000Z',
+    '2031-03-11T12:00:00.000Z',
+  ],
+])('whoever is reminded %s hears of the next date as of the first, and it comes no earlier', async (...given) => {
+  const [, due, offset, comesAt, ringsAt] = given
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2031-03-01')
+  const { runtime, act, ask, field, entries, rule, show } = await repeat(due, { frequency: 'weekly' })
+  await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })
+  const entryId = (await entries())[0]?.id as number
+  const elementId = field('dueDate').id
+  await act('CREATE_REMINDER', { uuid: createUUID() }, { listId: rule.listId, entryId, elementId, offset })
+  const countAt = async (moment: number) => {
+    vi.setSystemTime(moment)
+    await storeDueOccurrences(runtime, new Date().toISOString())
+    return (await show()).length
+  }
+  const time = Date.parse(comesAt)
+  expect([await countAt(time - 60_000), await countAt(time + 59_000)]).toEqual([1, 2])
+  const reminders = (await ask('GET users/me/reminders')) as Reminder[]
+  expect(reminders.at(-1)).toMatchObject({ alarmDate: ringsAt, checked_at: null })
+})
+
+test('the next one is there when its day begins for the first of those who see it', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2031-03-01')
+  const { runtime, ask, show, share } = await repeat('2031-03-05', { frequency: 'weekly' })
+  await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })
+  const countAt = async (now: string) => {
+    await storeDueOccurrences(runtime, now)
+    return (await show()).length
+  }
+  expect(await countAt('2031-03-11T11:01:00.000Z')).toBe(1)
+  const jonas = await share('jonas', 'listUser')
+  await jonas.ask('PUT users/me/timezone', { timezone: 'Pacific/Auckland' })
+  expect([await countAt('2031-03-11T10:59:00.000Z'), await countAt('2031-03-11T11:01:00.000Z')]).toEqual([1, 2])
 })
 
 test('a series goes on after the person who made it has left the list', async () => {

@@ -15,6 +15,8 @@ export interface StoredRule extends RecurrenceRule {
    */
   nextSequence?: number | null
   nextDate?: string | null
+  /** When that one becomes an entry. Null until it is worked out, and whenever it may have changed. */
+  dueAt?: string | null
   created_by?: number | null
   created_at: string
   updated_at: string
@@ -56,7 +58,7 @@ export function showRule(
   if (!isFieldSeen || !sees({ ...rule.template, listId: rule.listId } as ListEntry)) return undefined
   const isSeen = (key: string) => !key.includes('-') || elements.some(({ uuid }) => key.startsWith(uuid))
   return {
-    ...omit(rule, ['nextSequence', 'nextDate']),
+    ...omit(rule, ['nextSequence', 'nextDate', 'dueAt']),
     exceptionDates: [...(rule.exceptionDates ?? []), ...(hiddenDates.get(rule.id) ?? [])],
     template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'],
   }

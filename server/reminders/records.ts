@@ -7,8 +7,8 @@ import type { ListElement } from '#contract/lists'
 import type { Reminder, ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { addToMoment, splitDurationString } from '#shared/dates/durations'
-import { getStartDate } from '#shared/dates/entry-dates'
-import { getZone } from '#shared/dates/zones'
+import { getEndDate, getStartDate, isAllDay } from '#shared/dates/entry-dates'
+import { dayAt, getZone } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { ResourceChange } from '../action'
@@ -108,6 +108,22 @@ export function buildAlarm(
     write(date),
     date === null || number === undefined || !unit ? null : write(addToMoment(date, -number, unit, getZone(timezone))),
   )
+}
+
+/** The day, or the appointment, has ended, and the time at which somebody wanted to be called has passed. */
+export function isOver(
+  listEntry: ListEntry,
+  listElement: Pick<ListElement, 'uuid'>,
+  { alarmDate }: Pick<ReminderRow, 'alarmDate'>,
+  { timezone }: Pick<User, 'timezone'>,
+  now: string,
+): boolean {
+  const question = { listEntry, listElement, timezone }
+  const last = getEndDate(question)
+  if (last === null) return true
+  const zone = getZone(timezone)
+  const end = isAllDay(question) ? zone.startOf(dayAt(zone.wallClock(last)) + 1) : last
+  return end < Date.parse(now) && (!alarmDate || alarmDate < now)
 }
 
 /**

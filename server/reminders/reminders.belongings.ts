@@ -5,7 +5,7 @@ import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { heldLists } from '../entries/held-lists'
-import { addReminder, buildAlarm, changeReminder, type ReminderRow, reminders } from './records'
+import { addReminder, buildAlarm, changeReminder, isOver, type ReminderRow, reminders } from './records'
 
 const findOf = ({ database }: BelongingContext, { original }: Successor): ReminderRow[] =>
   reminders.findAll(database, 'entryId = ? AND deprecated_at IS NULL', original.id as number)
@@ -28,9 +28,11 @@ const repeat = (what: BelongingContext, successor: Successor): ResourceChange[] 
       .open(copy.listId)
       .elements.find(({ id }) => id === elementId)
     if (!field || !offset || !what.sees(userId, copy)) return []
-    const alarm = buildAlarm(copy, field, offset, readAccount(what.database, userId) as User)
-    // Nobody is called to what is over. With another date it is waiting again.
-    const checked_at = alarm.date && alarm.date < what.now ? what.now : null
+    const user = readAccount(what.database, userId) as User
+    const alarm = buildAlarm(copy, field, offset, user)
+    // Nobody is called to what is over: with another date it is waiting again. What is still to come rings late rather
+    // than never, such as when the server stood still.
+    const checked_at = isOver(copy, field, alarm, user, what.now) ? what.now : null
     return [addReminder(what, { uuid: createUUID(), userId, elementId, offset, ...alarm, checked_at }, copy)]
   })
 

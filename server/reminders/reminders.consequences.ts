@@ -30,7 +30,7 @@ import {
   reminders,
   templates,
 } from './records'
-import { applyTemplate, isOver } from './templates'
+import { applyTemplate, hasBegun } from './templates'
 
 /** Of more changes at once a person hears only that they are to load anew. */
 const maxNamed = 20
@@ -73,7 +73,7 @@ function makeFollowing(consequence: Consequence) {
   const isNewTo = ({ userId, listId }: ReminderTemplate, before: ListEntry | undefined): boolean =>
     !before || ownerOf(userId).sight.reachOf(listId)?.someEntries?.sees(before) === false
 
-  function followDates(before: ListEntry | undefined, after: ListEntry): ResourceChange[] {
+  function followDates(before: ListEntry | undefined, after: ListEntry, isRepeated: boolean): ResourceChange[] {
     return dateFieldsOf(after.listId).flatMap(field => {
       const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
       const ofEntry = 'entryId = ? AND elementId = ? AND deprecated_at IS NULL'
@@ -88,10 +88,10 @@ function makeFollowing(consequence: Consequence) {
           const { user, sight, findDateField } = ownerOf(template.userId)
           const isMeant = findDateField(template) && sight.seesEntry(after.listId, after.uuid)
           // A date that was over got no reminder: what is prolonged is like what gets its first date.
-          const wasOver = () =>
-            was !== is && isOver(buildAlarm(before as ListEntry, field, template.offset, user), consequence.now)
-          return isMeant && (!was || wasOver() || isNewTo(template, before))
-            ? applyTemplate(consequence, user, template, field, after)
+          const wasPast = () =>
+            was !== is && hasBegun(buildAlarm(before as ListEntry, field, template.offset, user), consequence.now)
+          return isMeant && (!was || wasPast() || isNewTo(template, before))
+            ? applyTemplate(consequence, user, template, field, after, isRepeated)
             : []
         }),
       )
@@ -127,8 +127,10 @@ function makeFollowing(consequence: Consequence) {
   }
 
   return (change: ResourceChange): ResourceChange[] => {
-    if (change.resource === 'LIST_ENTRY' && change.after)
-      return [...followDates(change.before, change.after), ...followCompletion(change.before, change.after)]
+    if (change.resource === 'LIST_ENTRY' && change.after) {
+      const isRepeated = change.origin?.by === 'repetition'
+      return [...followDates(change.before, change.after, isRepeated), ...followCompletion(change.before, change.after)]
+    }
     if (
       change.resource === 'CURRENT_USER' &&
       change.before &&

@@ -14,29 +14,35 @@ import {
   addReminder,
   buildAlarm,
   checkOffset,
+  isOver,
   openReminders,
   type ReminderChange,
   type SystemWrite,
   templates,
 } from './records'
 
-export const isOver = ({ date, alarmDate }: ReturnType<typeof buildAlarm>, now: string): boolean =>
+export const hasBegun = ({ date, alarmDate }: ReturnType<typeof buildAlarm>, now: string): boolean =>
   [date, alarmDate].every(time => !time || time < now)
 
-/** Not for a date that is over, and not beside one that the person has set themselves. */
+/**
+ * Not beside one that the person has set themselves, and not for a date that is over. Whoever enters something for today
+ * thinks of it already; what repeats comes by itself, and rings on its day as well.
+ */
 export function applyTemplate(
   writing: SystemWrite,
   user: User,
   template: ReminderTemplate,
   field: Pick<ListElement, 'uuid'>,
   entry: ListEntry,
+  isRepeated = false,
 ): ReminderChange[] {
   const { elementId, offset } = template
   const alarm = buildAlarm(entry, field, offset, user)
   const own = writing.database.prepare(
     'SELECT 1 FROM reminders WHERE entryId = ? AND elementId = ? AND userId = ? AND deprecated_at IS NULL',
   )
-  if (isOver(alarm, writing.now) || entry.deprecated_at || own.get(entry.id, elementId, user.id)) return []
+  const isPast = isRepeated ? isOver(entry, field, alarm, user, writing.now) : hasBegun(alarm, writing.now)
+  if (isPast || entry.deprecated_at || own.get(entry.id, elementId, user.id)) return []
   return [addReminder(writing, { uuid: createUUID(), userId: user.id, elementId, offset, ...alarm }, entry)]
 }
 
