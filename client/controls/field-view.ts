@@ -124,6 +124,8 @@ export interface FieldView {
   Cell(props: CellProps): ComponentChildren
   /** On a card. Without one the cell serves there too. */
   Card?(props: CellProps): ComponentChildren
+  /** In its narrow column of a line. Without one it is as on a card. */
+  Line?(props: CellProps): ComponentChildren
   line?: LineEditor
   /** Changes at a press, without an editor. */
   toggle?(props: CellProps): NewEntry

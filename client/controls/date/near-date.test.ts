@@ -2,7 +2,7 @@ import 'temporal-polyfill/global'
 import { beforeAll, expect, test } from 'vitest'
 import { ObservableValue, setTexts } from '#client/core'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
-import { getNearDate } from './near-date'
+import { getLastDay, getNearDate } from './near-date'
 
 const context = {
   settings: getUserSettingsWithDefaults({ timeFormat: 'HH:mm' }),
@@ -12,15 +12,17 @@ const context = {
 beforeAll(() => setTexts({}))
 
 test.each([
-  ['one day', { date: '2031-03-12', hasTime: false, duration: '1 day' }, 'Today'],
-  ['a length', { date: '2031-03-12', hasTime: false, duration: '3 days' }, 'Mar 12 – 14'],
-  ['a last day', { date: '2031-03-12', hasTime: false, endDate: '2031-03-14' }, 'Mar 12 – 14'],
+  ['one day', { date: '2031-03-12', hasTime: false, duration: '1 day' }, 'Today', 'Today'],
+  ['a length', { date: '2031-03-12', hasTime: false, duration: '3 days' }, 'Mar 12 – 14', 'Friday'],
+  ['a last day', { date: '2031-03-12', hasTime: false, endDate: '2031-03-14' }, 'Mar 12 – 14', 'Friday'],
   [
     'an end past midnight',
     { date: '2031-03-12T16:00:00.000Z', hasTime: true, endDate: '2031-03-13T00:30:00.000Z' },
     'Today, 17:00',
+    '17:00',
   ],
-  ['some hours', { date: '2031-03-12T16:00:00.000Z', hasTime: true, duration: '2 hours' }, 'Today, 17:00'],
-])('a card shows until when a date with %s lasts', (_case, value, expected) => {
+  ['some hours', { date: '2031-03-12T16:00:00.000Z', hasTime: true, duration: '2 hours' }, 'Today, 17:00', '17:00'],
+])('a card shows until when a date with %s lasts', (_case, value, expected, inColumn) => {
   expect(getNearDate(value, context).replaceAll('\u2009', ' ')).toBe(expected)
+  expect(getLastDay(value, context)).toBe(inColumn)
 })

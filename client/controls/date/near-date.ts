@@ -22,30 +22,52 @@ const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1
 /** In this many days a weekday says enough. */
 const weekdayDays = 6
 
-export function getNearDate(
+type DateContext = Pick<CellContext, 'settings' | 'timezone' | 'now$'>
+type Moment = NonNullable<ReturnType<ReturnType<typeof getUniversalDateTime>>>
+
+function readNearDate(
   { date, endDate, duration, hasTime }: FieldValue,
-  { settings, timezone, now$ }: Pick<CellContext, 'settings' | 'timezone' | 'now$'>,
-): string {
+  { timezone, now$ }: DateContext,
+): { start: Moment; now: Moment; end: Moment | null } | undefined {
   const read = getUniversalDateTime({ timezone })
   const start = date ? read(date) : null
+  const now = read(now$.getValue())
+  if (!start || !now) return undefined
   // A bar of a timeline keeps its length, not its last day.
   const last = endDate || duration ? endOf({ date, endDate, duration, hasTime }, getZone(timezone)) : null
   const end = last === null ? null : read(last)
-  const now = read(now$.getValue())
-  if (!start || !now) return ''
-  const language = getLocale()
-  const hasYear = start.year !== now.year || (end !== null && end.year !== now.year)
-  const format = dayFormat(`${language} ${start.timeZoneId} ${hasYear}`)
   // An evening that ends past midnight is one evening: people ask when it begins.
   const isAppointment = end !== null && hasTime === true && end.epochMilliseconds - start.epochMilliseconds < dayLength
-  if (end && !isAppointment && !end.toPlainDate().equals(start.toPlainDate()))
-    return format.formatRange(start.epochMilliseconds, end.epochMilliseconds)
+  const hasLaterEnd = end && !isAppointment && !end.toPlainDate().equals(start.toPlainDate())
+  return { start, now, end: hasLaterEnd ? end : null }
+}
 
-  const days = differenceInCalendarDays(start, now)
-  const nameDay = () => {
-    if (Math.abs(days) <= 1) return capitalize(relativeFormat(language).format(days, 'day'))
-    if (days > 0 && days <= weekdayDays) return capitalize(start.toLocaleString(language, { weekday: 'long' }))
-    return format.format(start.epochMilliseconds)
+function nameDay(day: Moment, now: Moment): string {
+  const language = getLocale()
+  const days = differenceInCalendarDays(day, now)
+  if (Math.abs(days) <= 1) return capitalize(relativeFormat(language).format(days, 'day'))
+  if (days > 0 && days <= weekdayDays) return capitalize(day.toLocaleString(language, { weekday: 'long' }))
+  return dayFormat(`${language} ${day.timeZoneId} ${day.year !== now.year}`).format(day.epochMilliseconds)
+}
+
+export function getNearDate(value: FieldValue, context: DateContext): string {
+  const read = readNearDate(value, context)
+  if (!read) return ''
+  const { start, end, now } = read
+  if (end) {
+    const hasYear = start.year !== now.year || end.year !== now.year
+    const format = dayFormat(`${getLocale()} ${start.timeZoneId} ${hasYear}`)
+    return format.formatRange(start.epochMilliseconds, end.epochMilliseconds)
   }
-  return hasTime ? `${nameDay()}, ${formatDateTime(start, getDateFormat('time', settings))}` : nameDay()
+  const day = nameDay(start, now)
+  return value.hasTime ? `${day}, ${formatDateTime(start, getDateFormat('time', context.settings))}` : day
+}
+
+/** In a column that has no room for more: until when, and of today only the time. */
+export function getLastDay(value: FieldValue, context: DateContext): string {
+  const read = readNearDate(value, context)
+  if (!read) return ''
+  const { start, end, now } = read
+  const isTimeOfToday = !end && value.hasTime && start.toPlainDate().equals(now.toPlainDate())
+  return isTimeOfToday ? formatDateTime(start, getDateFormat('time', context.settings)) : nameDay(end ?? start, now)
 }

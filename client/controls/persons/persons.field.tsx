@@ -17,6 +17,7 @@ export default defineFieldView('Persons', {
     )
   },
   Card: props => <People people={facesOf(props)} max={3} />,
+  Line: props => <People people={facesOf(props)} max={2} />,
   dialog: 'persons',
   Row: () => import('./persons-row').then(file => file.PersonsElementControlRows),
   Input: () => import('./persons-input').then(file => file.PersonsFieldInput),

@@ -24,6 +24,7 @@ import { type CardList, followCardList } from './card-list'
 import { openCardSheet } from './card-sheet'
 import { findCoverFile, findFilesElement, followCover } from './cover'
 import type { EntryCardProps } from './entry-card'
+import { restingPress } from './resting-press'
 import { editTitle } from './title-editing'
 
 export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
@@ -116,6 +117,17 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     else void urls.goToEntryState({ ...getPlace(), event })
   }
 
+  function openActions(): void {
+    if (!tavrikIsOnMobile) title.start({ withActions: true })
+    else if (cardElement && !peek(isSelecting$))
+      openCardSheet(scope, {
+        card: cardElement,
+        cards: peek(cards$),
+        entry$,
+        additionalControls: () => props.additionalControls() ?? [],
+      })
+  }
+
   const readState = () => ({
     entry: peek(entry$),
     isEditing: peek(title.isEditing$),
@@ -147,16 +159,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       return primary ? filters.findSearchedTexts(primary) : []
     },
     hasActions: title.hasActions,
-    openActions(): void {
-      if (!tavrikIsOnMobile) title.start({ withActions: true })
-      else if (cardElement)
-        openCardSheet(scope, {
-          card: cardElement,
-          cards: peek(cards$),
-          entry$,
-          additionalControls: () => props.additionalControls() ?? [],
-        })
-    },
+    openActions,
     title: directive(title.title),
     element: directive(
       (element: HTMLElement) => {
@@ -164,6 +167,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
         return () => (cardElement = null)
       },
       title.opener,
+      ...(tavrikIsOnMobile ? [restingPress(scope, openActions)] : []),
       fileDragAndDrop(scope, upload, { addOverlay: true }),
       userDndTarget(scope, user => {
         if (canEdit()) void assignUser(scope, peek(list$), () => peek(entry$), user)

@@ -75,18 +75,24 @@ function drawField(props: FieldProps): ComponentChildren {
 
 export type CardFields = Record<CardSection, ComponentChildren[]>
 
+interface FieldsLook {
+  dateIcon?: IconName | undefined
+  isInLine: boolean
+}
+
 /** In the order of the fields, by their places. */
 export function drawFields(
   elements: readonly ListElement[],
   given: Omit<FieldProps, 'element'>,
-  dateIcon?: IconName,
+  { dateIcon, isInLine }: FieldsLook,
 ): CardFields {
   const drawn: CardFields = { labels: [], text: [], date: [], marks: [], people: [] }
   for (const element of elements) {
     const type = typeOf(element)
     const place = places[type] ?? 'marks'
     const name = `tavrik-badge-control-${type.toLowerCase()}`
-    const content = drawField({ ...given, element })
+    const { Line } = fieldViewOf(element)
+    const content = isInLine && Line ? Line({ ...given, element }) : drawField({ ...given, element })
     const hint = place === 'marks' ? tip(element.name) : undefined
     drawn[place].push(
       <span key={element.uuid} class={`tavrik-badge__field tavrik-badge__field--${place} ${name}`} {...hint}>
@@ -97,3 +103,19 @@ export function drawFields(
   }
   return drawn
 }
+
+/** One of each, in this order. An entry that holds nothing there keeps the place free. */
+export const drawColumns = (
+  columns: readonly ListElement[],
+  filled: readonly ListElement[],
+  given: Omit<FieldProps, 'element'>,
+): ComponentChildren[] =>
+  columns.map(element => (
+    <span
+      key={element.uuid}
+      class={`tavrik-badge__column ${fieldViewOf(element).isNumber ? 'tavrik-badge__column--number' : ''}`}
+      {...tip(element.name)}
+    >
+      {filled.includes(element) && drawField({ ...given, element })}
+    </span>
+  ))

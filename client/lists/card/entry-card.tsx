@@ -7,16 +7,23 @@ import './card.css'
 import { partition } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { markText } from '#client/controls'
-import { component, isVirtualOccurrence, type Observable, text } from '#client/core'
+import {
+  component,
+  isVirtualOccurrence,
+  type Observable,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isDone } from '#shared/tasks/tasks'
 import { makeCardController } from './card-controller'
-import { type CardFields, drawFields } from './card-fields'
+import { type CardFields, drawColumns, drawFields } from './card-fields'
 import type { Cover } from './cover'
 import { drawEntryMarks, readOutsideMarks } from './entry-marks'
-import { getShownFields } from './shown-fields'
+import { getColumnFields, getShownFields, type ShownFields } from './shown-fields'
 
 export interface CardLine {
   text: string
@@ -119,7 +126,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const { list, listElements } = inContext(entry)
     const taskData = taskData$.getValue()
     const isReadOnly = Boolean(context.isReadOnly) || isVirtualOccurrence(entry) || isDenied(entry)
-    const shown = getShownFields({
+    const asked: ShownFields = {
       entry,
       listElements:
         getInContext('tavrikUiBadge.splitElementsFilter', { list, listElements, listEntry: entry }) ?? listElements,
@@ -128,7 +135,8 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
       maxListElements: props.maxListElements$.getValue(),
       showOnlyTime: props.showOnlyTime$.getValue(),
       isWanted: listElement => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true,
-    })
+    }
+    const shown = getShownFields(asked)
     const isFinished = taskData !== null && isDone(entry, taskData)
     const isInLine = props.oneLine$.getValue() === true
     const additions: readonly CardLine[] = [
@@ -136,15 +144,19 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
       ...(props.customSplitElements({ list }) ?? []),
     ]
     const [sources, lines] = partition(additions, ({ color }) => color !== undefined)
-    // Beside the list there is no column for dates: the few that are shown stand with the marks.
-    const hasDateColumn = isInLine && !sources.length
+    const given = { entry, context, listElements }
+    const hasColumns = isInLine && !tavrikIsOnMobile
+    // A task on a phone has no room for them.
+    const columns = hasColumns || (isInLine && taskData) ? getColumnFields(asked) : []
     const fields = drawFields(
-      shown,
-      { entry, context, listElements },
-      hasDateColumn ? undefined : isFinished ? 'check' : 'calendar',
+      shown.filter(element => !columns.includes(element)),
+      given,
+      { isInLine, dateIcon: hasColumns ? undefined : isFinished ? 'check' : 'calendar' },
     )
     const parts: Parts = {
       ...fields,
+      // The fields of each list are others.
+      columns: !hasColumns || sources.length ? [] : drawColumns(columns, shown, given),
       title: drawTitle(entry, isReadOnly),
       sources: sources.map(({ text, color }) => (
         <span key={text} class="tavrik-badge__source" title={text}>
@@ -169,17 +181,18 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
         }),
       ],
     }
+    const Layout = hasColumns ? LineLayout : isInLine ? PhoneLayout : BoxLayout
     const position = props.imagePosition$.getValue() ?? 'none'
     const cover = cover$.getValue()
     return (
-      <div class="tavrik-badge-place">
+      <div class={classes('tavrik-badge-place', isInLine && 'tavrik-badge-place--line')}>
         <article
           class={classes(
             'tavrik-badge ui-card',
             isInLine && 'tavrik-badge--one-line ui-card--row',
             isFinished && 'tavrik-badge-checked ui-card--done',
             isSelected$.getValue() && 'tavrik-badge-selected',
-            color$.getValue() && 'tavrik-badge--colorful',
+            color$.getValue() && (isInLine ? 'tavrik-badge--edge' : 'tavrik-badge--colorful'),
             isVirtualOccurrence(entry) && 'tavrik-badge-virtual-occurrence',
             entry.deprecated_at && 'tavrik-badge-for-deprecated-list-entry',
             cover.state !== 'none' && `tavrik-badge-image-${isInLine && position === 'top' ? 'right' : position}`,
@@ -194,11 +207,11 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
         >
           {props.prepend$.getValue() && <span class="tavrik-badge-prepend">{props.prepend$.getValue()}</span>}
           {drawCover(cover)}
-          {isInLine ? <LineLayout {...parts} /> : <BoxLayout {...parts} />}
+          <Layout {...parts} />
           {/* While entries are selected, a press anywhere selects. */}
           {!isSelecting$.getValue() && (
             <span class="tavrik-badge-hover-buttons">
-              {card.hasActions() && (
+              {!tavrikIsOnMobilePhone && card.hasActions() && (
                 <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
               )}
               {props.additionalHoverButtonsRight$.getValue()}
@@ -238,6 +251,7 @@ function drawCover(cover: Cover): ComponentChildren {
 interface Parts extends CardFields {
   title: ComponentChildren
   sources: ComponentChildren[]
+  columns: ComponentChildren[]
 }
 
 /** A box with its picture on top, its labels under the title, and one line at the foot. */
@@ -256,16 +270,31 @@ const BoxLayout = ({ title, sources, labels, text, date, marks, people }: Parts)
 )
 
 /** One line, its values in columns at the end. What has no room there gives way before the title is cut. */
-const LineLayout = ({ title, sources, labels, text, date, marks, people }: Parts) => (
+const LineLayout = ({ title, sources, labels, columns, date, marks, people }: Parts) => (
   <>
     {title}
-    <span class="ui-card__marks">
-      {sources.length > 0 && date}
-      {marks}
-      {text}
-    </span>
+    <span class="ui-card__marks">{marks}</span>
     <span class="ui-chips">{labels}</span>
-    {sources.length > 0 ? sources : <span class="tavrik-badge__date">{date}</span>}
+    {columns.length > 0 && <span class="tavrik-badge__columns">{columns}</span>}
+    <span class="tavrik-badge__date">{date[0]}</span>
+    {sources}
     <span class="ui-people">{people}</span>
+  </>
+)
+
+/** The title, below it what there is most to know of, and people at the end of both. */
+const PhoneLayout = ({ title, sources, labels, text, date, marks, people }: Parts) => (
+  <>
+    <span class="tavrik-badge__lines">
+      {title}
+      <span class="tavrik-badge__second-line">
+        {labels[0]}
+        {date}
+        {sources}
+        {marks}
+        {text}
+      </span>
+    </span>
+    {people.length > 0 && <span class="ui-people">{people}</span>}
   </>
 )

@@ -31,21 +31,43 @@ function isSaidByTick(entry: ListEntry, { listElementKey, todo, done }: TaskData
 const isSmall = ({ elementcategory }: ListElement) =>
   elementcategory === elementcategoriesByName.Files.id || elementcategory === elementcategoriesByName.Subentries.id
 
-/** In the order of the fields. An empty one among the first makes no room for a later one. */
-export function getShownFields(given: ShownFields): ListElement[] {
-  const { listElements, entry, maxListElements, taskData, showOnlyTime = false, isWanted = () => true } = given
+/** Those that there is room for, in their order. An empty one among the first makes no room for a later one. */
+function chooseFields(given: ShownFields): ListElement[] {
+  const { listElements, maxListElements, taskData, isWanted = () => true } = given
   const limit = maxListElements === 'MAX' || maxListElements === undefined ? listElements.length : maxListElements
   const wanted = listElements.filter(element => isOwnField(element) && isWanted(element))
   // The tick stands for the stage, so the stage takes the room of no other field: calendars showed nobody's face.
   const stage = given.hasTick ? taskData?.listElement.uuid : undefined
   const [small, large] = partition(wanted, element => isSmall(element) || element.uuid === stage)
   const shown = new Set(limit > 1 ? [...small, ...large.slice(0, limit - 1)] : [])
-  const first = wanted.filter(element => shown.has(element))
-  const filled = getNonEmptyElements(first, entry, {
+  return wanted.filter(element => shown.has(element))
+}
+
+export function getShownFields(given: ShownFields): ListElement[] {
+  const { entry, taskData, showOnlyTime = false } = given
+  const filled = getNonEmptyElements(chooseFields(given), entry, {
     requireTimeForDate: showOnlyTime,
     checkReferencesForSubentries: taskData !== null,
   })
   return given.hasTick && taskData && isSaidByTick(entry, taskData)
     ? filled.filter(({ uuid }) => uuid !== taskData.listElement.uuid)
     : filled
+}
+
+const isLabels = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Categories.id
+const isPeople = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Persons.id
+const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
+const isDependencies = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Dependencies.id
+
+/**
+ * In the lines of one list: what has a column beside those for labels, the first date and people. Also where this entry
+ * holds nothing, so that the values of all lines stand below each other.
+ */
+export function getColumnFields(given: ShownFields): ListElement[] {
+  const fields = chooseFields(given)
+  const date = fields.find(isDate)
+  return fields.filter(
+    element =>
+      element !== date && ![isSmall, isLabels, isPeople, isDependencies].some(hasOtherPlace => hasOtherPlace(element)),
+  )
 }

@@ -214,7 +214,9 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     row.type === 'entry' &&
     classes(
       'tavrik-hierarchy-view__row',
-      subentries.getVisualDepthForListEntry({ listEntry: row.entry }) === 0 && 'tavrik-hierarchy-view__row--top',
+      subentries.getVisualDepthForListEntry({ listEntry: row.entry }) === 0 &&
+        subentries.shouldShowSubentriesToggle(row.entry) &&
+        'tavrik-hierarchy-view__row--heading',
       !hierarchy.isMatch(row.entry) && 'tavrik-hierarchy-view__row--unmatched',
     )
 

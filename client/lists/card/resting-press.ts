@@ -1,0 +1,54 @@
+/**
+ * On phones and tablets: a finger that rests on a card and leaves it without a move asks for its actions. One that moves
+ * then drags the card, where it can be dragged.
+ */
+import type { Scope, Stop } from '#client/core'
+
+/** In milliseconds, and in pixels. */
+const minRestMs = 450
+const maxMovePx = 10
+
+export const restingPress =
+  (scope: Scope, onPress: () => void) =>
+  (card: HTMLElement): Stop => {
+    const life = scope.child('resting press')
+    let down: PointerEvent | undefined
+    // The browser's own menu for links would take the press.
+    life.listen(card, 'contextmenu', event => event.preventDefault())
+    life.listen<PointerEvent>(card, 'pointerdown', event => {
+      down = event.isPrimary && event.pointerType !== 'mouse' ? event : undefined
+    })
+    life.listen<PointerEvent>(card, 'pointercancel', () => {
+      down = undefined
+    })
+    // The finger may be bound to the page by then, as that of a drag.
+    life.listen<PointerEvent>(
+      window,
+      'pointerup',
+      up => {
+        const isResting =
+          down?.pointerId === up.pointerId &&
+          up.timeStamp - down.timeStamp >= minRestMs &&
+          Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) <= maxMovePx
+        down = undefined
+        if (!isResting) return
+        const release = life.child('release')
+        // The click that this press still brings would open the entry.
+        release.listen(
+          window,
+          'click',
+          event => {
+            event.preventDefault()
+            event.stopPropagation()
+          },
+          { capture: true },
+        )
+        release.after(50, () => {
+          release.end()
+          onPress()
+        })
+      },
+      { capture: true },
+    )
+    return () => life.end()
+  }
