@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
+import type { AskAs } from '../testing'
 
 /** Jonas administers Mara's workspace, and so does Kenji, his second account. */
 async function openTeam() {
@@ -10,26 +11,25 @@ async function openTeam() {
   const [jonas, kenji] = [await share('jonas'), await share('kenji')]
   for (const { uuid } of [jonas, kenji])
     await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID: uuid }, team)
-  const organizationOf = async ({ ask: askAs }: typeof jonas) => {
-    const { organizationId } = await askAs('GET auth/currentuser')
-    return { organizationId: organizationId as number }
+  /** Lets Jonas into the organization of this person, and names it. */
+  async function joinOrganizationOf({ ask: askAs }: { ask: AskAs }) {
+    const organization = { organizationId: (await askAs('GET auth/currentuser')).organizationId as number }
+    await askAs(
+      'POST organizations/:organizationId/accesses',
+      { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationUser' },
+      organization,
+    )
+    return organization
   }
-  return { ...opened, team, jonas, kenji, organizationOf }
+  return { ...opened, team, jonas, kenji, joinOrganizationOf }
 }
 type Team = Awaited<ReturnType<typeof openTeam>>
 
 test.each<[string, (team: Team) => Promise<unknown>]>([
   [
     'to the organization of another account',
-    async ({ jonas, kenji, team, organizationOf }) => {
-      const organization = await organizationOf(kenji)
-      await kenji.ask(
-        'POST organizations/:organizationId/accesses',
-        { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' },
-        organization,
-      )
-      await jonas.ask('PUT workspaces/:workspaceAllId/organization', organization, team)
-    },
+    async ({ jonas, kenji, team, joinOrganizationOf }) =>
+      jonas.ask('PUT workspaces/:workspaceAllId/organization', await joinOrganizationOf(kenji), team),
   ],
   [
     'into a folder in another organization',
@@ -40,10 +40,8 @@ test.each<[string, (team: Team) => Promise<unknown>]>([
   ],
   [
     'closed into a folder of the same organization, and opened there',
-    async ({ ask, jonas, kenji, team, organizationOf }) => {
-      const organization = await organizationOf({ ask } as typeof jonas)
-      await ask('POST organizations/:organizationId/members', { userUUID: jonas.uuid }, organization)
-      const { id } = await jonas.ask('POST workspaces', { name: 'Trap', ...organization })
+    async ({ ask, jonas, kenji, team, joinOrganizationOf }) => {
+      const { id } = await jonas.ask('POST workspaces', { name: 'Trap', ...(await joinOrganizationOf({ ask })) })
       await jonas.ask('PUT workspaces/:workspaceAllId/visibility', { visibility: 0 }, team)
       await jonas.ask('PUT workspaces/:workspaceAllId/move', { parentWorkspaceId: id }, team)
       await jonas.ask('PUT workspaces/:workspaceAllId/visibility', { visibility: 1 }, team)

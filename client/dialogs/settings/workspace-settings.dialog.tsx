@@ -228,10 +228,14 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
     const organization = organizations.find(({ id }) => id === workspace.organizationId)
     const isAtTop = typeof workspace.parentWorkspaceId !== 'number'
     const showsOrganization = organization && isAtTop && !isWorkspacePrivateChat(workspace) && organizations.length > 1
-    const canTransfer = hasPermissionsInResource({
-      workspaceId: workspace.id,
-      permissions: ['transferWorkspaceToOrganization'],
-    })
+    const { id: workspaceId, organizationId } = workspace
+    // The administrators of the other organization could take it over.
+    const mayHandOver =
+      hasPermissionsInResource({ workspaceId, permissions: ['transferOwnershipOfWorkspace'] }) ||
+      (typeof organizationId === 'number' &&
+        hasPermissionsInResource({ organizationId, permissions: ['transferOwnershipOfOrganizationResource'] }))
+    const canTransfer =
+      mayHandOver && hasPermissionsInResource({ workspaceId, permissions: ['transferWorkspaceToOrganization'] })
     const targets = canUpdate
       ? Object.values(apps).filter(({ type }) => canTransferWorkspaceToApp({ workspace, targetAppType: type }))
       : []

@@ -8,7 +8,7 @@ import { defineAction } from '../../action'
 import { changeWorkspace, readBranch } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
 import { requireRight, workspaceTarget } from '../../rights/rights'
-import { giveBranchTo, moveWithoutRising, reorderChildren, requireMayGiveBranchTo } from '../branch'
+import { giveBranchTo, reorderChildren } from '../branch'
 
 export default defineAction(
   'MOVE_WORKSPACE_TO_WORKSPACE',
@@ -22,7 +22,7 @@ export default defineAction(
         beforeAnchorId,
       )
       call.act('UPDATE_CURRENT_USER_SETTINGS', {}, { sortedWorkspaceIds })
-      return moveWithoutRising(call, id, () => changeWorkspace(call, id, { parentWorkspaceId }))
+      return changeWorkspace(call, id, { parentWorkspaceId })
     }
 
     requireRight(call, workspaceTarget(parentWorkspaceId), 'createWorkspaceInWorkspace')
@@ -32,12 +32,11 @@ export default defineAction(
     if (isWorkspacePrivateChat(getRecord(database, 'workspaces', id)))
       throw new TavrikError('NOT_ELIGIBLE', 'A private chat lies in no workspace')
     const { organizationId } = getRecord(database, 'workspaces', parentWorkspaceId)
-    requireMayGiveBranchTo(call, id, organizationId)
-    const changes = moveWithoutRising(call, id, () => [
+    const changes = [
       ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
       ...giveBranchTo(call, id, organizationId),
       ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
-    ])
+    ]
     return { result: getRecord(database, 'workspaces', id), changes }
   },
 )

@@ -3,7 +3,7 @@ import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
 import { organizationTarget, requireRight, workspaceTarget } from '../../rights/rights'
-import { giveBranchTo, moveWithoutRising, requireMayGiveBranchTo } from '../branch'
+import { giveBranchTo } from '../branch'
 
 /** The workspace around it stays behind, so it comes to the top. */
 export default defineAction(
@@ -11,12 +11,9 @@ export default defineAction(
   ({ identifiers: { id }, payload: { organizationId }, ...call }) => {
     requireRight(call, workspaceTarget(id), neededRights.TRANSFER_WORKSPACE_TO_ORGANIZATION)
     requireRight(call, organizationTarget(organizationId), 'transferWorkspaceToOrganization')
-    requireMayGiveBranchTo(call, id, organizationId)
     const isLeaving = getRecord(call.database, 'workspaces', id).organizationId !== organizationId
-    return moveWithoutRising(call, id, () => {
-      const moved = isLeaving ? { organizationId, parentWorkspaceId: null } : {}
-      const { result, changes } = changeWorkspace(call, id, moved)
-      return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
-    })
+    const moved = isLeaving ? { organizationId, parentWorkspaceId: null } : {}
+    const { result, changes } = changeWorkspace(call, id, moved)
+    return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
   },
 )
