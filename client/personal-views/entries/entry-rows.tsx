@@ -19,6 +19,8 @@ interface EntryRowsProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'm
   showsList?: boolean
   /** As boxes, for a narrow panel. */
   isPanel?: boolean
+  /** A panel that shows lines nevertheless: those of the page, with what there is room for. */
+  isInLines?: boolean
   /**
    * Whether this one can be dragged to another place in its group. Without an answer none can: each list has an order of
    * its own.
@@ -44,6 +46,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
   const { drawEmpty, splitElementsFilter, onHeadingPress, canReorder, sortedBy } = props
   const entries = peek(props.entries$)
   const isPanel = peek(props.isPanel$) === true
+  const isInLines = !isPanel || peek(props.isInLines$) === true
 
   const content$ = scope.ComputedObservableValue(() => {
     const groups = entries.groups$.getValue()
@@ -67,7 +70,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     }
   })
   const rows$ = scope.ComputedObservableValue(() => columnRows(content$.getValue()))
-  const rowHeight = isPanel ? heights.box : heights.line
+  const rowHeight = isInLines ? heights.line : heights.box
   const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight, preRenderRows: 3 })
   scope.createEffect(() => {
     const last = scroller.logic.lastRenderedRowIndex$.getValue()
@@ -146,7 +149,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
           <EntryOfList
             {...{ entry$, listsById$: entries.listsById$, splitElementsFilter }}
             showsList={props.showsList$.getValue()}
-            isPanel={isPanel}
+            {...{ isPanel, isInLines }}
             maxListElements={props.maxListElements$.getValue() ?? 5}
           />
         )}
@@ -155,7 +158,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
   }
 
   return () => (
-    <div class={classes('tavrik-entry-rows', isPanel && 'tavrik-entry-rows--panel')}>
+    <div class={classes('tavrik-entry-rows', isPanel && `tavrik-entry-rows--${isInLines ? 'lines' : 'panel'}`)}>
       <Loaded of={entries.loading}>
         {() => (
           <VirtualScroller
@@ -186,11 +189,12 @@ interface EntryOfListProps extends Pick<EntryCardProps, 'splitElementsFilter' | 
   listsById$: Observable<Readonly<Record<number, List>>>
   showsList?: boolean
   isPanel: boolean
+  isInLines: boolean
 }
 
 /** Its list follows it: the row is used again for entries of others. */
 const EntryOfList = component<EntryOfListProps>('tavrikEntryOfList', (props, scope) => {
-  const { entry$, listsById$, showsList$, isPanel$, maxListElements$, splitElementsFilter } = props
+  const { entry$, listsById$, showsList$, isPanel$, isInLines$, maxListElements$, splitElementsFilter } = props
   let last: List | undefined
   const list$ = scope.ComputedObservableValue(() => {
     last = listsById$.getValue()[entry$.getValue().listId] ?? last
@@ -201,7 +205,7 @@ const EntryOfList = component<EntryOfListProps>('tavrikEntryOfList', (props, sco
     list$.getValue() && (
       <EntryCard
         {...{ entry$, list$, splitElementsFilter }}
-        oneLine={!isPanel$.getValue()}
+        oneLine={isInLines$.getValue()}
         imagePosition="none"
         maxListElements={maxListElements$.getValue()}
         customSplitElements={showsList$.getValue() ? sourceOf : () => []}

@@ -40,7 +40,7 @@ export default defineStates(
       isHome: true,
       element: tavrikIsOnMobilePhone ? 'tavrik-mobile-home-screen' : 'tavrik-home-screen',
       otherElement: after(['authenticatedUser'], async ({ service }) => {
-        if (tavrikIsOnMobilePhone || service('HomeScreenService').shouldUseClassicHomeScreen()) return undefined
+        if (tavrikIsOnMobilePhone || (await service('HomeScreenService').shouldUseClassicHomeScreen())) return undefined
         await service('tavrikLazyLoad').load('tavrik.userWidgets')
         return 'tavrik-user-dashboard' as const
       }),

@@ -65,6 +65,7 @@ function open({
   listView = survey,
   without = '',
   recentListShortIds = ['logo'],
+  tasks = [] as readonly { uuid: string }[],
   isViewLost = (): boolean => false,
 } = {}) {
   const router = createRouter(memoryLocationPlugin)
@@ -100,7 +101,10 @@ function open({
       getInContext: (name: string) => (name === 'EntryDetailsDialog' ? makeDetails : null),
     },
     AppRules: { isListSupportedByApp: () => true },
-    SelectedOrganizationService: { getWorkspacesWithLists: async () => workspaces },
+    SelectedOrganizationService: {
+      getWorkspacesWithLists: async () =>
+        workspaces.map(each => ({ ...each, lists: [{ id: 9, resourceType: 'taskList' }] })),
+    },
     SharedAppLogic: { getWorkspaceName: ({ name }: { name: string }) => name },
     AuthenticationService: {
       isGuest: () => isGuest,
@@ -129,6 +133,7 @@ function open({
         loadUsingAllId: (asked: Parameters<typeof loadUsingAllId>[0]) =>
           isViewLost() ? Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE')) : loadUsingAllId(asked),
       }),
+      globalEntries: () => ({ load: async () => ({ listEntries: tasks }) }),
       setLastUsedUserView: vi.fn(),
       setLastUsedWorkspaceView: vi.fn(),
     },
@@ -296,7 +301,12 @@ test('home is the dashboard until somebody chooses the lists, and the lists wher
   await other.shows('home-screen')
   expect([homeScreens, other.homeScreens].map(each => each.shouldOfferClassicHomeScreen())).toEqual([true, false])
 
-  const beginner = open({ recentListShortIds: [] })
-  await beginner.urls.goToState({ name: 'index' })
-  await beginner.shows('home-screen')
+  for (const [tasks, screen] of [
+    [[], 'home-screen'],
+    [[{ uuid: 'first' }], 'user-dashboard'],
+  ] as const) {
+    const beginner = open({ recentListShortIds: [], tasks })
+    await beginner.urls.goToState({ name: 'index' })
+    await beginner.shows(screen)
+  }
 })

@@ -137,9 +137,11 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
               repeats
               onPress={step(-1)}
             />
-            <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
-              {text('DATE_AND_TIME.TODAY')}
-            </Button>
+            {day !== today() && (
+              <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
+                {text('DATE_AND_TIME.TODAY')}
+              </Button>
+            )}
             <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} repeats onPress={step(1)} />
           </span>
         </div>

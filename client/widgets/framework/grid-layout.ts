@@ -102,4 +102,15 @@ export const settleNew = (tiles: readonly Tile[], uuid: string): Tile[] => {
   return tiles.map(tile => (tile.uuid === uuid ? findFreePlace(others, tile) : tile))
 }
 
-export const heightOf = (tiles: readonly Tile[]): number => Math.max(0, ...tiles.map(({ y, h }) => y + h)) * rowHeight
+const countRows = (tiles: readonly Tile[]): number => Math.max(0, ...tiles.map(({ y, h }) => y + h))
+
+/**
+ * In pixels: rows become higher where the widgets would leave a part of the window empty. A few in a large window stay
+ * as they are.
+ */
+export function fitRowHeight(tiles: readonly Tile[], windowHeight: number): number {
+  const fitting = Math.floor(windowHeight / countRows(tiles))
+  return fitting > rowHeight && fitting <= 2 * rowHeight ? fitting : rowHeight
+}
+
+export const heightOf = (tiles: readonly Tile[], heightOfRow: number): number => countRows(tiles) * heightOfRow

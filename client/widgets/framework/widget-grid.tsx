@@ -12,7 +12,7 @@ import {
 } from '#client/core'
 import { type Drag, type DragHandlers, dragging, scrollAtEdges } from '#client/ui'
 import type { WidgetArrangement } from './arrangement'
-import { columnCount, heightOf, moveTile, rowHeight, type Tile, widen } from './grid-layout'
+import { columnCount, fitRowHeight, heightOf, moveTile, rowHeight, type Tile, widen } from './grid-layout'
 import { WidgetContainer } from './widget-container'
 import type { Dashboard, WidgetRecord } from './widgets'
 
@@ -21,6 +21,8 @@ interface WidgetGridProps {
   dashboard: Dashboard
   /** Widgets keep their places, and can still be changed themselves. */
   isFixed: boolean
+  /** In pixels: of the part of the window that they are to fill. */
+  windowHeight?: number
 }
 
 interface HeldWidget {
@@ -38,7 +40,7 @@ const resizeClass = 'tavrik-widget-grid__resize'
 
 export const WidgetGrid = component<WidgetGridProps>(
   'tavrikWidgetGrid',
-  ({ arrangement$, dashboard$, isFixed$ }, scope) => {
+  ({ arrangement$, dashboard$, isFixed$, windowHeight$ }, scope) => {
     const arrangement = peek(arrangement$)
     const dashboard = peek(dashboard$)
     const { widgets$, tiles$ } = arrangement
@@ -76,7 +78,7 @@ export const WidgetGrid = component<WidgetGridProps>(
       function show(by: Point): void {
         held$.setValue({ uuid: (tile as Tile).uuid, by, isResized })
         const columns = Math.round((by.x * forwards) / column)
-        const rows = Math.round(by.y / rowHeight)
+        const rows = Math.round(by.y / peek(rowHeight$))
         const { x, y, w, h } = tile as Tile
         const moved = isResized
           ? { ...(tile as Tile), w: Math.min(Math.max(w + columns, 1), columnCount - x), h: Math.max(h + rows, 2) }
@@ -93,7 +95,7 @@ export const WidgetGrid = component<WidgetGridProps>(
         },
         onStep({ x, y }) {
           const point = peek(drag.point$)
-          return { x: point.x + x * column, y: point.y + y * rowHeight }
+          return { x: point.x + x * column, y: point.y + y * peek(rowHeight$) }
         },
         onDrop() {
           const planned = peek(planned$)
@@ -110,6 +112,12 @@ export const WidgetGrid = component<WidgetGridProps>(
     const isWidened$ = scope.ComputedObservableValue(() => tavrikIsOnMobile && width$.getValue() < usualWidthPx, {
       distinctUntilChanged: true,
     })
+    // Where one stands below the other, each has the height that it was given.
+    const rowHeight$ = scope.ComputedObservableValue(
+      () =>
+        width$.getValue() < minWidthPx ? rowHeight : fitRowHeight(tiles$.getValue(), windowHeight$.getValue() ?? 0),
+      { distinctUntilChanged: true },
+    )
     const takesGrid = directive((element: HTMLElement) => {
       grid = element
       return () => {
@@ -131,9 +139,9 @@ export const WidgetGrid = component<WidgetGridProps>(
 
     const placeOf = ({ x, y, w, h }: Tile) => ({
       insetInlineStart: `${(x / columnCount) * 100}%`,
-      top: `${y * rowHeight}px`,
+      top: `${y * rowHeight$.getValue()}px`,
       width: `${(w / columnCount) * 100}%`,
-      height: `${h * rowHeight}px`,
+      height: `${h * rowHeight$.getValue()}px`,
     })
     function heldPlaceOf(tile: Tile, { by, isResized }: HeldWidget) {
       const place = placeOf(tile)
@@ -142,7 +150,7 @@ export const WidgetGrid = component<WidgetGridProps>(
       return {
         ...place,
         width: `max(${100 / columnCount}%, calc(${place.width} + ${wider}px))`,
-        height: `max(${2 * rowHeight}px, calc(${place.height} + ${by.y}px))`,
+        height: `max(${2 * rowHeight$.getValue()}px, calc(${place.height} + ${by.y}px))`,
       }
     }
 
@@ -157,7 +165,7 @@ export const WidgetGrid = component<WidgetGridProps>(
         <div
           ref={takesGrid}
           class={`tavrik-widget-grid ${isSettled$.getValue() ? 'tavrik-widget-grid--settled' : ''} ${isMovable ? 'tavrik-widget-grid--movable' : ''}`}
-          style={{ height: `${heightOf(shown)}px` }}
+          style={{ height: `${heightOf(shown, rowHeight$.getValue())}px` }}
         >
           <div ref={drags}>
             {goal && <div class="tavrik-widget-grid__goal" style={placeOf(goal)} />}

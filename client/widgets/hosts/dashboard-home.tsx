@@ -7,6 +7,7 @@ import { createUUID } from '#shared/utils/random'
 import { findWidgetChanges } from '#shared/views/changed-widgets'
 import { makeUsual } from '../framework/arrangement'
 import { type WidgetRecord, widgetTypes } from '../framework/widgets'
+import { ownTasksByDay } from '../tasks/task-settings'
 import { openDashboardHost } from './dashboard-host'
 import { DashboardWidgets } from './dashboard-widgets'
 import { openManyListsDashboard } from './open-dashboard'
@@ -17,6 +18,7 @@ declare module '#shared/settings/settings' {
   }
 }
 
+/** What is next for whoever looks, then how their projects stand. */
 function makeDefaultWidgets(): WidgetRecord[] {
   const ofAllLists = { sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] } }
   const ring = (dueFilter: 'day' | 'week', title: string, offsetColumns: number): WidgetRecord => ({
@@ -24,7 +26,7 @@ function makeDefaultWidgets(): WidgetRecord[] {
     type: widgetTypes.progressRing,
     title,
     columns: 2,
-    height: 240,
+    height: 210,
     offsetColumns,
     offsetTop: 0,
     settings: { sourceFilter: null, filter: null, assignedToCurrentUser: true, dueFilter, aggregationId: null },
@@ -32,24 +34,44 @@ function makeDefaultWidgets(): WidgetRecord[] {
   return [
     {
       uuid: createUUID(),
+      type: widgetTypes.taskList,
+      title: text('DASHBOARD_VIEW.MY_TASKS'),
+      columns: 5,
+      height: 360,
+      offsetColumns: 0,
+      offsetTop: 0,
+      settings: { ...ofAllLists, ...ownTasksByDay },
+    },
+    {
+      uuid: createUUID(),
+      type: widgetTypes.day,
+      title: text('DATE_AND_TIME.DAY'),
+      columns: 3,
+      height: 690,
+      offsetColumns: 5,
+      offsetTop: 0,
+      settings: { ...ofAllLists, virtualFilterTree: {} },
+    },
+    ring('day', text('DASHBOARD_VIEW.MY_DAY'), 8),
+    ring('week', text('DASHBOARD_VIEW.MY_WEEK'), 10),
+    {
+      uuid: createUUID(),
       type: widgetTypes.projects,
       title: text('LISTS', { listType: 'project' }),
       columns: 5,
-      height: 600,
+      height: 330,
       offsetColumns: 0,
-      offsetTop: 0,
-      settings: { aggregateBy: null },
+      offsetTop: 360,
+      settings: { aggregateBy: 'count' },
     },
-    ring('day', text('DASHBOARD_VIEW.MY_DAY'), 5),
-    ring('week', text('DASHBOARD_VIEW.MY_WEEK'), 7),
     {
       uuid: createUUID(),
       type: widgetTypes.chart,
       title: text('TASK_STATUS_BY_LIST'),
       columns: 4,
-      height: 360,
-      offsetColumns: 5,
-      offsetTop: 240,
+      height: 480,
+      offsetColumns: 8,
+      offsetTop: 210,
       settings: {
         ...ofAllLists,
         groupByLevel1ElementKey: 'listId',
@@ -59,16 +81,6 @@ function makeDefaultWidgets(): WidgetRecord[] {
         chartTypeKey: 'bar',
         showLegend: false,
       },
-    },
-    {
-      uuid: createUUID(),
-      type: widgetTypes.day,
-      title: text('DATE_AND_TIME.DAY'),
-      columns: 3,
-      height: 600,
-      offsetColumns: 9,
-      offsetTop: 0,
-      settings: { ...ofAllLists, virtualFilterTree: {} },
     },
   ]
 }
@@ -178,7 +190,7 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           )}
         </TavPortal>
       )}
-      <DashboardWidgets host={host} name="dashboard-home" />
+      <DashboardWidgets host={host} name="dashboard-home" fillsWindow />
     </main>
   )
 })

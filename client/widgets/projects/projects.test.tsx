@@ -41,9 +41,9 @@ test.each(['America/New_York', 'Europe/Berlin', 'Pacific/Auckland'])(
     // A narrow widget has no room for the days.
     await browserPage.viewport(900, 700)
     const { application, place, server } = await showProjects(timezone)
-    await expect.poll(() => place.textContent).toContain('03/05/2026 - 03/09/2026')
-    const dates = [...place.querySelectorAll('button')].find(({ textContent }) => textContent?.includes('03/05/2026'))
-    await userEvent.click(dates as Element)
+    const dates = () => place.querySelector('[aria-label="03/05/2026 - 03/09/2026"]')
+    await expect.poll(dates).not.toBeNull()
+    await userEvent.click(dates() as Element)
     const day = () => document.querySelector('[data-day="2026-03-04"] button')
     await expect.poll(day).not.toBeNull()
     await userEvent.click(day() as Element)

@@ -1,6 +1,6 @@
 import './projects.css'
 import { sumBy } from 'es-toolkit'
-import { toDialogDates, toFieldValue } from '#client/controls'
+import { followNow, getNearDate, toDialogDates, toFieldValue } from '#client/controls'
 import { component, ignoreCancel, peek, stateLink, text, writeWithName } from '#client/core'
 import {
   Button,
@@ -17,8 +17,9 @@ import {
 import type { EntryGroup, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
-import { getColorBetween, getLighterColor } from '#shared/utils/colors'
+import { toISODateString } from '#shared/dates/days'
+import { isListTaskListOfChat } from '#shared/lists/resource-types'
+import { getTaskData } from '#shared/tasks/tasks'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, showEntriesOf } from '../reading/widget-filter'
@@ -31,13 +32,11 @@ import {
   readOrder,
   sortProjects,
 } from './columns'
+import { readProgress } from './progress'
 import { daysOfPeriod, periodOf } from './timeline'
 
 /** In hours, of a task that says nothing. */
 const usualWorkload = 4
-const firstColor = 'rgb(90, 120, 240)'
-const lastColor = 'rgb(252, 171, 182)'
-const doneColor = '#34b107'
 
 /** Every project with its progress and its period. */
 export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOverviewWidget', (props, scope) => {
@@ -127,10 +126,12 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       return perStage
     }
     const timezone = getTimezone()
-    const projects = sourceLists$.getValue().map(list => {
+    const projects = sourceLists$.getValue().flatMap(list => {
       const found = groups[list.id]
       const counts = readTotals(list)
       const workspace = allWorkspacesById$.getValue()[list.workspaceId]
+      // Every chat has a list, and most of them stay empty.
+      if (workspace && !counts?.total && isListTaskListOfChat({ list, workspace })) return []
       return {
         list,
         ...daysOfPeriod(list, timezone),
@@ -142,15 +143,6 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     return sortProjects(projects, getTranslatedColumns(stage), readOrder(settings?.orderBy))
   })
 
-  const colorOf = (key: string | null) => {
-    const stages = stage$.getValue()?.elementData?.predefinedCategories ?? []
-    if (key === null) return getLighterColor(firstColor, 0.2)
-    const place = stages.findIndex(each => each.key === key)
-    const found = stages[place]
-    if (found && isCategoryDone(found)) return doneColor
-    const percentage = stages.length > 1 ? place / (stages.length - 1) : 0
-    return getColorBetween({ from: firstColor, to: lastColor, percentage })
-  }
   function showStage(list: List, key: string | null): void {
     const elementKey = peek(stage$)?.key
     if (elementKey === undefined) return
@@ -163,6 +155,20 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
   function describeTimeline({ start, end }: Project): string {
     if (start === null) return ''
     return [start, end].flatMap(date => (date === null ? [] : formats.dateLocale(date, false))).join(' - ')
+  }
+  const now$ = followNow(scope)
+  /** Until when, which is what there is room for. */
+  function drawLastDay({ start, end, figures }: Project) {
+    const date = end ?? start
+    const timezone = getTimezone()
+    const today = toISODateString({ date: now$.getValue(), hasTime: false, timezone })
+    const isLate = end !== null && today !== null && end < today && figures && figures.done < figures.total
+    const settings = scope.service('AuthenticationService').userSettings$.getValue()
+    return (
+      <span class={isLate ? 'tavrik-project__late' : undefined}>
+        {getNearDate({ date, hasTime: false }, { settings, timezone, now$ })}
+      </span>
+    )
   }
   async function openTimelineDialog(list: List, toggleElement: HTMLElement): Promise<void> {
     const given = toDialogDates({ ...periodOf(list), hasTime: false }, getTimezone())
@@ -184,27 +190,24 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
   function drawBar({ list, figures }: Project) {
     const measure = measure$.getValue()
     const stages = stage$.getValue()?.elementData?.predefinedCategories ?? []
-    const segments = [null, ...stages.map(({ key }) => key)].flatMap(key => {
-      const found = figures?.perStage.get(key)
-      return found && found[measure] > 0 ? { key, ...found, size: found[measure] } : []
-    })
+    const pieces = readProgress(stages, key => figures?.perStage.get(key)?.[measure])
     if (figures?.total === 0)
       return (
         <a class="ui-muted ui-small ui-truncate" {...stateLink(scope, urls.getResourceState({ list }))}>
           {text('WIDGETS.TASKS.EMPTY')}
         </a>
       )
-    if (!segments.length) return <span class="tavrik-project__bar tavrik-project__bar--empty" />
     return (
-      <span class="tavrik-project__bar">
-        {segments.map(({ key, count, hours, size }) => {
+      <span class="tavrik-project__bar" data-color={list.iconColor || 'grey'}>
+        {pieces.map(({ key, size, strength }) => {
+          const { count = 0, hours = 0 } = figures?.perStage.get(key) ?? {}
           const name = key === null ? text('NO_STAGE') : (stages.find(each => each.key === key)?.name ?? '')
           const label = text('WIDGETS.PROJECTS.SEGMENT', { name, count, hours: formats.formatDecimalNumber(hours) })
           return (
             <button
               key={String(key)}
               type="button"
-              style={{ background: colorOf(key), flexGrow: size }}
+              style={{ '--strength': `${strength}%`, flexGrow: size }}
               title={label}
               aria-label={label}
               onClick={() => showStage(list, key)}
@@ -299,22 +302,25 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                     </span>
                     <button
                       type="button"
-                      class="tavrik-project__dates ui-truncate"
+                      class={`tavrik-project__dates ui-truncate ${timeline ? '' : 'tavrik-project__tool'}`}
                       disabled={!mayEdit}
                       aria-label={timeline || text('TIMELINE')}
-                      title={timeline ? undefined : text('TIMELINE')}
+                      title={timeline || text('TIMELINE')}
                       onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
                     >
-                      {timeline ||
-                        (mayEdit && (
-                          <span class="ui-muted">
-                            <Icon name="calendar-plus" />
-                          </span>
-                        ))}
+                      {timeline
+                        ? drawLastDay(project)
+                        : mayEdit && (
+                            <span class="ui-muted">
+                              <Icon name="calendar-plus" />
+                            </span>
+                          )}
                     </button>
-                    <MenuToggle items={() => itemsFor(list)} heading={list.name}>
-                      <Button kind="quiet" size="s" icon="dots" label={text('NAVIGATION.MORE')} />
-                    </MenuToggle>
+                    <span class="tavrik-project__tool">
+                      <MenuToggle items={() => itemsFor(list)} heading={list.name}>
+                        <Button kind="quiet" size="s" icon="dots" label={text('NAVIGATION.MORE')} />
+                      </MenuToggle>
+                    </span>
                   </li>
                 )
               })}

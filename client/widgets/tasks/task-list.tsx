@@ -1,14 +1,18 @@
 import { component, peek, text } from '#client/core'
-import { EntryRows, openGroupedEntries, type VirtualElement } from '#client/personal-views'
+import type { EntryCardProps } from '#client/lists/card'
+import { EntryRows, followDays, openGroupedEntries, type VirtualElement } from '#client/personal-views'
 import { Empty, faceOf } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { Category, List, ListElement } from '#contract/lists'
+import { dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
+import { dayAt } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import type { WidgetProps } from '../framework/widgets'
 import { readWidgetFilter } from '../reading/widget-filter'
-import { readTaskSettings, type TaskListSettings } from './task-settings'
+import { type DueGroup, dueGroupOf, dueGroups } from './due-groups'
+import { isDate, readTaskSettings, type TaskListSettings } from './task-settings'
 
 /** More than fit into the widget. The others come as somebody scrolls. */
 const pageLength = 100
@@ -29,9 +33,31 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     { distinctUntilChanged: true },
   )
 
+  const { zone$, today$ } = followDays(scope)
+  const titles: Readonly<Record<DueGroup, () => string>> = {
+    overdue: () => text('OVERDUE'),
+    today: () => text('DATE_AND_TIME.TODAY'),
+    tomorrow: () => text('DATE_AND_TIME.TOMORROW'),
+    upcoming: () => text('UPCOMING'),
+    later: () => text('WIDGETS.GROUPED.LATER'),
+    undated: () => text('CALENDAR_VIEW.ENTRIES_PANEL.MODI.UNDATED'),
+  }
+  function dueGroupOfEntry(listEntry: ListEntry, listElement: ListElement): DueGroup {
+    const zone = zone$.getValue()
+    const value = dateValueOf({ listEntry, listElement })
+    const start = startOf(value, zone)
+    const dayOf = (moment: number) => dayAt(zone.wallClock(moment))
+    const span = start === null ? null : { first: dayOf(start), last: dayOf(endOf(value, zone) ?? start) }
+    return dueGroupOf(span, today$.getValue())
+  }
+
   const noGroup = () => ({ id: null, title: text('NO_SELECTION'), sortOrder: -2 })
   function getGroupOf(virtualElement: VirtualElement, listEntry: ListEntry, listElements: readonly ListElement[]) {
     const element = virtual.concretizeVirtualElement({ listElements, virtualElement })
+    if (isDate(virtualElement)) {
+      const group = element ? dueGroupOfEntry(listEntry, element) : 'undated'
+      return { id: group, title: titles[group](), sortOrder: dueGroups.indexOf(group) }
+    }
     if (!element) return noGroup()
     const values = listEntry as unknown as Record<string, readonly unknown[] | undefined>
     if (element.elementcategory === elementcategoriesByName.Persons.id) {
@@ -61,7 +87,8 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     getFilterTree: ({ list, listElements }) =>
       readWidgetFilter(scope, dashboard, settings$.getValue().filter)(list, listElements) ?? {},
     getOrderBy({ list, listElements }) {
-      const { groupBy, orderBy } = settings$.getValue()
+      const { groupBy, orderBy: chosen } = settings$.getValue()
+      const orderBy = chosen ?? (groupBy && isDate(groupBy) ? { virtualElement: groupBy, direction: 'asc' } : null)
       const byHand: OrderBy = [
         { column: 'sortOrder', direction: 'asc' },
         { column: 'uuid', direction: 'asc' },
@@ -96,6 +123,15 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     return !groupBy && !orderBy
   }
 
+  /** The heading says the day already, but for a time of today. */
+  const isWorthShowing: EntryCardProps['splitElementsFilter'] = ({ listElement, listEntry }) => {
+    const { groupBy } = settings$.getValue()
+    if (!groupBy || !isDate(groupBy) || listElement.resourceRole !== groupBy.resourceRole) return true
+    const group = dueGroupOfEntry(listEntry, listElement)
+    const { hasTime } = dateValueOf({ listEntry, listElement })
+    return group === 'today' ? hasTime === true : group !== 'tomorrow'
+  }
+
   return () => (
     <EntryRows
       entries={entries}
@@ -103,6 +139,8 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
       showsList={settings$.getValue().groupBy !== undefined}
       canReorder={canReorder}
       isPanel
+      isInLines
+      splitElementsFilter={isWorthShowing}
       drawEmpty={() => <Empty icon="checklist" title={text('WIDGETS.TASKS.EMPTY')} />}
     />
   )

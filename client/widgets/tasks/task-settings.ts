@@ -1,6 +1,7 @@
 import type { VirtualElement } from '#client/personal-views'
 import type { FilterTree } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import type { FilterTerm } from '#shared/filters/filter-tree'
 
 interface Order {
   elementKey: string
@@ -35,5 +36,22 @@ export function readTaskSettings(
   }
 }
 
-export const canGroupBy = ({ elementcategory }: VirtualElement): boolean =>
-  elementcategory === elementcategoriesByName.Categories.id || elementcategory === elementcategoriesByName.Persons.id
+export const isDate = ({ elementcategory }: VirtualElement): boolean =>
+  elementcategory === elementcategoriesByName.Date.id
+export const canGroupBy = (element: VirtualElement): boolean =>
+  isDate(element) ||
+  element.elementcategory === elementcategoriesByName.Categories.id ||
+  element.elementcategory === elementcategoriesByName.Persons.id
+
+const isMine: FilterTerm = { elementKey: 'role:assignments', modus: 'containsCurrentUser', negated: false }
+const isOpen: FilterTerm = {
+  elementKey: 'role:stage',
+  modus: 'equals',
+  negated: true,
+  filterCategories: ['role:done'] as readonly unknown[] as number[],
+}
+/** What is still to be done by whoever looks, in the order of the days. */
+export const ownTasksByDay: TaskListSettings = {
+  virtualFilterTree: { AND: { TERMS: [isMine, isOpen] } },
+  groupByElementKey: 'role:dueDate',
+}
