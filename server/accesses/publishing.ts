@@ -3,6 +3,7 @@ import { usualPublicRoleId } from '#contract/accesses'
 import type { List } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import type { ResourceChange } from '../action'
+import { findForms, mayOnlyWrite } from '../forms/asked'
 import { changeRecord, findRecords, getRecord } from '../lists/records'
 import { listTarget, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -50,4 +51,19 @@ export function unpublish(writing: WriteContext, listId: number) {
   requireRight(writing, listTarget(listId), neededRights.UNPUBLISH_LIST)
   const access = findPublic(writing.database, listId)
   return answer(writing, listId, access && !access.deprecated_at ? [endAccess(writing, access)] : [])
+}
+
+/** Without a form strangers who may only write have nothing to do there. */
+export function closeWithoutForms(writing: WriteContext, listId: number): ResourceChange[] {
+  const access = findPublic(writing.database, listId)
+  if (!access || access.deprecated_at || !mayOnlyWrite(access.roleId) || findForms(writing.database, listId).length)
+    return []
+  return [endAccess(writing, access), notePublicAccess(writing, listId)]
+}
+
+/** For the form with which it was closed at that moment. */
+export function openAgain(writing: WriteContext, listId: number, closed_at: string): ResourceChange[] {
+  const access = findPublic(writing.database, listId)
+  if (!access || access.deprecated_at !== closed_at || !mayOnlyWrite(access.roleId)) return []
+  return [changeAccess(writing, access, { deprecated_at: null }), notePublicAccess(writing, listId)]
 }

@@ -7,26 +7,19 @@ import type { AllId, PayloadOf } from '#contract/define'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
-import { viewTypes } from '#shared/views/view-types'
 import { type Consequence, defineConsequences } from '../consequences'
+import { findForms } from '../forms/asked'
 import { outsideSettings } from '../links/settings'
 import { findRight, listTarget, permits } from '../rights/rights'
-import { listViews } from '../views/shelves'
 import { useUp } from './challenges'
 
-const mayOnlyWrite = (from: Consequence, listId: number) =>
-  !permits(findRight(from, listTarget(listId)), 'getListEntries')
+const fillsIn = (from: Consequence, listId: number) => !permits(findRight(from, listTarget(listId)), 'getListEntries')
 
 /** The captchas of which one opens the list to this guest; none where it asks for none. */
 function findAsked(from: Consequence, listId: number, formId: AllId | undefined): string[] {
-  const forms = listViews.table.findAll(
-    from.database,
-    'listId = ? AND type = ? AND isPublic AND deprecated_at IS NULL',
-    listId,
-    viewTypes.FORM,
-  )
+  const forms = findForms(from.database, listId)
   const named = forms.filter(form => formId !== undefined && hasAllId(form, formId))
-  if (named.length === 0 && !mayOnlyWrite(from, listId)) return []
+  if (named.length === 0 && !fillsIn(from, listId)) return []
   const kinds = (named.length ? named : forms).map(({ settings: { captcha = 'tavrik' } = {} }) => captcha ?? 'none')
   if (kinds.includes('none')) return []
   return kinds.map(kind => (kind === 'recaptcha' && outsideSettings(from.runtime).captchaProvider ? kind : 'tavrik'))
@@ -38,9 +31,9 @@ const referredBy = (entry: ListEntry): string[] =>
   )
 
 export default defineConsequences({
-  record(consequence) {
+  check(consequence) {
     const { database, changes, causeOf, caller } = consequence
-    if (caller.user || caller.origin) return []
+    if (caller.user || caller.origin) return
     const ofSubForms = new Set<string>()
     let isNeeded = false
     let forms = 0
@@ -57,12 +50,11 @@ export default defineConsequences({
       if (asked.length && !asked.includes(caller.captcha?.kind ?? '')) throw makeRefusal()
       isNeeded ||= asked.length > 0
       // Else one captcha, or one request, would let in as many as fit into it.
-      if (asked.length || (!ofSubForms.has(uuid) && mayOnlyWrite(consequence, listId))) forms++
+      if (asked.length || (!ofSubForms.has(uuid) && fillsIn(consequence, listId))) forms++
       if (forms > 1) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
       for (const referred of referredBy(change.after)) ofSubForms.add(referred)
     }
     if (isNeeded && caller.captcha?.kind === 'tavrik' && !useUp(database, caller.captcha.key)) throw makeRefusal()
-    return []
   },
 })
 

@@ -24,6 +24,7 @@ import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
 import { takeBackOutOfSight } from './followed-out-of-sight'
+import { fillForSight, keepInSight } from './in-sight'
 import { hasPutOutOfSight } from './put-out-of-sight'
 import { countsMoreThan } from './rows'
 import { changeEntries, type EntryWriteStep } from './step'
@@ -49,6 +50,8 @@ export class Work {
   readonly #sights: Map<number, VisibleList | undefined>
   readonly #testPattern = testWithinLimits()
   #answers = 0
+  /** What somebody sends with a form is for those who look after the list. */
+  #isHandedIn = false
 
   constructor(writing: WriteContext, step: EntryWriteStep, listId: number) {
     this.#writing = writing
@@ -79,14 +82,19 @@ export class Work {
     return given as NewEntry
   }
 
-  /** Values of a new entry, or of one that is changed: what a public form demands holds for whoever may only write. */
+  /**
+   * Values of a new entry, or of one that is changed: what a public form demands holds for whoever may only write, and
+   * whoever sees only some entries goes on with a new one.
+   */
   answers(sent: object | undefined, { formId, before }: { formId?: AllId; before?: ListEntry } = {}): NewEntry {
     const values = this.values(sent, formId)
     const { right, list } = this.sight
     if (formId !== undefined) refuseAnswersWithoutField(this.#writing, list.listId, formId, sent as NewEntry)
     const isGuest = !this.#writing.caller.user && !permits(right, 'getListEntries')
     if (isGuest && ++this.#answers > maxOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
-    return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
+    this.#isHandedIn ||= formId !== undefined
+    const taken = takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
+    return before || this.#isHandedIn ? taken : fillForSight(this.sight, this.#writing, taken)
   }
 
   /** Nobody changes what a field holds that is hidden from them, or that no form lets them fill. */
@@ -95,6 +103,15 @@ export class Work {
     const isSeen = (allId: AllId) =>
       this.sight.elements.some(element => hasAllId(element, allId) && (isFilled?.(element) ?? true))
     if (!allIds.every(allId => allId == null || isSeen(allId))) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  }
+
+  /** Nothing that somebody adds is lost to them. */
+  keepInSight(): void {
+    if (this.#isHandedIn) return
+    for (const { before, after } of this.step.changes()) {
+      const sight = !before && after && !after.deprecated_at && this.#sightOf(after.listId)
+      if (sight) keepInSight(this.step, sight, this.#writing, after.uuid)
+    }
   }
 
   /** For what belongs to no field, such as checklists: whoever fills in forms has no business there. */
@@ -181,6 +198,7 @@ export class Work {
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as VisibleList
+    if (!this.#isHandedIn) keepInSight(this.step, sight, this.#writing, uuid)
     const entry = sight.list.get(uuid) as ListEntry
     // Who may only write does not read what others have made of their entry since.
     const isRead = permits(sight.right, 'getListEntries') || this.step.isNew(entry)
@@ -208,6 +226,7 @@ export const runInList =
       const result = run(work, call)
       if (baseOf(call.payload ?? {}).undoes === 'step') takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()
+      work.keepInSight()
       return result
     })
 

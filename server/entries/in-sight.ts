@@ -1,14 +1,15 @@
 /**
- * Whoever sees only some entries has to go on with those that they create. So these get the values that the restriction
- * asks for, as a new entry in a filtered view does.
+ * Whoever sees only some entries has to go on with those that they add, in whichever way. So these get the values that
+ * the restriction asks for, as a new entry in a filtered view does.
  */
-import { keyBy } from 'es-toolkit'
-import type { ListEntry, NewEntry } from '#contract/entries'
+import { keyBy, pickBy } from 'es-toolkit'
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { allElementsFilterId, filterTermModi } from '#shared/constants/data-model/filters'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { hasFormula } from '#shared/elements/elements'
-import { typeNameOf } from '#shared/entries/rules'
+import { readRules, typeNameOf } from '#shared/entries/rules'
+import { changeValues } from '#shared/entries/update'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
@@ -16,11 +17,14 @@ import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { compileSearch } from '#shared/search/matches'
 import { getPrimaryColumn } from '#shared/sorting/primary-column'
 import { permits, type WriteContext } from '../rights/rights'
-import type { Work } from './entry-action'
+import type { EntryWriteStep } from './step'
+import type { VisibleList } from './visible-list'
 
 /** People who may only write see nothing at all, and know what is theirs. */
-const restrictionOf = ({ sight: { right } }: Work) =>
-  permits(right, 'getListEntries') ? right.entryRestrictions?.filter : undefined
+function restrictionOf({ right }: VisibleList): FilterTree | undefined {
+  const filter = permits(right, 'getListEntries') ? right.entryRestrictions?.filter : undefined
+  return isFilterTree(filter) ? filter : undefined
+}
 
 function findSeen(entries: Iterable<ListEntry>, sees: (entry: ListEntry) => boolean): ListEntry | undefined {
   for (const entry of entries) if (sees(entry)) return entry
@@ -34,7 +38,7 @@ const typesToShare: readonly FieldTypeName[] = ['References', 'Categories', 'Per
  * A restriction such as "any field contains Navarro" doesn't say which field. The entries that this person sees do: where
  * they name Navarro as their customer, so does a new one, and its texts stay as they were written.
  */
-function shareWhatIsSought({ sight: { list, sees } }: Work, filter: FilterTree, values: NewEntry): NewEntry {
+function shareWhatIsSought({ list, sees }: VisibleList, filter: FilterTree, values: NewEntry): NewEntry {
   const fields = list.elements.filter(field => typesToShare.includes(typeNameOf(field)) && !hasFormula(field))
   const shared: NewEntry = { ...values }
   for (const { elementId, text, modus, negated } of getAllFilterTerms(filter)) {
@@ -57,26 +61,33 @@ function shareWhatIsSought({ sight: { list, sees } }: Work, filter: FilterTree, 
   return shared
 }
 
-export function fillForSight(work: Work, { caller, now }: WriteContext, values: NewEntry): NewEntry {
-  const filter = restrictionOf(work)
-  if (!isFilterTree(filter)) return values
+export function fillForSight(sight: VisibleList, { caller, now }: WriteContext, values: NewEntry): NewEntry {
+  const filter = restrictionOf(sight)
+  if (!filter) return values
   const { user } = caller
   return tryToMatchEntryForFilter({
-    entry: shareWhatIsSought(work, filter, values),
+    entry: shareWhatIsSought(sight, filter, values),
     filter,
-    elementsById: keyBy(work.sight.list.elements, ({ id }) => id),
+    elementsById: keyBy(sight.list.elements, ({ id }) => id),
     ...(user && { userId: user.id }),
     now: Date.parse(now),
   })
 }
 
 /**
- * Some restrictions name no value that could be written, and others are not met by what was. Such an entry would be lost
- * to its author at once. Of many that are created together, the error tells which it is.
+ * What was copied, moved or made of something else gets its values here. Some restrictions name no value that could be
+ * written, and others are not met by what was. Such an entry would be lost to its author at once. Of many that are added
+ * together, the error tells which it is.
  */
-export function requireSight(work: Work, uuid: string): void {
-  if (!restrictionOf(work)) return
-  const entry = work.step.entries(work.sight.list.listId).get(uuid)
-  if (!entry || work.sight.sees(entry)) return
-  throw new TavrikError('ENTRY_OUT_OF_SIGHT', undefined, undefined, [{ entry: uuid }])
+export function keepInSight(step: EntryWriteStep, sight: VisibleList, writing: WriteContext, uuid: string): void {
+  if (!restrictionOf(sight)) return
+  const { listId } = sight.list
+  const find = () => step.entries(listId).get(uuid)
+  const entry = find()
+  if (!entry || !step.isNew(entry) || sight.sees(entry)) return
+  const filled = fillForSight(sight, writing, entry)
+  const lacking = pickBy(filled, (value, name) => value !== entry[name as keyof ListEntry]) as EntryValues
+  changeValues(step, readRules(step, listId), entry, lacking)
+  if (!sight.sees(find() as ListEntry))
+    throw new TavrikError('ENTRY_OUT_OF_SIGHT', undefined, undefined, [{ entry: uuid }])
 }

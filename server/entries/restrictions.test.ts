@@ -315,6 +315,48 @@ test('whoever sees only some entries goes on with those that they create, or hea
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).not.toContain('kenji')
 })
 
+test('the same holds for what they make of a checklist, copy, or bring from another list', async () => {
+  const { ask, list, listId, field, share, addField } = await openList()
+  const subentries = (await ask('GET lists/:listAllId/elements', list)).find(
+    ({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id,
+  )
+  const below = subentries ?? (await addField('Subentries'))
+  const title = `${field('title').uuid}_text` as const
+  const filter = { AND: { TERMS: [{ elementId: field('assignments').id, modus: 'containsCurrentUser' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter } })
+  const readTitles = async () => titlesOf(await jonas.ask('POST lists/:listAllId/entries/filter', {}, list)).sort()
+  const checklist = { uuid: createUUID(), name: 'Steps', items: [{ uuid: createUUID(), text: 'Paint' }] }
+  const given = { uuid: createUUID(), ...toValue(title, 'Chair'), ...({ checklists: [checklist] } as object) }
+  const { uuid } = await jonas.ask('POST lists/:listAllId/entries', given, list)
+  await jonas.ask(
+    'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId',
+    { ...list, entryAllId: uuid, checklistUuid: checklist.uuid, elementAllId: below.uuid },
+  )
+  expect(await readTitles()).toEqual(['Chair', 'Paint'])
+
+  const place = { workspaceAllId: (await jonas.ask('POST workspaces', { name: 'Own' })).id }
+  const own = {
+    listAllId: (
+      await jonas.ask('POST workspaces/:workspaceAllId/lists', { name: 'Own', resourceType: 'taskList' }, place)
+    ).id,
+  }
+  const fields = await jonas.ask('GET lists/:listAllId/elements', own)
+  const ownTitle = `${fields.find(({ isPrimary }) => isPrimary)?.uuid}_text` as const
+  const ownPeople = `${fields.find(({ resourceRole }) => resourceRole === 'assignments')?.uuid}_persons` as const
+  const { id: maraId } = await ask('GET auth/currentuser')
+  const bring = async (name: string, people: number[]) => {
+    const entry = { uuid: createUUID(), ...toValue(ownTitle, name), ...toValue(ownPeople, people) }
+    await jonas.ask('POST lists/:listAllId/entries', entry, own)
+    const move = { listEntryUuids: [entry.uuid], targetListId: listId, deprecateSourceEntries: true }
+    return jonas.ask('PUT lists/:listAllId/entries-bulk/move', move, own)
+  }
+  await bring('Lamp', [])
+  expect(await readTitles()).toEqual(['Chair', 'Lamp', 'Paint'])
+  // Whom somebody has chosen stays, so this one stays where it is.
+  expect(await bring('Vase', [maraId])).toMatchObject({ error: { details: [{ entry: expect.any(String) }] } })
+  expect(titlesOf(await jonas.ask('POST lists/:listAllId/entries/filter', {}, own))).toEqual(['Vase'])
+})
+
 test('“any field contains” gives a new entry the label by which somebody sees the others, and no other text', async () => {
   const { ask, list, field, stages, share } = await openList()
   const [title, stage, notes] = [field('title'), field('stage'), field('notes')]

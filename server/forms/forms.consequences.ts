@@ -1,19 +1,28 @@
-/** Tells of each submission by mail. A repeated one changes nothing, and so is told once. */
-import type { PayloadOf } from '#contract/define'
+/**
+ * What strangers bring into a list is what its forms ask for, whichever request they send, and with its last form it
+ * closes. Tells of each submission by mail: a repeated one changes nothing, and so is told once.
+ */
+import { memoize } from 'es-toolkit'
+import type { ActionName, PayloadOf } from '#contract/define'
 import { hasAllId } from '#contract/lists'
 import type { User } from '#contract/users'
+import type { ListView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
 import { getLanguageForTag } from '#shared/formats/languages'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { viewTypes } from '#shared/views/view-types'
+import { closeWithoutForms, openAgain } from '../accesses/publishing'
 import { readAccount } from '../accounts/people'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { limits } from '../limits/limits'
 import { getRecord } from '../lists/records'
 import { log } from '../log'
 import { mailer } from '../mail/mailer.service'
-import { listViews } from '../views/shelves'
+import { findRight, listTarget } from '../rights/rights'
+import { listViewTable } from '../views/records'
+import { findForms, mayOnlyWrite, readFormPages } from './asked'
 import { findRecipients, type Submission, writeConfirmation } from './confirmation'
-import { readFormPages } from './public-forms'
 
 function findSubmissions({ database, changes, causeOf }: Consequence): Submission[] {
   return changes.flatMap(change => {
@@ -24,13 +33,49 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
     const entry = change.after
     // An entry of another list can change with it.
     if (entry.uuid !== (cause.identifiers as { uuid: string }).uuid) return []
-    const form = listViews.table
+    const form = listViewTable
       .findAll(database, 'listId = ? AND type = ? AND deprecated_at IS NULL', entry.listId, viewTypes.FORM)
       .find(view => hasAllId(view, formViewId))
     const author =
       form && readAccount(database, form.userId ?? getRecord(database, 'lists', form.listId).created_by ?? 0)
     return form && author ? [{ form, pages: readFormPages(database, form), entry, author, timezone }] : []
   })
+}
+
+const isForm = (view: ListView | undefined) =>
+  view !== undefined && view.type === viewTypes.FORM && view.isPublic === true && !view.deprecated_at
+
+function followForms(what: Consequence): ResourceChange[] {
+  return what.changes.flatMap(({ resource, before, after }) => {
+    if (resource !== 'VIEW' || !before || !after || isForm(before) === isForm(after)) return []
+    const { listId, deprecated_at, updated_at } = before
+    return isForm(after)
+      ? openAgain(what, listId, deprecated_at ?? (updated_at as string))
+      : closeWithoutForms(what, listId)
+  })
+}
+
+/** Their answers are looked at where they come in. */
+const takingAnswers: readonly (ActionName | undefined)[] = [
+  'SUBMIT_LIST_ENTRY_FORM',
+  'CREATE_LIST_ENTRY',
+  'CREATE_LIST_ENTRIES_BULK',
+  'CREATE_SUBENTRY',
+  'CREATE_SUBENTRIES_BULK',
+]
+
+/** Moving, copying and the like bring what no question asks for. What follows from a change has no cause. */
+function checkNewEntries({ database, caller, changes, causeOf }: Consequence): void {
+  const fillsInForms = memoize((listId: number) => {
+    const right = findRight({ database, caller }, listTarget(listId))
+    return right && mayOnlyWrite(right.roleId) && Boolean(right.provider || findForms(database, listId).length)
+  })
+  for (const change of changes) {
+    if (change.resource !== 'LIST_ENTRY' || change.before || !change.after) continue
+    const cause = causeOf(change)
+    if (cause && !takingAnswers.includes(cause.action) && fillsInForms(change.after.listId))
+      throw new TavrikError('FORBIDDEN', 'Whoever may only write fills in forms')
+  }
 }
 
 /** Strangers must not have this server write to others as often as they like. */
@@ -54,6 +99,8 @@ function findReader({ caller }: Consequence, { author, timezone }: Submission): 
 }
 
 export default defineConsequences({
+  recordFirst: followForms,
+  check: checkNewEntries,
   tell(consequence) {
     for (const submission of findSubmissions(consequence)) {
       const { owners, guests } = findRecipients(submission)

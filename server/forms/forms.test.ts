@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
+import { elementcategoriesById } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { findFormEdits } from '#shared/forms/changes'
 import { changePage } from '#shared/forms/editing'
@@ -83,6 +84,49 @@ test('whichever action a guest names, only what the form asks for gets into the 
   const hidden = await addForm(false)
   for (const formViewId of [hidden.id, 99_999])
     expect((await submit(wanted, { formViewId })).error?.statusCode).toBe(404)
+})
+
+test('nothing but the form opens the list: no other request, and nothing once the form is gone', async () => {
+  const { ask, list, listId, form, guest, signIn, signInSample, field, readEntries, submit, upload } = await open(
+    ({ field }) => [page(makeControl('textInput', { elementId: field('title').id }))],
+  )
+  const answer = toValue(`${field('title').uuid}_text`, 'Logo')
+  const names = async () => ({
+    fields: (await guest('GET lists/:listAllId/elements', list))
+      .filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
+      .map(({ name }) => name),
+    views: (await guest('GET users/me/lists/:listAllId/views', list)).map(({ name }) => name),
+  })
+  expect(await names()).toEqual({ fields: [field('title').name], views: ['Form'] })
+
+  const kenji = signIn(signInSample('kenji'))
+  const place = { workspaceAllId: (await kenji('POST workspaces', { name: 'Own' })).id }
+  const { id } = await kenji('POST workspaces/:workspaceAllId/lists', { name: 'Own', resourceType: 'taskList' }, place)
+  const { uuid } = await kenji('POST lists/:listAllId/entries', { uuid: createUUID() }, { listAllId: id })
+  await kenji('PUT lists/:listAllId/publish', {}, { listAllId: id })
+  const moving = { listEntryUuids: [uuid], targetListId: listId }
+  for (const askAs of [kenji, guest])
+    expect(await askAs('PUT lists/:listAllId/entries-bulk/move', moving, { listAllId: id })).toMatchObject({
+      error: { statusCode: 403 },
+    })
+  expect(await readEntries()).toEqual([])
+
+  const view = { ...list, viewAllId: form.id as number }
+  const tryAll = async () => [
+    (await submit(answer)).error?.statusCode,
+    (await guest('POST lists/:listAllId/entries', { uuid: createUUID(), ...answer }, list)).error?.statusCode,
+    Boolean((await upload(undefined, new File(['x'], 'plan'))).error),
+  ]
+  const isPublic = async () => (await ask('GET lists/:listAllId', list)).isPublic
+  await ask('PUT lists/:listAllId/views/:viewAllId', { isPublic: false }, view)
+  expect([await isPublic(), ...(await tryAll())]).toEqual([false, 404, 404, true])
+  await ask('PUT lists/:listAllId/views/:viewAllId', { isPublic: true }, view)
+  expect([await isPublic(), ...(await tryAll())]).toEqual([true, undefined, undefined, true])
+  await ask('DELETE lists/:listAllId/views/:viewAllId', view)
+  expect([await isPublic(), ...(await tryAll())]).toEqual([false, 404, 404, true])
+  // As it was left by those who deleted their form before.
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  expect(await tryAll()).toEqual([404, 403, true])
 })
 
 test('what a form demands holds for whoever sends a request by hand, by whichever action; and every refusal names the question', async () => {

@@ -5,61 +5,25 @@
 import { omit, pick } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry, NewEntry } from '#contract/entries'
-import type { ListFilter } from '#contract/filters'
 import { hasAllId, type ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import { getReferencedListIdFromElement } from '#shared/expressions/formulas'
-import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { type FileRule, findFileRules, findFilledIds } from '#shared/forms/accepted'
 import { answerTo, isAnswered } from '#shared/forms/answers'
 import { canReachEntries, type FormControl, findProblem } from '#shared/forms/controls'
 import { checkAnswers, type WrongAnswer } from '#shared/forms/demands'
-import { controlsOf, type FormPage, type FormSettings, readPages } from '#shared/forms/pages'
+import { controlsOf, type FormPage, type FormSettings } from '#shared/forms/pages'
 import type { TestPattern } from '#shared/forms/texts'
-import { viewTypes } from '#shared/views/view-types'
-import { remembered } from '../core/remembered'
-import { readArchivedElements, readElements } from '../elements/elements'
-import { getRecord } from '../lists/records'
+import { readArchivedElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, type Right, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
-import { listFilters, listViews } from '../views/shelves'
-
-const isPublicForm = `type = ${viewTypes.FORM} AND isPublic AND deprecated_at IS NULL`
-
-const findForms = remembered(['listViews'], (database, listId: number): readonly ListView[] =>
-  listViews.table.findAll(database, `listId = ? AND ${isPublicForm}`, listId),
-)
-
-/** With the page of a form that nobody has designed yet. Nobody reads its words here. */
-export const readFormPages = (
-  database: Database,
-  { listId, settings }: Pick<ListView, 'listId' | 'settings'>,
-): readonly FormPage[] =>
-  readPages(
-    { settings, list: getRecord(database, 'lists', listId), listElements: readElements(database, listId) },
-    () => '',
-  )
-
-/** A question of another form lets people make entries here, which begin with what one of these filters asks for. */
-const findIdsOfSubForms = remembered(['listViews', 'listFilters'], (database, listId: number): readonly number[] => {
-  const asks = database.prepare(`SELECT 1 FROM listViews WHERE ${isPublicForm} AND instr(settings, ?) LIMIT 1`)
-  const filters: readonly ListFilter[] = listFilters.table.findAll(
-    database,
-    'listId = ? AND deprecated_at IS NULL',
-    listId,
-  )
-  return filters
-    .filter(({ uuid }) => asks.get(uuid))
-    .flatMap(({ filterTree }) => getAllFilterTerms(filterTree as never))
-    .flatMap(({ elementId }) => (typeof elementId === 'number' ? elementId : []))
-})
+import { listViewTable } from '../views/records'
+import { findForms, findIdsOfSubForms, readFormPages, readLateQuestions } from './asked'
 
 const lateMs = 24 * 60 * 60 * 1000
-const findLate = ({ lateQuestions }: FormSettings, now: string) =>
-  (Array.isArray(lateQuestions) ? lateQuestions : []).filter(
-    late => Date.parse(now) - Date.parse(String(late?.since)) < lateMs,
-  )
+const findLate = (settings: FormSettings, now: string) =>
+  readLateQuestions(settings).filter(({ since }) => Date.parse(now) - Date.parse(String(since)) < lateMs)
 /**
  * Whoever has a form open while one of its questions is taken out sends an answer to it all the same. For a day it still
  * comes into its field, as if it had been sent a moment earlier.
@@ -91,6 +55,8 @@ function findFormsFor({ database }: ReadContext, right: Right, listId: number, f
   const forms = findForms(database, listId)
   const named = formId === undefined ? forms : forms.filter(form => hasAllId(form, formId))
   if (formId !== undefined && !named.length) throw new TavrikError('NOT_FOUND', 'There is no such form')
+  // Somebody with a role of their own may write without a form.
+  if (!named.length && right.provider) throw new TavrikError('FORBIDDEN', 'No form of this list takes answers')
   return named.length ? named : undefined
 }
 /** The pages of the named form, or of each where none is named. Undefined for whoever may put in anything. */
@@ -180,7 +146,7 @@ export function refuseAnswersWithoutField(
   formId: AllId,
   given: NewEntry,
 ): void {
-  const form = listViews.table.findAll(database, 'listId = ?', listId).find(view => hasAllId(view, formId))
+  const form = listViewTable.findAll(database, 'listId = ?', listId).find(view => hasAllId(view, formId))
   const questions = form ? controlsOf(readFormPages(database, form)).filter(isWithoutField) : []
   const fields = questions.length ? readArchivedElements(database, listId) : []
   refuse(

@@ -19,7 +19,7 @@ export const hasKeys = ({ settings = {} }: List): boolean => keyedSettings.some(
 export function showList(from: ReadContext, list: List): List {
   if (!hasKeys(list)) return list
   const right = findRight(from, listTarget(list.id), { evenIfArchived: true })
-  const isMember = !(right && 'provider' in right && right.provider)
+  const isMember = !right?.provider
   const seesAll =
     permits(right, 'getListEntries') &&
     permits(right, 'updateList') &&

@@ -8,9 +8,18 @@ import type { Access } from '#contract/accesses'
 import { TavrikError } from '#shared/errors/errors'
 import { byPrecedence } from '#shared/people/accesses'
 import { findRole, type Permission } from '#shared/people/roles'
-import { type AccessTarget, findAccesses, findAccessOf, findReached, groupsOfUser, idsOf } from '../accesses/records'
+import {
+  type AccessTarget,
+  findAccesses,
+  findAccessOf,
+  findReached,
+  groupsOfUser,
+  idsOf,
+  type StoredAccess,
+} from '../accesses/records'
 import { findUnlocked } from '../accounts/password-accesses'
 import { remembered } from '../core/remembered'
+import { withinForms } from '../forms/asked'
 import type { Caller, Database } from '../runtime'
 import { findBorders } from './borders'
 
@@ -37,9 +46,10 @@ export const workspaceTarget = (resourceId: number): AccessTarget => ({ resource
 export const organizationTarget = (resourceId: number): AccessTarget => ({ resourceType: 'Organization', resourceId })
 
 /** What somebody may do in a place. */
-export type Right = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'> & {
-  restrictionsId?: string | null
-}
+export type Right = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'> &
+  Partial<Pick<Access, 'provider'>> & {
+    restrictionsId?: string | null
+  }
 interface ReachOptions {
   /** For restoring it, and for deleting it for good. */
   evenIfArchived?: boolean
@@ -86,7 +96,7 @@ function findMembership(database: Database, places: Iterable<AccessTarget>, user
   return undefined
 }
 
-const findPublic = (database: Database, place: AccessTarget): Right | undefined =>
+const findPublic = (database: Database, place: AccessTarget): StoredAccess | undefined =>
   place.resourceType === 'List' ? findAccesses(database, place, "provider = 'public'")[0] : undefined
 
 /** By the kind of the place, its id and the person's; 0 is nobody. */
@@ -117,7 +127,8 @@ export function findRight(
   const membership = findBorders(database, caller)?.isClosed(position.organizationId) ? undefined : held
   if (membership || position.deprecated_at) return membership
   const unlocked = findUnlocked(database, caller)
-  return isSame(place, unlocked) ? unlocked : findPublic(database, place)
+  const open = isSame(place, unlocked) ? unlocked : findPublic(database, place)
+  return open && withinForms(database, open)
 }
 
 export const permits = (right: Right | undefined, permission: Permission): boolean =>

@@ -5,14 +5,15 @@
  */
 import { omit } from 'es-toolkit'
 import type { AllId, Resources } from '#contract/define'
-import type { ListFilter } from '#contract/filters'
 import { hasAllId } from '#contract/lists'
 import type { ListView, UserView, WorkspaceView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { isSeenBy } from '#shared/views/order'
+import { viewTypes } from '#shared/views/view-types'
 import type { ResourceChange } from '../action'
 import { type Table, table } from '../core/table'
+import { mayOnlyWrite } from '../forms/asked'
 import {
   type AccessTarget,
   findRight,
@@ -23,6 +24,7 @@ import {
   type WriteContext,
   workspaceTarget,
 } from '../rights/rights'
+import { listFilterTable, listViewTable, shelfColumns } from './records'
 
 export type ShelfResource = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
 type Verb = 'get' | 'create' | 'update' | 'reorder' | 'deprecate'
@@ -36,32 +38,31 @@ export interface Shelf<Name extends ShelfResource> {
   rights?: { placeOf(id: number): AccessTarget; permissionTo(verb: Verb): Permission }
 }
 
-const columns = { objects: ['settings', 'filterTree'], truths: ['isPublic'], hasShortId: true }
 const order = 'sortOrder, uuid'
 
 export const listViews: Shelf<'VIEW'> = {
   resource: 'VIEW',
-  table: table<ListView>('listViews', columns),
+  table: listViewTable,
   owner: 'listId',
   order,
   rights: { placeOf: listTarget, permissionTo: verb => `${verb}ListViews` },
 }
 export const workspaceViews: Shelf<'WORKSPACE_VIEW'> = {
   resource: 'WORKSPACE_VIEW',
-  table: table<WorkspaceView>('workspaceViews', columns),
+  table: table<WorkspaceView>('workspaceViews', shelfColumns),
   owner: 'workspaceId',
   order,
   rights: { placeOf: workspaceTarget, permissionTo: verb => `${verb}WorkspaceViews` },
 }
 export const userViews: Shelf<'USER_VIEW'> = {
   resource: 'USER_VIEW',
-  table: table<UserView>('userViews', columns),
+  table: table<UserView>('userViews', shelfColumns),
   owner: 'userId',
   order,
 }
 export const listFilters: Shelf<'LIST_FILTER'> = {
   resource: 'LIST_FILTER',
-  table: table<ListFilter>('listFilters', columns),
+  table: listFilterTable,
   owner: 'listId',
   order: 'name, id',
   rights: {
@@ -97,10 +98,18 @@ export function showTo<Name extends ShelfResource>(
   const { settings } = record as Partial<ListView>
   if (shelf.resource !== 'VIEW' || !(settings?.confirmationEmail ?? settings?.confirmationEmailTemplate)) return record
   const right = findRight(from, listTarget(id))
-  const isFromOutside = !permits(right, 'getListEntries') || Boolean(right && 'provider' in right && right.provider)
+  const isFromOutside = !permits(right, 'getListEntries') || Boolean(right?.provider)
   return isFromOutside && !permits(right, 'updateListViews')
     ? { ...record, settings: omit(settings, ['confirmationEmail', 'confirmationEmailTemplate']) }
     : record
+}
+
+/** Whoever only fills in forms learns nothing of other views. */
+export function makeSight({ database, caller }: ReadContext, { shelf, id }: ShelfAddress<ShelfResource>) {
+  const right = shelf.resource === 'VIEW' ? findRight({ database, caller }, listTarget(id)) : undefined
+  const seesForms = Boolean(right?.provider && mayOnlyWrite(right.roleId))
+  return (record: Resources[ShelfResource]) =>
+    isSeenBy(record, caller.user) && (!seesForms || (record as ListView).type === viewTypes.FORM)
 }
 
 /** Whatever the caller's role. */
@@ -111,7 +120,7 @@ export const findSeen = <Name extends ShelfResource>(
 ): Resources[Name][] =>
   shelf.table
     .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id)
-    .filter(record => isSeenBy(record, caller.user))
+    .filter(makeSight({ database, caller }, { shelf, id }))
     .map(record => showTo({ database, caller }, { shelf, id }, record))
 
 /** The live ones, in their order. */

@@ -6,7 +6,6 @@ import { pick, uniqBy } from 'es-toolkit'
 import type { Resources } from '#contract/define'
 import type { List } from '#contract/lists'
 import type { ToClient } from '#contract/socket'
-import { isSeenBy } from '#shared/views/order'
 import { isListViewType } from '#shared/views/view-types'
 import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
@@ -17,6 +16,7 @@ import {
   findSeen,
   listFilters,
   listViews,
+  makeSight,
   may,
   type ShelfAddress,
   type ShelfResource,
@@ -35,9 +35,9 @@ function pushOf<Name extends ShelfResource>(
   wrap: (data: Resources[Name][]) => object,
 ) {
   return (caller: Listener): ToClient | undefined => {
-    const isSeen = isSeenBy(after, caller.user)
-    if (!(isSeen || (before && isSeenBy(before, caller.user))) || !may({ database, caller }, place, 'get'))
-      return undefined
+    const sees = makeSight({ database, caller }, place)
+    const isSeen = sees(after)
+    if (!(isSeen || (before && sees(before))) || !may({ database, caller }, place, 'get')) return undefined
     const known = isSeen
       ? showTo({ database, caller }, place, after)
       : ({ ...pick(after, ['id', 'uuid', 'isPublic', 'updated_at']), deprecated_at: now } as Resources[Name])

@@ -8,7 +8,6 @@ export default defineEntryAction(
   'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { checklistUuid, listElementUuid } = payload
-    work.refuseFillingIn()
     const { checklists } = work.sight.getEntry(uuid)
     const { items = [] } = checklists?.find(checklist => checklist.uuid === checklistUuid) ?? {}
     refuseCopyingTooMany(items.length, maxItems)

@@ -2,16 +2,12 @@ import type { NewEntry } from '#contract/entries'
 import { createEntries } from '#shared/entries/create'
 import { defineEntryAction, divideEntries } from '../entry-action'
 import { heldLists } from '../held-lists'
-import { fillForSight, requireSight } from '../in-sight'
 
 export default defineEntryAction(
   'CREATE_LIST_ENTRIES_BULK',
-  (work, { identifiers: { listId }, payload, ...call }) => {
-    const entries = payload.entries.map(entry => fillForSight(work, call, work.answers(entry as object)))
-    return createEntries(work.step, { listId, entries }).map(({ uuid }) => {
-      requireSight(work, uuid)
-      return work.show(uuid)
-    })
+  (work, { identifiers: { listId }, payload }) => {
+    const entries = payload.entries.map(entry => work.answers(entry as object))
+    return createEntries(work.step, { listId, entries }).map(({ uuid }) => work.show(uuid))
   },
   {
     divide({ database, user, identifiers: { listId }, payload }) {

@@ -4,7 +4,6 @@ import { subentryPathToDepth } from '#shared/entries/subentry-paths'
 import type { ActionCall } from '../../action'
 import { defineEntryAction, makeStepTest, refuseCopyingTooMany, runInList, type Work } from '../entry-action'
 import { heldLists } from '../held-lists'
-import { fillForSight, requireSight } from '../in-sight'
 
 const name = 'CREATE_SUBENTRIES_BULK'
 type Call = ActionCall<typeof name>
@@ -16,10 +15,10 @@ interface Run {
   wrappers: readonly unknown[]
 }
 
-function create(work: Work, { identifiers: { listId, uuid }, payload, ...call }: Call, run: Run) {
+function create(work: Work, { identifiers: { listId, uuid }, payload }: Call, run: Run) {
   const { listElementUuid } = payload
   const subentryWrappers = (run.wrappers as (SubentryWrapper | null)[]).map(wrapper => ({
-    entry: fillForSight(work, call, work.answers(wrapper?.entry)),
+    entry: work.answers(wrapper?.entry),
     targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
   }))
   work.sight.getEntry(run.parentUuid)
@@ -27,7 +26,6 @@ function create(work: Work, { identifiers: { listId, uuid }, payload, ...call }:
   const { parentUuid, beforeAnchorUuid } = run
   const place = { listId, uuid: parentUuid, listElementUuid, beforeAnchorUuid }
   const { subentries } = createSubentries(work.step, { ...place, subentryWrappers })
-  for (const subentry of subentries) requireSight(work, subentry.uuid)
   return { parentEntry: work.show(uuid), subentries: subentries.map(subentry => work.show(subentry.uuid)) }
 }
 
