@@ -212,7 +212,6 @@ test('a guest who knows the password of a timetable that hides a field still fil
   await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, enquiries.list)
   const way = `/f/${shortId}?v=${form}` //T
   const guest = await app.visitAs(undefined, way)
-  guest.context().setDefaultTimeout(12000) //T
   await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   const openByAddress = () => guest.goto(`${app.url}${way}`)
   const openFromList = async () => {
