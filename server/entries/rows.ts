@@ -212,6 +212,14 @@ export class Rows {
   }
 }
 
+/** Of these lists together. */
+export function countUpTo(database: Database, most: number, listIds: readonly number[]): number {
+  const find = database.prepare(
+    'SELECT COUNT(*) AS count FROM (SELECT 1 FROM entries WHERE listId IN (SELECT value FROM json_each(?)) LIMIT ?)',
+  )
+  return (find.get(JSON.stringify(listIds), most) as { count: number }).count
+}
+
 /** Of the entries of these lists together, those behind the mark. It stops counting there. */
 export function countsMoreThan(
   database: Database,

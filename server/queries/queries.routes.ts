@@ -8,17 +8,25 @@ import { requestHeaders } from '#contract/socket'
 import { TooMuchEffort } from '#shared/utils/effort'
 import { expectWrites, openForReading } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
-import { countsMoreThan } from '../entries/rows'
+import { countsMoreThan, countUpTo } from '../entries/rows'
 import { readWatermark } from '../entries/synchronization'
 import { getId } from '../lists/records'
 import { findPlacesOf } from '../rights/rights'
 import { defineRoutes, type RouteCall } from '../routes'
+import type { Database } from '../runtime'
 import { answers } from './answers'
 import { reader } from './reader'
 import { readRecentChanges } from './recent-changes'
 
 /** So many entries are filtered and sorted without holding anybody up. */
 const maxEntries = 10_000
+/**
+ * How many entries these lists may still get until they are long: to count thousands takes as long as to answer with a
+ * page of them. New ones bear higher ids. What is moved here meanwhile is answered until the effort is too much.
+ */
+const lengths = new WeakMap<Database, Map<string, { room: number; lastId: number; until: number }>>()
+const maxLengthAgeMs = 5000
+const maxLengths = 1000
 /** So many changes are handed to a copy at once, without waiting in line behind other people's questions. */
 const maxChanges = 1000
 
@@ -37,7 +45,17 @@ function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean
       listIds,
       readWatermark((body as unknown as { watermark?: object }).watermark),
     )
-  return countsMoreThan(database, maxEntries, listIds)
+  const known = lengths.get(database) ?? new Map()
+  lengths.set(database, known)
+  const lists = listIds.join()
+  const { lastId } = database.prepare('SELECT MAX(id) AS lastId FROM entries').get() as { lastId: number }
+  const last = known.get(lists)
+  const isKnown = last && last.until > performance.now() && (last.room < 0 || lastId - last.lastId <= last.room)
+  if (isKnown) return last.room < 0
+  const room = maxEntries - countUpTo(database, maxEntries + 1, listIds)
+  if (known.size >= maxLengths) known.clear()
+  known.set(lists, { room, lastId, until: performance.now() + maxLengthAgeMs })
+  return room < 0
 }
 
 async function answer(call: RouteCall): Promise<unknown> {
