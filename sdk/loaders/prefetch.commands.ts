@@ -17,8 +17,8 @@ const allId = { type: ['string', 'number'] } as const
 
 export const prefetchCommands = commands({
   /**
-   * Answers with the view that will open. Of a list that is kept on this device nothing is asked, and null means that the
-   * view is not known yet. `viewAllId`: the one that the address names.
+   * Answers with the view that will open. Of a list that is kept on this device nothing else is asked.
+   * `viewAllId`: the one that the address names.
    */
   prefetchList: {
     params: {
@@ -60,15 +60,18 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
       awaitFirstCopy({ optimisticState, command }, () =>
         Boolean(optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})),
       ).catch(() => {})
+    let isKept = false
     const heldId = listsOf(data).find(list => hasAllId(list, listAllId))?.id
     if (heldId !== undefined) {
       await inMemoryDb.ensureListStateIsLoaded({ listId: heldId })
-      if (inMemoryDb.isListAvailableOffline({ listId: heldId })) return findHeldView(heldId, viewAllId)
+      isKept = inMemoryDb.isListAvailableOffline({ listId: heldId })
+      const view = isKept ? findHeldView(heldId, viewAllId) : null
+      if (view) return view
     }
     // What an earlier page has left is older than this.
     prefetched.clear()
     const fromDate = new Date().toISOString()
-    const elements = needsFields ? tavrikFetch('GET lists/:listAllId/elements', { listAllId }) : undefined
+    const elements = needsFields && !isKept ? tavrikFetch('GET lists/:listAllId/elements', { listAllId }) : undefined
     // As the screen asks.
     const lastUsedUuid =
       heldId === undefined
@@ -99,7 +102,8 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
     await showAtOnce(inMemoryDb, step => takeSome(step, 'VIEWS', { listId }, [view]), { staysInMemory: true })
     if (heldId === undefined) keepFor(listId)
     const list = { listAllId: listId }
-    if (!typesInOrder.includes(view.type)) return view
+    // Of a list that is kept here only the view was unknown, since nobody has opened it on this device.
+    if (isKept || !typesInOrder.includes(view.type)) return view
     const { params = {} } = findLoader('LIST_ENTRIES', 'load') as LoaderDescription
     const { loadFromCache: _, ...question } = checked(firstPageOf((view.settings?.orderBy ?? null) as OrderBy), params)
     const entries = tavrikFetch('POST lists/:listAllId/entries/filter', question, list)

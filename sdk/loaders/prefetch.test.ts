@@ -33,11 +33,11 @@ async function open(isKeeping = false) {
       ),
       entries: await store.load('LIST_ENTRIES', 'load', { listId }, firstPageOf(null)),
     }),
-    /** What this device has asked since about the list. */
+    /** What this device has asked since about the list, but for what its copy asks by itself at any moment. */
     takeRequests() {
       const paths = fetched.mock.calls.map(([address]) => new URL(String(address)).pathname)
       fetched.mockClear()
-      return paths.flatMap(path => /lists\/[^/]+\/(.+)/.exec(path)?.[1] ?? [])
+      return paths.flatMap(path => /lists\/[^/]+\/(?!activities\/sync)(.+)/.exec(path)?.[1] ?? [])
     },
   }
 }
@@ -85,9 +85,13 @@ test('what was refused before the screen was there is asked again, and shows no 
   expect((await openScreen()).entries.map(({ uuid }) => uuid)).toEqual([entry.uuid])
 })
 
-test('for a list that is kept on this device nobody is asked', async () => {
-  const { prefetch, takeRequests } = await open(true)
-  expect(await prefetch()).toBeNull()
+test('of a list that is kept on this device only its view is asked, once, until it has been opened here', async () => {
+  const { prefetch, openScreen, takeRequests } = await open(true)
+  const view = await prefetch()
+  expect(takeRequests()).toEqual(['views/preferred'])
+  expect((await openScreen()).view.uuid).toBe(view?.uuid)
+  expect(takeRequests()).toEqual([])
+  expect((await prefetch())?.uuid).toBe(view?.uuid)
   expect(takeRequests()).toEqual([])
 })
 
