@@ -210,7 +210,7 @@ test('a guest who knows the password of a timetable that hides a field still fil
   await ask('POST lists/:listAllId/accesses', shown, list)
   const { shortId: otherForm } = await enquiries.addForm({})
   await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, enquiries.list)
-  const way = `/f/${shortId}?v=${form}` //T
+  const way = `/f/${shortId}?v=${form}`
   const guest = await app.visitAs(undefined, way)
   await guest.getByRole('textbox', { name: 'Phone' }).waitFor()
   const openByAddress = () => guest.goto(`${app.url}${way}`)
