@@ -195,6 +195,11 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const stored$ = ObservableValue(0)
   const drag$ = ObservableValue<{ start: number; offset: number } | null>(null)
   const isPanelOpen$ = scope.ComputedObservableValue(() => docked.isOpen(panelKey))
+  /** Folded and alone it would only repeat the button in the sidebar. */
+  const showsPanel$ = scope.ComputedObservableValue(
+    () =>
+      docked.isChatPanelDocked$.getValue() && (isPanelOpen$.getValue() || docked.dockedChats$.getValue().length > 0),
+  )
   const titleKeepsFocus = keepsFocus(scope, isPanelOpen$)
   const wasPanelOpened$ = ObservableValue(false)
   scope.own(isPanelOpen$.stream(isOpen => isOpen && wasPanelOpened$.setValue(true)))
@@ -205,7 +210,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
     const windows = docked.dockedChats$
       .getValue()
       .map(chat => ({ uuid: chat.uuid, isOpen: docked.isOpen(chat.uuid), chat }))
-    const panel = docked.isChatPanelDocked$.getValue() ? { isOpen: isPanelOpen$.getValue() } : undefined
+    const panel = showsPanel$.getValue() ? { isOpen: isPanelOpen$.getValue() } : undefined
     return layOutWindows(windows, { width: width$.getValue(), offset: offset$.getValue(), panel })
   })
   const visible$ = scope.ComputedObservableValue(() => layout$.getValue().visible.map(({ chat }) => chat))
@@ -264,12 +269,10 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
     },
   })
   const row = directive<HTMLElement>(drags, observeSize({ width$ }))
-  const hasWindows$ = scope.ComputedObservableValue(
-    () => docked.isChatPanelDocked$.getValue() || docked.dockedChats$.getValue().length > 0,
-  )
+  const hasWindows$ = scope.ComputedObservableValue(() => docked.dockedChats$.getValue().length > 0)
   const makeRoom = makeRoomForChats(scope)
   scope.own(hasWindows$.stream(has => has && makeRoom(true)))
-  // Before, nobody knows whether there are others than the list of all chats.
+  // Before, nobody knows whether there are any.
   void service.initialLoad.then(() => {
     if (!scope.isEnded) scope.own(hasWindows$.stream(makeRoom))
   })
@@ -342,7 +345,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
           <TavRepeat each$={visible$} by="uuid">
             {chat$ => <DockedChat chat$={chat$} toggle={toggle} />}
           </TavRepeat>
-          {docked.isChatPanelDocked$.getValue() && drawPanel()}
+          {showsPanel$.getValue() && drawPanel()}
         </div>
       </div>
     )

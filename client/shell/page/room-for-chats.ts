@@ -5,8 +5,7 @@
 import { peek, type Scope } from '#client/core'
 
 const show = (hasRoom: boolean) => document.body.classList.toggle('tavrik-docked-chats-are-visible', hasRoom)
-/** Whoever is here for the first time has the list of all chats there. */
-const openNote = (scope: Scope) => scope.PersistedObservableValue({ key: 'tavrik-room-for-chats', value: true })
+const openNote = (scope: Scope) => scope.PersistedObservableValue({ key: 'tavrik-room-for-docked-chats', value: false })
 
 export const keepRoomForChats = (scope: Scope): unknown => show(peek(openNote(scope)))
 
