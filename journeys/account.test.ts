@@ -363,23 +363,19 @@ test('a new version waits for a step at which nothing typed is lost, and then sa
   expect(loads).toHaveBeenCalledOnce()
 })
 
-test('what can’t be loaded says so over a screen that stays, and only a button loads the page anew', async () => {
+test('what can’t be loaded says so over a screen that stays, and comes with the next press in the same page', async () => {
   const app = await openApp()
   const blocked = /user\.settings\.lazy/
   const page = await app.visit('/home', {}, page => page.route(blocked, route => route.abort()))
-  const error = page.getByRole('heading', { name: 'Something went wrong' })
+  const error = page.getByRole('heading', { name: 'Not available offline' })
   await useMenu(page, 'Settings')
   await error.waitFor()
   const loads = vi.fn()
   page.on('load', loads)
   await page.keyboard.press('Escape')
   await error.waitFor({ state: 'detached' })
-  await useMenu(page, 'Settings')
-  await error.waitFor()
-  expect(loads).not.toHaveBeenCalled()
-
   await page.unroute(blocked)
-  await Promise.all([page.waitForEvent('load'), press(page, 'Try again')])
   await useMenu(page, 'Settings')
   await page.getByLabel('Full name').waitFor()
+  expect(loads).not.toHaveBeenCalled()
 })

@@ -66,10 +66,33 @@ function loseSome(seed: number): (request: string) => boolean {
   }
 }
 
-test('each screen shows all, or names what is missing, and heals by itself', async () => {
+/** With the sample workspace. */
+async function openSample() {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-lost-'))
   onTestFinished(() => rm(data, { recursive: true }))
-  const app = await openApp({ data })
+  return openApp({ data })
+}
+
+test('after a short outage on the first visit all that was on its way comes, and every screen and dialog opens', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home')
+  await page.getByRole('heading', { name: 'Kestrel Coffee' }).waitFor()
+  app.faults.cut(true)
+  const create = page.getByRole('main').getByRole('button', { name: 'Create' }).first()
+  await create.click()
+  await page.getByText('Not available offline').first().waitFor()
+  app.faults.cut(false)
+
+  await create.click()
+  await page.getByRole('dialog').getByText('Task list').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('link', { name: 'Rebrand' }).first().click()
+  await page.getByText('Wordmark, round three').waitFor()
+  await page.locator(shareButton).waitFor()
+})
+
+test('each screen shows all, or names what is missing, and heals by itself', async () => {
+  const app = await openSample()
   const ask = app.signIn()
   const lists = (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists }) => lists ?? [])
   const personal = await ask('GET users/me/views')

@@ -12,9 +12,8 @@ test('an unknown address leads to the start, and what was blocked on the way can
 
   const blocked = /profile-page/
   const page = await app.visit('/profile', {}, page => page.route(blocked, route => route.abort()))
-  await page.getByText('Something went wrong').waitFor()
+  await page.getByText('Not available offline').waitFor()
   await page.unroute(blocked)
-  await page.getByRole('button', { name: 'Try again' }).click()
   expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Lindqvist')
 })
 

@@ -41,7 +41,7 @@ export default defineLoaders(collaborators => {
           import('rrule-temporal'),
           import('#shared/recurrence/occurrences'),
           import('#shared/recurrence/templates'),
-        ])
+        ]).catch(collaborators.failToLoad)
         const { getOccurrenceAtSequence, buildEntriesForOccurrences } = createRecurrenceRuleUtils(library)
         const { date } = getOccurrenceAtSequence({ rule, sequence })
         if (date === null) return null

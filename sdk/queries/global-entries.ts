@@ -90,9 +90,8 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     const referenced = repeating.flatMap(({ source }) =>
       source.list.elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []),
     )
-    const [library, { createRecurrenceRuleUtils }] = await Promise.all([
-      import('rrule-temporal'),
-      import('#shared/recurrence/occurrences'),
+    const [[library, { createRecurrenceRuleUtils }]] = await Promise.all([
+      Promise.all([import('rrule-temporal'), import('#shared/recurrence/occurrences')]).catch(collaborators.failToLoad),
       inMemoryDb.ensureStatesAreLoaded({ listIds: referenced }),
     ])
     const data = optimisticState.getData()

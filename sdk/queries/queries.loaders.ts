@@ -12,7 +12,7 @@ export default defineLoaders(collaborators => {
     names: readonly Name[],
   ) {
     const call = (name: Name) => async (identifiers: never, params: never) =>
-      (await load()).default(collaborators)[name]?.(identifiers, params)
+      (await load().catch(collaborators.failToLoad)).default(collaborators)[name]?.(identifiers, params)
     return Object.fromEntries(names.map(name => [name, call(name)])) as unknown as Pick<Made, Name>
   }
   return {

@@ -13,6 +13,7 @@ function makeFetch(serverUrl: string, token?: string, onWait = async () => {}) {
     SocketService: { getSparkId: async () => void (await onWait()) } as never,
     connectionChecker: { isOnline: () => true, checkConnection } as never,
     emitEvent() {},
+    failToLoad: error => Promise.reject(error) as never,
     ended: new AbortController().signal,
   })
   return { tavrikFetch, signedIn, checkConnection }

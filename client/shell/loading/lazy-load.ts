@@ -1,8 +1,4 @@
-/**
- * `tavrikLazyLoad`: the one way into the modules that are not there from the start.
- * A script that did not come most browsers ask for again only when the page loads anew: the error that is shown offers
- * that.
- */
+/** `tavrikLazyLoad`: the one way into the modules that are not there from the start. */
 import { type Application, findService, type Module, type ServiceName, type Services } from '#client/core'
 import type { Dialog, DialogComponent, DialogName, Dialogs } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
@@ -83,8 +79,8 @@ export function makeLazyLoad(
       } catch (error) {
         if (error instanceof UnknownModuleError) throw error
         console.error(error)
-        application.get('ErrorDialogService').openErrorDialog({ error: new TavrikError('UNKNOWN_ERROR') })
-        throw new Error((error as Error).message, { cause: error })
+        application.get('ErrorDialogService').openErrorDialog({ error: TavrikError.from(error) })
+        throw error
       }
     },
     async loadIntoDocument({ doc, modules }) {

@@ -1,24 +1,31 @@
 import { expect, test, vi } from 'vitest'
 import { ObservableValue, Scope } from '#client/core'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { followBuilds, isBuildReplaced } from './follow-builds'
 
+const settled = () => new Promise(resolve => setTimeout(resolve))
+const isGone = [{ onLine: false }, { onLine: true }]
+const stays = [{ onLine: true }]
 test.each([
-  ['the connection went while the first build was fetched', 'redundant', null, 2],
-  ['the first build is there', 'activated', {}, 1],
-  ['an update could not be fetched', 'redundant', {}, 1],
-])('once connected again, the service worker is installed anew when %s', async (_case, state, active, expected) => {
+  ['the connection went while the first build was fetched', 'redundant', null, isGone, 2],
+  ['only some of its requests got lost', 'redundant', null, stays, 2],
+  ['the first build is there', 'activated', {}, isGone, 1],
+  ['an update could not be fetched', 'redundant', {}, isGone, 1],
+])('the service worker is installed until it is there: %s', async (_case, state, active, checks, expected) => {
   const worker = Object.assign(new EventTarget(), { state: 'installing' })
   const register = vi.fn(async () => ({ installing: worker, active }))
   vi.spyOn(navigator, 'serviceWorker', 'get').mockReturnValue(
     Object.assign(new EventTarget(), { controller: { postMessage() {} }, register }) as never,
   )
-  const isOnline$ = ObservableValue(true)
+  const connection = ChangeCallbackMixin<{ onLine: boolean }>()
+  const store = { isOnline$: ObservableValue(true), onConnectionChanged: connection.onChange }
   const page = new Scope('page')
-  await followBuilds(page, { isOnline$ }, () => {})
+  await followBuilds(page, store as never, vi.fn(), vi.fn())
+  await settled()
   worker.state = state
   worker.dispatchEvent(new Event('statechange'))
-  isOnline$.setValue(false)
-  isOnline$.setValue(true)
+  await settled()
+  for (const check of checks) connection.triggerChange(check)
   expect(register).toHaveBeenCalledTimes(expected)
   page.end()
 })

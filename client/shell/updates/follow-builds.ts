@@ -2,7 +2,7 @@
  * The service worker keeps one whole build, so that the page opens at once, also without a connection. A newer build is
  * fetched beside it and opens with the next page; pages that are open go on with the files of theirs.
  */
-import { afterContent, type Scope, type Services } from '#client/core'
+import { afterContent, keepTrying, type Scope, type Services } from '#client/core'
 import { whenHeadStartIsOver } from '../page/loading-screen'
 import { buildLock } from './build-lock'
 
@@ -30,8 +30,10 @@ export async function isBuildReplaced(): Promise<boolean> {
 
 export async function followBuilds(
   scope: Scope,
-  { isOnline$ }: Pick<Services['TavrikStore'], 'isOnline$'>,
+  store: Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>,
   onNewerBuild: () => void,
+  /** The browser keeps no build here, for want of space or by its settings. */
+  onRefused: (error: unknown) => void,
 ): Promise<void> {
   const { serviceWorker } = navigator
   if (!serviceWorker) return
@@ -49,20 +51,21 @@ export async function followBuilds(
   }
   // A connection that goes while the first build is fetched ends the worker for good, and with it all that the page
   // could show later without one.
-  let hasFailed = false
-  async function install(): Promise<ServiceWorkerRegistration> {
-    hasFailed = true
-    const registration = await serviceWorker.register('/service-worker.js')
-    hasFailed = false
-    const worker = registration.installing
-    worker?.addEventListener('statechange', () => {
-      hasFailed = worker.state === 'redundant' && !registration.active
+  async function install(): Promise<void> {
+    const registration = await serviceWorker.register('/service-worker.js').catch(error => {
+      if (error instanceof TypeError) throw error
+      onRefused(error)
     })
-    return registration
+    const worker = registration?.installing
+    if (!worker || registration?.active) return
+    await new Promise<void>((resolve, reject) =>
+      worker.addEventListener('statechange', () =>
+        worker.state === 'redundant' ? reject(new Error('The service worker was not installed')) : resolve(),
+      ),
+    )
   }
+  keepTrying(scope, install, store)
+  const look = async () => (await serviceWorker.getRegistration())?.update()
   // Without a connection it is asked the next time.
-  scope.own(isOnline$.onChange(isOnline => isOnline && hasFailed && void install().catch(() => {})))
-  const look = () => install().then(registration => registration.update())
   setInterval(() => look().catch(() => {}), lookEvery)
-  await install()
 }

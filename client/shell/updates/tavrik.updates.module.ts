@@ -1,4 +1,4 @@
-import { module, type Needs, text } from '#client/core'
+import { missingFileEvent, module, type Needs, text } from '#client/core'
 import type texts from '#localization/en/shell.updates.json'
 import { apps } from '#shared/apps/apps'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
@@ -78,13 +78,12 @@ function keepPageFresh({
   if (!import.meta.env.PROD) return
   // Where no service worker keeps them, as in private windows, an update of the server takes the files of this page away.
   const lookForBuild = async () => void ((await isBuildReplaced()) && onNewerBuild())
-  PageScope.listen(window, 'vite:preloadError' as keyof WindowEventMap, () => void lookForBuild().catch(() => {}))
-  whenFirstScreenIsThere(TavrikRouter)
-    .then(() => followBuilds(PageScope, TavrikStore, onNewerBuild))
-    .catch(error => {
-      if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
-      console.error('Could not install the newest version of Tavrik.', error)
-    })
+  PageScope.listen(window, missingFileEvent as keyof WindowEventMap, () => void lookForBuild().catch(() => {}))
+  const onRefused = (error: unknown) => {
+    if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
+    console.error('Could not install the newest version of Tavrik.', error)
+  }
+  void whenFirstScreenIsThere(TavrikRouter).then(() => followBuilds(PageScope, TavrikStore, onNewerBuild, onRefused))
 }
 
 /** The phone app gets its new versions from its store. */

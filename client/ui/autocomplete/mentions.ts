@@ -8,6 +8,7 @@ import {
   closestFirst,
   insertTextAtCaretPosition,
   placeCaretAtEndOfContentEditableElement,
+  retryWhenConnected,
   type Scope,
   type Stop,
   setTextSelection,
@@ -17,7 +18,6 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { eastAsianLetters, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { userDndTarget } from '../drag/user-dnd'
-import { retryWhenConnected } from '../load/retry-when-connected'
 import { faceOf } from '../marks/face-of'
 import { type AutocompleteOptions, makeAutocomplete } from './autocomplete'
 import type { Suggestion } from './suggestion-menu'

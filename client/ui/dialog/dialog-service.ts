@@ -3,6 +3,7 @@ import {
   findService,
   ignoreCancel,
   isCancel,
+  MissingFileError,
   type Needs,
   type Observable,
   ObservableValue,
@@ -12,6 +13,7 @@ import {
   text,
 } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { TavrikError } from '#shared/errors/errors'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation, closeOnRightClickOutside, followLeaving } from './behaviour'
@@ -97,18 +99,34 @@ export function makeDialogService({
     }
   }
 
-  /** Without a connection the code of a dialog may not be here yet. To its caller that is as if the user had left it. */
+  /** Its code, or the areas, can't be had now, or not in this page. To its caller that is as if the user had left it. */
   function sayWhatIsMissing(error: unknown): Promise<never> {
-    // Each browser has its own words for it, and so has the bundler for styles.
-    const isMissing = error instanceof Error && /import(ed|ing)|preload CSS/i.test(error.message)
-    const isOnline$ = findService(Injector, 'TavrikStore')?.isOnline$
-    if (isMissing)
-      findService(Injector, 'ToastService')?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
+    const toasts = findService(Injector, 'ToastService')
+    const uniqueKey = 'missing-code'
+    if (error instanceof MissingFileError)
+      toasts?.error(text('TOASTS.MISSING_FILE'), {
+        message: text('TOASTS.MISSING_FILE_TEXT'),
+        action: { title: text('TOASTS.RELOAD'), onPress: () => location.reload() },
+        uniqueKey,
+      })
+    else if (error instanceof TavrikError && error.key === 'NOT_AVAILABLE_OFFLINE') {
+      const isOnline$ = findService(Injector, 'TavrikStore')?.isOnline$
+      toasts?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
         message: text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION'),
-        uniqueKey: 'missing-code',
+        uniqueKey,
         ...(isOnline$ && !peek(isOnline$) && { isSolved$: isOnline$ }),
       })
-    return Promise.reject(isMissing ? reasonsToCloseDialog.cancelButtonClicked : error)
+    } else return Promise.reject(error)
+    return Promise.reject(reasonsToCloseDialog.cancelButtonClicked)
+  }
+
+  /** A short question brings all that it needs: it may be the one that tells why the areas did not come. */
+  const findPage = async (dialog: DialogName | AnyDialog): Promise<AnyDialog> => {
+    if (typeof dialog !== 'string' && dialog.options.mode === 'alert') return dialog
+    // Its services, texts and icons may come with the areas.
+    const areas = findService(Injector, 'Areas')?.addAfterHome()
+    const [Page] = await Promise.all([typeof dialog === 'string' ? loadDialog(dialog) : dialog, areas])
+    return Page
   }
 
   /** Of the options, the first that are given count most. */
@@ -118,11 +136,7 @@ export function makeDialogService({
     ...given: (DialogOptions | undefined)[]
   ): Promise<OpenDialog> {
     const hasLeft = watchLeaving()
-    // Its services, texts and icons may come with the areas.
-    const [Page] = await Promise.all([
-      typeof dialog === 'string' ? loadDialog(dialog).catch(sayWhatIsMissing) : dialog,
-      findService(Injector, 'Areas')?.addAfterHome(),
-    ])
+    const Page = await findPage(dialog).catch(sayWhatIsMissing)
     // A page that joins an open dialog is shown as that one is.
     const { mode, toggleElement, inlineContainer }: DialogOptions =
       findByKey(given[0]?.containerKey)?.base.options ?? {}

@@ -2,10 +2,12 @@ import '../styles/layers.css'
 import { memoryLocationPlugin } from '@uirouter/core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { applicationScope, component, createRouter, device, ObservableValue } from '#client/core'
+import { applicationScope, component, createRouter, device, MissingFileError, ObservableValue } from '#client/core'
+import { TavrikError } from '#shared/errors/errors'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
+import { ConfirmDialog } from '../confirm/confirm-dialog'
 import { TextField } from '../field'
 import shortcuts from '../keys/tavrik.shortcut.module'
 import { ListRow } from '../rows/list-row'
@@ -464,22 +466,21 @@ test('pressing a toggle again chooses nothing', async () => {
   expect(boxes()).toHaveLength(0)
 })
 
-test('a dialog whose code or styles can not be fetched counts as left', async () => {
-  const { dialogs } = start()
+test('a dialog whose code can not be fetched counts as left, and the question that tells of it opens all the same', async () => {
+  const areas = { addAfterHome: () => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE')) }
+  const { dialogs } = start(pageServices().provide('Areas', areas as never))
   const { files, pathOfDialog } = await import('./dialog-imports')
   const path = pathOfDialog('TavrikUiDatePickerDialog') as string
   const load = files[path] as () => Promise<never>
   onTestFinished(() => {
     files[path] = load
   })
-  const errors = [
-    new TypeError('Failed to fetch dynamically imported module: /date.js'),
-    new Error('Unable to preload CSS for /date.css'),
-  ]
-  for (const error of errors) {
+  for (const error of [new TavrikError('NOT_AVAILABLE_OFFLINE'), new MissingFileError('/date.js')]) {
     files[path] = () => Promise.reject(error)
     expect(await dialogs.show('TavrikUiDatePickerDialog', {} as never)).toBeUndefined()
   }
+  void dialogs.show(ConfirmDialog, { title: 'Not available offline' })
+  await expect.poll(() => boxes().length).toBe(1)
 })
 
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {

@@ -1,5 +1,4 @@
-import { component, directive, ObservableValue } from '#client/core'
-import { load } from '../load/load'
+import { component, directive, load, ObservableValue } from '#client/core'
 import { Loaded } from '../load/loaded'
 import { Avatar } from '../marks/people'
 import { ListRow } from '../rows/list-row'

@@ -1,6 +1,6 @@
 import './icon.css'
 import { icons as used } from 'virtual:icons'
-import { component, ObservableValue } from '#client/core'
+import { component, keepTrying, ObservableValue } from '#client/core'
 import { fileOfIcon } from './icon-files.mjs'
 import type { IconName } from './names'
 
@@ -46,18 +46,14 @@ export async function loadAllIcons(): Promise<IconName[]> {
 }
 
 /** One that no source names: its drawing is fetched first, and kept for all that follow. */
-const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color$, label$ }) => {
+const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color$, label$ }, scope) => {
   const name = name$.getValue()
   const isHere$ = ObservableValue(false)
-  loadOthers()
-    .then(others => others[fileOfIcon(name)]?.())
-    .then(
-      file => {
-        used[name] = file?.default[name] ?? ''
-        isHere$.setValue(true)
-      },
-      () => {}, // Offline: the place stays empty.
-    )
+  keepTrying(scope, async () => {
+    const file = await (await loadOthers())[fileOfIcon(name)]?.()
+    used[name] = file?.default[name] ?? ''
+    isHere$.setValue(true)
+  })
   return () =>
     isHere$.getValue() ? (
       <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} />

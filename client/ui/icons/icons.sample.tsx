@@ -1,6 +1,5 @@
-import { component, copyToClipboard, ObservableValue } from '#client/core'
+import { component, copyToClipboard, load, ObservableValue } from '#client/core'
 import { SearchField } from '../input/input'
-import { load } from '../load/load'
 import { Loaded } from '../load/loaded'
 import { Icon, loadAllIcons } from './icon'
 

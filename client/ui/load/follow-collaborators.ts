@@ -1,6 +1,5 @@
-import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { load, type Observable, ObservableValue, type Scope } from '#client/core'
 import type { User } from '#contract/users'
-import { load } from './load'
 
 /**
  * Those with whom the user works, but for themselves: all, or so many of them. Those whose answer got lost follow once

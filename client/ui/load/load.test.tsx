@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest'
-import { applicationScope, component, ObservableValue, setTexts } from '#client/core'
+import { applicationScope, component, type Load, load, ObservableValue, partialResult, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { drawn, pageServices, show } from '../../core/testing'
 import { Empty } from './empty'
-import { type Load, load } from './load'
 import { Loaded } from './loaded'
-import { partialResult } from './partial-result'
 
 /** Answers come when the test says so, in any order. */
 function open({ isFiltered = false } = {}) {

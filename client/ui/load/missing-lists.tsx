@@ -1,7 +1,6 @@
-import { component, findService, joinNames, text } from '#client/core'
+import { component, findService, type Gaps, joinNames, text } from '#client/core'
 import { Button } from '../button/button'
 import { Icon } from '../icons/icon'
-import type { Gaps } from './partial-result'
 
 /** A line that names the lists that a result lacks, so that nobody takes a part for the whole. */
 export const MissingLists = component<{ of: Gaps }>('tavrikUiMissingLists', ({ of$ }, scope) => {

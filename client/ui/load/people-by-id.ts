@@ -1,7 +1,6 @@
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, retryWhenConnected, type Scope } from '#client/core'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { retryWhenConnected } from './retry-when-connected'
 
 /** So many are asked for one by one. */
 const maxStrangers = 50

@@ -1,6 +1,5 @@
-import type { Scope } from '#client/core'
+import { type Load, load, type Scope } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { type Load, load } from '../load/load'
 
 /** The given ones, else all that this person sees. A failure shows as one, and Try again asks the store anew. */
 export function loadWorkspaces(

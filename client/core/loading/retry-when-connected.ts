@@ -1,17 +1,21 @@
-import { findService, peek, type Scope, type Services } from '#client/core'
 import { type TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
+import { findService } from '../find-service'
+import { peek } from '../reactive/observable'
+import type { Scope } from '../reactive/scope'
+import type { Services } from '../services'
 
 /** In milliseconds, between two attempts for a request that goes on getting lost. */
 const [firstPause, maxPauseMs] = [2000, 120_000]
 
-type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>
+export type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>
 
 /** Another try would bring the same: they may not see it, or it is gone. */
 export const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
 
 /**
- * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays:
- * for that one each later check counts, too. Services whose scope finds no others name the store.
+ * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays, or
+ * meet a fault of the server: for that one each later check counts, too. Services whose scope finds no others name the
+ * store.
  */
 export function retryWhenConnected(
   scope: Scope,
@@ -33,8 +37,9 @@ export function retryWhenConnected(
       return
     }
     const now = Date.now()
-    const wasLost = errors.some(({ key }) => key === 'NOT_AVAILABLE_OFFLINE')
-    if (!isBack && (!wasLost || now < earliest)) return
+    // Any other refusal stands while the server is the same.
+    const mayPass = errors.some(({ key }) => TavrikErrorCodes[key].statusCode >= 500)
+    if (!isBack && (!mayPass || now < earliest)) return
     earliest = now + pause
     pause = Math.min(pause * 2, maxPauseMs)
     retry()

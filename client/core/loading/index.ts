@@ -1,0 +1,13 @@
+export { MissingFileError, missingFileEvent } from './import-files'
+export { keepTrying } from './keep-trying'
+export { type Load, type Loading, load } from './load'
+export {
+  type DataOf,
+  type Gaps,
+  isPartialResult,
+  mapResult,
+  openUnderNotice,
+  type PartialResult,
+  partialResult,
+} from './partial-result'
+export { hasAnswer, retryWhenConnected } from './retry-when-connected'
