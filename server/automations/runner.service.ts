@@ -16,14 +16,12 @@ import type { ResourceChange } from '../action'
 import { addActivity } from '../activities/records'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
-import { log } from '../log'
 import { findUserIds, listTarget, type ReadContext } from '../rights/rights'
-import type { Act, Caller, Database } from '../runtime'
-import { defineService } from '../service'
+import type { Act, Caller, Database, Runtime } from '../runtime'
+import { defineWorker } from '../worker'
 import { automations, mayWatch } from './automations'
-import { type DueRun, dueRuns, findDueRun, isStopped } from './runs'
+import { type DueRun, dueRuns, isStopped } from './runs'
 
-const pauseAfterFailure = 10_000
 /** Rules that set each other off end here. */
 const maxChainDepth = 5
 
@@ -113,103 +111,103 @@ function carryOut(
   return place
 }
 
-export default defineService(runtime => {
+/** The run is over: it stands in the history, and counts for or against its rule. */
+function end(
+  { database }: Runtime,
+  now: string,
+  rule: Automation,
+  run: DueRun,
+  failedAction?: FailedAction,
+): ResourceChange[] {
+  const before = automations.get(database, run.automationId)
+  const consecutiveErrorCount = failedAction ? before.consecutiveErrorCount + 1 : 0
+  database.prepare('DELETE FROM automationRuns WHERE id = ?').run(run.id)
+  const told = addActivity(
+    { database, now, caller: {} },
+    {
+      type: activityTypes.TYPE.AUTOMATION_RUN,
+      created_in: activityTypes.CREATED_IN.ORGANIZATION,
+      organizationId: rule.organizationId,
+      originProvider: originProviders.automation.id,
+      originData: { automationUUID: rule.uuid },
+      changedData: { automation: rule, failedAction, context: { actions: run.done } },
+    },
+  )
+  if (before.consecutiveErrorCount === consecutiveErrorCount) return [told]
+  const after = automations.change(database, run.automationId, { consecutiveErrorCount, updated_at: now })
+  return [told, { resource: 'AUTOMATION', before, after }]
+}
+
+async function carryOutRun(runtime: Runtime, due: DueRun, signal: AbortSignal): Promise<void> {
   const { database } = runtime
-  let isEnded = false
-  let isAsked = false
-  let round: Promise<void> | undefined
-  let pause: NodeJS.Timeout | undefined
-
-  /** The run is over: it stands in the history, and counts for or against its rule. */
-  function end(now: string, rule: Automation, run: DueRun, failedAction?: FailedAction): ResourceChange[] {
-    const before = automations.get(database, run.automationId)
-    const consecutiveErrorCount = failedAction ? before.consecutiveErrorCount + 1 : 0
-    database.prepare('DELETE FROM automationRuns WHERE id = ?').run(run.id)
-    const told = addActivity(
-      { database, now, caller: {} },
-      {
-        type: activityTypes.TYPE.AUTOMATION_RUN,
-        created_in: activityTypes.CREATED_IN.ORGANIZATION,
-        organizationId: rule.organizationId,
-        originProvider: originProviders.automation.id,
-        originData: { automationUUID: rule.uuid },
-        changedData: { automation: rule, failedAction, context: { actions: run.done } },
-      },
-    )
-    if (before.consecutiveErrorCount === consecutiveErrorCount) return [told]
-    const after = automations.change(database, run.automationId, { consecutiveErrorCount, updated_at: now })
-    return [told, { resource: 'AUTOMATION', before, after }]
+  const rule = automations.get(database, due.automationId)
+  if (isStopped(rule)) {
+    await runtime.writeAs({})(() => {
+      database.prepare('DELETE FROM automationRuns WHERE automationId = ?').run(due.automationId)
+      return { result: undefined }
+    })
+    return
   }
-
-  async function carryOutRun(due: DueRun): Promise<void> {
-    const rule = automations.get(database, due.automationId)
-    if (isStopped(rule)) {
-      await runtime.writeAs({})(() => {
-        database.prepare('DELETE FROM automationRuns WHERE automationId = ?').run(due.automationId)
-        return { result: undefined }
+  const user = rule.stepsBy ? readAccount(database, rule.stepsBy) : undefined
+  const origin = { provider: originProviders.automation.id, data: { automationUUID: rule.uuid } }
+  const caller: Caller = { user, origin, chain: due.chain }
+  let run = due
+  const left = rule.actions.filter(({ uuid }) => !due.done[uuid])
+  // Somebody has taken the others out of the rule while the server stood still.
+  if (!left.length)
+    await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(runtime, now, rule, due) }))
+  for (const action of left) {
+    try {
+      if (run.fault) throw new TavrikError('BAD_REQUEST', run.fault)
+      if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', runFailures.OWNER_GONE)
+      if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
+        throw new TavrikError('FORBIDDEN', runFailures.LIST_OUT_OF_SIGHT)
+      if (run.chain.length > maxChainDepth) throw new TavrikError('API_LIMIT_EXCEEDED', runFailures.LONG_CHAIN)
+      if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)
+      run = await runtime.writeAs(caller)(({ act, now }) => {
+        const place = carryOut({ database, act }, action, run, openData({ database, caller }, run))
+        const result = dueRuns.change(database, run.id, { done: { ...run.done, [action.uuid]: place } })
+        return { result, changes: action === left.at(-1) ? end(runtime, now, rule, result) : [] }
       })
+    } catch (error) {
+      if (!(error instanceof TavrikError)) throw error
+      const failed = { uuid: action.uuid, error: { message: error.message } }
+      await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(runtime, now, rule, run, failed) }))
       return
     }
-    const user = rule.stepsBy ? readAccount(database, rule.stepsBy) : undefined
-    const origin = { provider: originProviders.automation.id, data: { automationUUID: rule.uuid } }
-    const caller: Caller = { user, origin, chain: due.chain }
-    let run = due
-    const left = rule.actions.filter(({ uuid }) => !due.done[uuid])
-    // Somebody has taken the others out of the rule while the server stood still.
-    if (!left.length) await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(now, rule, due) }))
-    for (const action of left) {
-      try {
-        if (run.fault) throw new TavrikError('BAD_REQUEST', run.fault)
-        if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', runFailures.OWNER_GONE)
-        if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
-          throw new TavrikError('FORBIDDEN', runFailures.LIST_OUT_OF_SIGHT)
-        if (run.chain.length > maxChainDepth) throw new TavrikError('API_LIMIT_EXCEEDED', runFailures.LONG_CHAIN)
-        if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)
-        run = await runtime.writeAs(caller)(({ act, now }) => {
-          const place = carryOut({ database, act }, action, run, openData({ database, caller }, run))
-          const result = dueRuns.change(database, run.id, { done: { ...run.done, [action.uuid]: place } })
-          return { result, changes: action === left.at(-1) ? end(now, rule, result) : [] }
-        })
-      } catch (error) {
-        if (!(error instanceof TavrikError)) log('An action of an automation', error)
-        const message = error instanceof TavrikError ? error.message : undefined
-        const failed = { uuid: action.uuid, error: { message } }
-        await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(now, rule, run, failed) }))
-        return
-      }
-      if (isEnded) return
-    }
+    if (signal.aborted) return
   }
+}
 
-  async function work(): Promise<void> {
-    for (let due = findDueRun(database); due && !isEnded; due = findDueRun(database, due.stepsBy))
-      await carryOutRun(due)
-  }
+/** Who had their turn last. */
+const lastBy = new WeakMap<Database, number>()
+/** People take turns: thousands of runs of one must not hold up the single run of another. */
+function findNext(database: Database, except: readonly unknown[]): DueRun | undefined {
+  const find = (after: number) =>
+    dueRuns.findAll(
+      database,
+      'stepsBy > ? AND id NOT IN (SELECT value FROM json_each(?)) ORDER BY stepsBy, id LIMIT 1',
+      after,
+      JSON.stringify(except),
+    )[0]
+  return find(lastBy.get(database) ?? -1) ?? find(-1)
+}
 
-  /** There may be something to do. */
-  function wake(): void {
-    isAsked = true
-    round ??= (async () => {
-      try {
-        while (isAsked && !isEnded) {
-          isAsked = false
-          await work()
-        }
-      } catch (error) {
-        log('Automations', error)
-        if (!isEnded) pause = setTimeout(wake, pauseAfterFailure)
-      } finally {
-        round = undefined
-      }
-    })()
-  }
-  runtime.own(() => {
-    isEnded = true
-    clearTimeout(pause)
-    return round
-  })
-
-  // Those that became due before the server stopped.
-  wake()
-  return { wake, rest: async () => round }
+export default defineWorker({
+  about: 'Automations',
+  next({ database }, { others }) {
+    const due = findNext(database, others)
+    return due ? [{ key: due.id, due }] : []
+  },
+  async work({ due }, { runtime, signal }) {
+    lastBy.set(runtime.database, due.stepsBy)
+    await carryOutRun(runtime, due, signal)
+  },
+  async giveUp({ due }, runtime) {
+    const rule = automations.get(runtime.database, due.automationId)
+    const run = dueRuns.get(runtime.database, due.id)
+    const uuid = rule.actions.find(action => !run.done[action.uuid])?.uuid ?? ''
+    const failed = { uuid, error: { message: undefined } }
+    await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(runtime, now, rule, run, failed) }))
+  },
 })

@@ -4,9 +4,9 @@
  */
 import type { Meeting } from '#contract/meetings'
 import { readAccount } from '../accounts/people'
-import { log } from '../log'
 import type { Caller } from '../runtime'
 import { defineService } from '../service'
+import { defineWorker } from '../worker'
 import { endDeserted, findAllOngoing } from './meetings'
 
 /** In milliseconds. */
@@ -50,11 +50,11 @@ export const attendance = defineService(runtime => {
       )
     }
   }
-  const looking = setInterval(
-    () => void look().catch(error => log('Meetings that everybody has left', error)),
-    lookEvery,
-  )
-  runtime.own(() => clearInterval(looking))
+  defineWorker({
+    about: 'Meetings that everybody has left',
+    next: (_, { doneAt }) => [{ key: 'look', at: doneAt + lookEvery }],
+    work: () => look(),
+  })(runtime)
 
   return {
     look,

@@ -16,6 +16,6 @@ export default defineConsequences({
     }
   },
   tell({ runtime, changes }) {
-    if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) pushCourier(runtime).wake()
+    if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) pushCourier(runtime).retry()
   },
 })

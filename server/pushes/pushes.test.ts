@@ -66,7 +66,7 @@ test('no phone hears of what is muted or switched off, nor after the sign-out; w
   await say('@jonas this')
   await expect.poll(() => service.state.asked).toBe(1)
   service.state.isDown = false
-  pushCourier(runtime).wake()
+  pushCourier(runtime).retry()
   expect(await heard()).toBe('@jonas this')
 
   await jonas.ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Hej' }, list)

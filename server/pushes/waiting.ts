@@ -28,16 +28,17 @@ export const queuePushes = (database: Database, { id, receiverId }: Notification
     .run(id, now, receiverId, Date.now() - restsFor)
 
 /** The oldest first, without those that came too late. */
-export function findWaiting(database: Database, most: number): WaitingPush[] {
+export function findWaiting(database: Database, most: number, except: readonly unknown[]): WaitingPush[] {
   database
     .prepare('DELETE FROM waitingPushes WHERE created_at < ?')
     .run(new Date(Date.now() - maxRetryMs).toISOString())
   return database
     .prepare(
       `SELECT notificationId, deviceToken, userId FROM waitingPushes JOIN phones USING (deviceToken)
-      JOIN sessions ON sessions.id = sessionId ORDER BY notificationId LIMIT ?`,
+      JOIN sessions ON sessions.id = sessionId
+      WHERE notificationId || ' ' || deviceToken NOT IN (SELECT value FROM json_each(?)) ORDER BY notificationId LIMIT ?`,
     )
-    .all(most) as unknown as WaitingPush[]
+    .all(JSON.stringify(except), most) as unknown as WaitingPush[]
 }
 export const removeWaiting = (database: Database, { notificationId, deviceToken }: WaitingPush): void =>
   void database

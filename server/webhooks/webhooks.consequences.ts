@@ -27,6 +27,6 @@ export default defineConsequences({
   },
   tell({ runtime, database, changes }) {
     for (const listId of new Set(changes.map(listIdOf)))
-      for (const { id } of findWebhooks(database, listId)) courier(runtime).deliverAll(id)
+      if (findWebhooks(database, listId).length) courier(runtime).wake()
   },
 })

@@ -10,17 +10,7 @@ import { openStore } from '../../sdk/sync/testing'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
 import { startServer } from '../testing'
-
-/** With `isShort` pauses are noted, and take no time. */
-const pausing = vi.hoisted(() => ({ isShort: false, total: 0 }))
-vi.mock('node:timers/promises', async load => {
-  const timers = await load<typeof import('node:timers/promises')>()
-  const setTimeout = (time: number, ...rest: [undefined, object]) => {
-    pausing.total += time
-    return timers.setTimeout(pausing.isShort ? 0 : time, ...rest)
-  }
-  return { ...timers, setTimeout }
-})
+import { courier } from './courier.service'
 
 /** `statuses`: what the receiver answers first. */
 async function open(statuses: number[] = []) {
@@ -125,22 +115,29 @@ test('a message is posted again before the next, and a receiver that is gone end
 test('a receiver may be away for two days, and whoever looks at the webhook sees since when', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => void told.mockRestore())
-  Object.assign(pausing, { isShort: true, total: 0 })
-  onTestFinished(() => void Object.assign(pausing, { isShort: false }))
   let isAway = true
+  let asked = 0
   const heard: string[] = []
   const site = await openSite(({ body }, response) => {
+    asked++
     if (!isAway) heard.push(JSON.parse(body).entries[0].displayString)
     response.writeHead(isAway ? 503 : 200).end()
   })
-  const { ask, list, listId, field } = await openList()
+  const { ask, list, listId, field, runtime } = await openList()
   const findFailing = async () => ((await ask('GET lists/:listAllId/webhooks', list)) as Webhook[])[0]?.failing_at
   await ask('POST webhooks', { listId, provider: 'chat', url: `${site}/secret`, triggerType: triggerTypes.NEW_ENTRIES })
   for (const title of ['Milk', 'Tea'])
     await ask('POST lists/:listAllId/entries', toValue(`${field('title').uuid}_text`, title), list)
-  await expect.poll(() => pausing.total).toBeGreaterThan(48 * 3_600_000)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (let hour = 1; hour <= 48; hour++) {
+    const before = asked
+    vi.advanceTimersByTime(3_600_000)
+    courier(runtime).wake()
+    await expect.poll(() => asked, { message: `hour ${hour}` }).toBeGreaterThan(before)
+  }
   expect(await findFailing()).toEqual(expect.any(String))
   isAway = false
+  courier(runtime).retry()
   await expect.poll(() => heard).toEqual(['Milk', 'Tea'])
   await expect.poll(findFailing).toBeNull()
   expect(told.mock.calls).toEqual([

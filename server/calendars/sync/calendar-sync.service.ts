@@ -12,6 +12,7 @@ import { findRecord } from '../../lists/records'
 import { log } from '../../log'
 import type { Runtime } from '../../runtime'
 import { defineService } from '../../service'
+import { defineWorker, type Job } from '../../worker'
 import { type CalendarSync, changeSync, findDueLists, findSync } from './connections'
 import type { SyncedFields } from './content'
 import { exchangeOnce } from './exchange'
@@ -108,20 +109,22 @@ export const calendarSync = defineService(runtime => {
   }
 
   forgetOldGrants(database)
-  const looking = setInterval(() => {
-    for (const listId of findDueLists(database, Date.now()))
-      if (underWay.size < maxAtOnce && !underWay.has(listId)) syncNow(listId).catch(error => log('A calendar', error))
-  }, lookEvery)
-  if (!isReachable) clearInterval(looking)
-  runtime.own(() => {
-    clearInterval(looking)
-    stop.abort()
-    return Promise.allSettled(underWay.values())
-  })
+  const { wake } = defineWorker<Job>({
+    about: 'A calendar',
+    lanes: maxAtOnce,
+    next(_, { others }) {
+      if (!isReachable) return []
+      const now = Date.now()
+      const due = findDueLists(database, now, others)
+      return [...due.map(listId => ({ key: listId })), { key: 'look', at: now + lookEvery }]
+    },
+    work: ({ key }) => syncNow(Number(key)),
+  })(runtime)
+  runtime.own(() => stop.abort())
   return {
     syncNow,
     /** Behind the answer. */
-    begin: (listId: number): void => void syncNow(listId).catch(error => log('A calendar', error)),
+    begin: wake,
     /** Inside of the write that has changed an entry. */
     syncSoon(listId: number): void {
       database

@@ -55,7 +55,7 @@ export default defineRoutes({
     check()
     const chosen = await chooseCalendar(runtime, user, body)
     const list = await write(({ now }) => connect({ ...call, now }, id, chosen, check()))
-    calendarSync(runtime).begin(id)
+    calendarSync(runtime).begin()
     return list
   },
 
@@ -94,7 +94,7 @@ export default defineRoutes({
         descriptionElementId: find('Textfield', false),
       })
     })
-    calendarSync(runtime).begin(list.id)
+    calendarSync(runtime).begin()
     return list
   },
 

@@ -29,10 +29,13 @@ export const findSync = (database: Database, listId: number): CalendarSync | und
   database.prepare('SELECT * FROM calendarSyncs WHERE listId = ?').get(listId) as CalendarSync | undefined
 
 /** Lists whose turn has come. */
-export const findDueLists = (database: Database, now: number): number[] =>
+export const findDueLists = (database: Database, now: number, except: readonly unknown[]): number[] =>
   database
-    .prepare('SELECT listId FROM calendarSyncs WHERE next_at <= ? ORDER BY next_at LIMIT 100')
-    .all(now)
+    .prepare(
+      `SELECT listId FROM calendarSyncs WHERE next_at <= ? AND listId NOT IN (SELECT value FROM json_each(?))
+        ORDER BY next_at LIMIT 100`,
+    )
+    .all(now, JSON.stringify(except))
     .map(({ listId }) => listId)
 
 export function changeSync(database: Database, id: number, values: Partial<CalendarSync> & { next_at?: number }): void {
