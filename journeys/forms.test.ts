@@ -254,8 +254,7 @@ test('an old link to the calendar of a list that now only takes answers says so,
   await addForm({})
   await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
   const guest = await app.visitAs(undefined, `/c/${shortId}/hall?v=${view}`)
-  await guest.getByText('The entries are closed to you').waitFor()
-  await guest.getByRole('main').getByRole('button', { name: 'Form' }).click()
+  await guest.getByText('This link leads to a view that you can’t see').waitFor()
   // As an untouched form asks for the name of the entry.
   await guest.getByRole('textbox', { name: 'Title' }).waitFor()
 })
