@@ -43,7 +43,11 @@ export interface ChartAxis {
 const unknown = 'unknown'
 const paletteColor = (index: number) => categoryColors[index % categoryColors.length]?.colorHex ?? ''
 const quiet = (color: string) => getTransparentColor(color, 0.7)
-const noCategoryColor = quiet(paletteColor(0))
+/** Neighbours in the palette are alike: people and lists side by side take colours that are far apart. */
+const distinctStep = 7
+const distinctColor = (index: number) => paletteColor(1 + index * distinctStep)
+/** Of what has no value there: it is the least that a chart tells. */
+const colorOfNone = ({ isDark }: Names) => (isDark() ? '#4d5154' : '#c9cccf')
 
 /** From 0 to 255, as bright as people see it. */
 function brightnessOf(color: string): number {
@@ -90,7 +94,7 @@ const byList = (names: Names): ChartAxis => ({
     const list = names.listsById()[value as number]
     return list ? names.nameOfList(list) : text('ERRORS.NOT_FOUND.NAME')
   },
-  color: (_, index) => colorFor(names, paletteColor(index)),
+  color: (_, index) => colorFor(names, distinctColor(index)),
   sign(value) {
     const list = names.listsById()[value as number]
     return list && { list }
@@ -138,6 +142,7 @@ const byTaskStatus = (names: Names, { stage, dueDate, done }: StatusFields): Cha
   read: key => key,
   label: value => text(taskStatus[value as TaskStatusId].translateId),
   color(value) {
+    if (value === taskStatus.unscheduled.id) return colorOfNone(names)
     const { colorDarkTheme, colorLightTheme } = taskStatus[value as TaskStatusId]
     return quiet(names.isDark() ? colorDarkTheme : colorLightTheme)
   },
@@ -188,8 +193,10 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
       return findCategory(value)?.name ?? text('UNKNOWN_CATEGORY')
     },
     placeOf: value => places.get(value) ?? places.size,
-    color: (value, index) =>
-      colorFor(names, isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
+    color(value, index) {
+      const color = isPeople && value !== null ? distinctColor(index) : findCategory(value)?.colorHex
+      return color ? colorFor(names, color) : colorOfNone(names)
+    },
     sign(value) {
       const person = isPeople ? names.findPerson(value as number) : undefined
       if (person) return { person }

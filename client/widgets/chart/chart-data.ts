@@ -63,7 +63,9 @@ export function makeChartData({ groups, measure, ...question }: Input): ChartDat
       label: axis.label(value),
       color: axis.color(value, index),
     }))
-  const described = describe(first, parts)
+  const holdsSomething = (part: GroupKey) => [...layers.values()].some(amounts => amounts.get(part))
+  // Entries without a value there say something only where they add something.
+  const described = describe(first, parts).filter(({ value }) => value !== null || holdsSomething(value))
   const inOrder = inOrderOf(second, layers.keys())
   return {
     parts: described,

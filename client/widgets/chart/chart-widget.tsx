@@ -74,7 +74,8 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
   const savePicture$ = ObservableValue<(() => void) | null>(null)
   const yLabel$ = scope.ComputedObservableValue(() => {
     const { type, measure } = settings$.getValue()
-    if (hasSlices(type)) return null
+    // The title may say it already.
+    if (hasSlices(type) || measure.name === widget$.getValue().title) return null
     return measure.find ? measure.name : text('ENTRIES_COUNT_LABEL', { entryType: 'task' })
   })
   return () => {

@@ -27,6 +27,8 @@ import { type ChartTypeKey, hasSlices } from './chart-types'
 const maxLabelLetters = 32
 /** Longer ones take two lines where they have two words. */
 const maxLineLetters = 14
+/** Of the figures beside the bars: "€ 5,000.00" */
+const emptyDecimals = /[.,]00(?!\d)/
 /** For each pixel of the page. */
 const pointsInPrint = 3
 
@@ -172,7 +174,12 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress, write }: Dra
               ...axis,
               beginAtZero: true,
               grid: { color: look.line },
-              ticks: { ...axis.ticks, precision: 0, maxTicksLimit: 6 },
+              ticks: {
+                ...axis.ticks,
+                precision: 0,
+                maxTicksLimit: 6,
+                callback: (value: number | string) => write(Number(value), 0).replace(emptyDecimals, ''),
+              },
               title: { display: yLabel !== null, text: yLabel ?? '', color: look.text, font: { size: 11 } },
             },
           },

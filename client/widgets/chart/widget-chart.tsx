@@ -1,5 +1,6 @@
 /** Draws one chart: in the colours of the theme, with its legend, and with every part within reach of the keyboard. */
 import './chart.css'
+import { sumBy } from 'es-toolkit'
 import {
   component,
   directive,
@@ -16,6 +17,9 @@ import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import type { ChartData } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
+
+/** Without the traces of adding parts. */
+const sumOf = (amounts: readonly (number | null)[]) => Math.round(sumBy(amounts, amount => amount ?? 0) * 100) / 100
 
 type DrawnChart = ReturnType<typeof import('./drawing')['drawChart']>
 
@@ -51,16 +55,19 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
     return getFormattedNumberText({ number, listElement, decimalFormat: users.getUserSettings().decimalFormat })
   }
 
-  /** The parts of a ring, or the layers of bars and lines. */
-  const getLegend = (data: ChartData) => {
-    if (!hasSlices(type$.getValue())) return data.layers
-    return hasLegend$.getValue() ? data.parts : []
+  /** The parts of a ring, or the layers of bars and lines, with their figures. */
+  const getLegend = ({ parts, layers, amounts }: ChartData) => {
+    if (!hasSlices(type$.getValue()))
+      return layers.map((layer, index) => ({ ...layer, figure: write(sumOf(amounts[index] ?? []), index) }))
+    if (!hasLegend$.getValue()) return []
+    return parts.map((part, index) => ({ ...part, figure: write(sumOf(amounts.map(each => each[index] ?? 0)), 0) }))
   }
   async function savePicture(canvas: HTMLCanvasElement, chart: DrawnChart | undefined): Promise<void> {
     const data = peek(shown$)
     if (!data || !chart) return
     const { drawPicture } = await import('./picture')
-    const picture = chart.inPrint(() => drawPicture(canvas, peek(title$), getLegend(data)))
+    const legend = getLegend(data).map(each => ({ ...each, label: writeWithName(each.label, each.figure) }))
+    const picture = chart.inPrint(() => drawPicture(canvas, peek(title$), legend))
     picture.toBlob(
       blob => blob && void scope.service('TavrikFileService').downloadBlob({ blob, filename: `${peek(title$)}.png` }),
       'image/png',
@@ -108,7 +115,8 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
     const data = shown$.getValue()
     const type = type$.getValue()
     if (isEmpty(data)) return <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
-    const explained = getLegend(data)
+    // What shows only a picture names its layers itself.
+    const explained = isPicture$.getValue() ? [] : getLegend(data)
     return (
       <div class={`tavrik-widget-chart ${hasSlices(type) ? 'tavrik-widget-chart--slices' : ''}`}>
         <div class="tavrik-widget-chart__canvas">
@@ -116,12 +124,13 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         </div>
         {explained.length > 0 && (
           <ul class="tavrik-widget-chart__legend" aria-hidden="true">
-            {explained.map(({ value, label, color }) => (
+            {explained.map(({ value, label, color, figure }) => (
               <li key={String(value)} class="ui-meta">
                 <i class="tavrik-widget-chart__dot" style={{ background: color }} />
                 <span class="ui-truncate" dir="auto">
                   {label}
                 </span>
+                <span class="ui-number">{figure}</span>
               </li>
             ))}
           </ul>

@@ -68,6 +68,9 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
   scope.own(store.entries({ listId }).subscribe(() => changes$.setValue(peek(changes$) + 1)))
   scope.own(scope.ThrottledObservableValue(changes$, 500).onChange(loading.reload))
 
+  /** Entries without a group say something only where they hold something. */
+  const isWorthShowing = ({ date, groupName, ...amounts }: GraphPoint) =>
+    date !== undefined || Boolean(groupName) || Object.values(amounts).some(Number)
   const nameOf = ({ date, groupName }: GraphPoint) =>
     date === undefined ? groupName || text('GRAPH.NONE') : formats.formatDate(date)
   function toChart(points: readonly GraphPoint[]): ChartData {
@@ -179,8 +182,9 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
             </p>
           }
         >
-          {points =>
-            points && points.length > maxPoints ? (
+          {all => {
+            const points = all?.filter(isWorthShowing)
+            return points && points.length > maxPoints ? (
               <p class="tavrik-graph-view__note">{text('GRAPH.TOO_LARGE')}</p>
             ) : (
               <WidgetChart
@@ -193,7 +197,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
                 isPicture
               />
             )
-          }
+          }}
         </Loaded>
       </div>
     )

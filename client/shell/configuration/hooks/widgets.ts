@@ -100,6 +100,7 @@ export function answerWithWidgets({ setInContext }: AppConfigProvider): void {
 
   setInContext('defaultListDashboardWidgets', [], (_, context) => {
     const { assignments, tags, persons } = fieldsOf(context)
+    const nameOfPersons = context.listElements.find(({ uuid }) => uuid === persons)?.name
     const note = {
       text: text('NEW_LIST_TEMPLATE.ELEMENTS.NOTES'),
       font: 'arial',
@@ -108,8 +109,11 @@ export function answerWithWidgets({ setInContext }: AppConfigProvider): void {
     }
     if (!isListProject(context.list)) {
       return [
-        widget('listChart', 'CUSTOM_CHART', [4, 360, 3, 0], countBy('pie', persons)),
-        widget('stickyNote', 'STICKY_NOTES', [3, 300, 0, 0], note),
+        {
+          ...widget('listChart', 'CUSTOM_CHART', [4, 360, 3, 0], countBy('pie', persons)),
+          ...(nameOfPersons && { title: nameOfPersons }),
+        },
+        widget('stickyNote', 'STICKY_NOTES', [3, 360, 0, 0], note),
       ]
     }
     return [
