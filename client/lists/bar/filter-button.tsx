@@ -1,4 +1,4 @@
-import { carryOut, component, directive, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, directive, type Observable, peek, text } from '#client/core'
 import { type ListFilter, narrowFilter } from '#client/filters'
 import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog, userDndTarget } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -62,11 +62,10 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
           <Button
             kind="quiet"
             icon="filter"
+            label={name}
             aria-label={[name, saved?.name, count || undefined].filter(Boolean).join(' ')}
           >
-            {/* On phones the names of the views need the room. */}
-            {saved?.name ?? (!tavrikIsOnMobilePhone && <span class="ui-word">{name}</span>)}
-            {count > 0 && <Count value={count} />}
+            {saved?.name ?? (count > 0 && <Count value={count} />)}
           </Button>
         </DialogToggle>
       </span>

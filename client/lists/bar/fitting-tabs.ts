@@ -5,10 +5,12 @@ import { tavrikIsOnMobile } from '#client/core'
  * In pixels; what fingers press is larger. A tab is measured by its name, so that none has to be in the page before
  * there is room for it.
  */
-const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, perWideLetter: 14, lock: 22 }
+const tab = tavrikIsOnMobile
+  ? { widest: 200, withoutName: 46, perLetter: 9, perWideLetter: 16, lock: 22 }
+  : { widest: 200, withoutName: 40, perLetter: 7.5, perWideLetter: 13, lock: 22 }
 /** The buttons for the others and for a new one. */
-const buttons = tavrikIsOnMobile ? 172 : 150
-const newViewButton = tavrikIsOnMobile ? 56 : 44
+const buttons = tavrikIsOnMobile ? 172 : 124
+const newViewButton = tavrikIsOnMobile ? 56 : 36
 const minNameLetters = 3
 
 /** Beside an open entry on an upright tablet the buttons would leave nothing of the one tab that is always there. */

@@ -8,6 +8,7 @@ import {
   ObservableValue,
   peek,
   type StateTarget,
+  tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
 import { Button, type Dialog, type DialogOptions, dragSet, Icon, iconOf, isFocusFree, Tab, Tabs } from '#client/ui'
@@ -54,8 +55,11 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
   const events = scope.service('TavrikGlobalEventService')
   const width$ = ObservableValue(lastWidth)
   const ordered$ = scope.ComputedObservableValue([saved.views$], inShownOrder)
+  // On phones all of them are there, and scroll sideways.
   const tabs$ = scope.ComputedObservableValue(() =>
-    splitTabs(ordered$.getValue(), width$.getValue(), openUuid$.getValue()),
+    tavrikIsOnMobilePhone
+      ? { shown: ordered$.getValue(), hidden: [] }
+      : splitTabs(ordered$.getValue(), width$.getValue(), openUuid$.getValue()),
   )
   const isNarrow$ = scope.ComputedObservableValue([width$], isTooNarrowForButtons, { distinctUntilChanged: true })
 
@@ -120,6 +124,10 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
         if (isFocusFree()) element.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
       })
     openedFromTab = undefined
+    if (tavrikIsOnMobilePhone)
+      scope.after(0, () =>
+        element.querySelector('[role=tab][aria-selected=true]')?.scrollIntoView({ inline: 'center', block: 'nearest' }),
+      )
     return () => {
       leaveSet?.()
       observer.disconnect()
