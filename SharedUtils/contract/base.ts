@@ -63,7 +63,7 @@ const names = ['base', ...Object.keys(formerNames)] as (keyof Based)[]
 
 export function baseOf<Values = object>(payload: object): Base<Values> {
   const { base, seen, isUndo, keepsSubtasks, knownUntil, changedSince } = payload as Based<Values>
-  const undoes = (keepsSubtasks === true && 'step') || (isUndo === true && 'value') || undefined
+  const undoes = isUndo || keepsSubtasks ? 'step' : undefined
   const former: Base<Values> = { values: seen, until: knownUntil, own: changedSince, undoes }
   return pickBy({ ...former, ...pickBy(base ?? {}, isGiven) }, isGiven) as Base<Values>
 }

@@ -122,6 +122,8 @@ export function undoOfArchiveEntries(
 export function undoOfRestoreEntries(
   data: EntryData,
   { listId, listEntryUuids, references }: Restoring,
+  /** Until when its user knew what others did. */
+  until?: string,
 ): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
   const heldReferences = Object.values(references ?? {}).some(held =>
     Object.keys(held).some(key => key !== 'occurrence'),
@@ -132,7 +134,11 @@ export function undoOfRestoreEntries(
   return {
     action: 'DEPRECATE_LIST_ENTRIES',
     identifiers: { listId },
-    payload: { listEntryUuids: archived, ...(heldReferences && { removeEntriesFromReferences: true }) },
+    payload: {
+      listEntryUuids: archived,
+      ...(heldReferences && { removeEntriesFromReferences: true }),
+      base: { undoes: 'step', until },
+    },
   }
 }
 

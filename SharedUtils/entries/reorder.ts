@@ -56,7 +56,7 @@ function findAnchor(data: EntryData, { listId, anchorSortOrder }: Move, uuid: st
 /** Only an undo says what its person had made of the values. */
 export function baseOfMove(move: Partial<Move>): Base<EntryValues> {
   const base = baseOf<EntryValues>(move)
-  return base.values ? { undoes: 'value', ...base } : base
+  return base.values ? { undoes: 'step', ...base } : base
 }
 
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {

@@ -73,11 +73,13 @@ const joins: Readonly<Record<string, Join>> = {
 }
 
 type Elements = Pick<ListRules, 'elements'>['elements']
-const findJoin = (elements: Elements, name: string, isUndo: boolean) => {
+const isChoice = (ids: unknown) => !Array.isArray(ids) || ids.length <= 1
+const findJoin = (elements: Elements, name: string, isUndo: boolean, versions: readonly unknown[] = []) => {
   const kind = name.slice(name.lastIndexOf('_') + 1)
   if (isForOne(elements, name)) return undefined
-  // An undo leaves them alone as a whole, and says so.
-  if (kind === 'categories') return isUndo ? undefined : joinCategories
+  // Of several labels an undo takes back its own. One that takes the place of another is left alone as a whole.
+  if (kind === 'categories' && isUndo) return versions.every(isChoice) ? undefined : joinIds
+  if (kind === 'categories') return joinCategories
   return Object.hasOwn(joins, kind) ? joins[kind] : undefined
 }
 /** Such a field has no room for both: the later one stays. */
@@ -111,9 +113,9 @@ export function keepWorkOfOthers(
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
-    const join = findJoin(elements, name, isUndo)
     if (kept[name] === undefined || isEqual(began ?? null, stored ?? null)) continue
     const versions = [began, stored, kept[name]] as const
+    const join = findJoin(elements, name, isUndo, versions)
     const type = join === joinTexts ? `${name}Type` : ''
     if (type in kept && kept[type] !== 'html' && stored && (entry as unknown as typeof kept)[type] === 'html') {
       kept[name] = joinWithMarkup(versions, isUndo)

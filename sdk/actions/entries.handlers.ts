@@ -28,7 +28,7 @@ import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/update'
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
+import { at, findKnownUntil, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfArchived, tellOfReplacedValues } from './lost-values'
 import { freeWaiting } from './waiting'
@@ -148,7 +148,11 @@ export default defineHandlers(collaborators => {
       optimistic: (step, { identifiers: { listId, uuid }, timestamp }) =>
         restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid] }),
       getUndoAction: (data, { identifiers: { listId, uuid } }) =>
-        undoOfRestoreEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
+        undoOfRestoreEntries(
+          entryData(data),
+          { listId, listEntryUuids: [uuid] },
+          findKnownUntil(data, collaborators, listId),
+        ),
       save: ({ ask, identifiers }) =>
         ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', at(identifiers)),
       getErrorMessage: texts.named('RESTORE_ENTRY_FAILED'),

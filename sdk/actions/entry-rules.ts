@@ -1,4 +1,5 @@
 /** What the handlers of all changes to entries have in common. */
+import type { ActionObject } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
 import { TavrikError } from '#shared/errors/errors'
@@ -19,6 +20,33 @@ export const isEntryHeld = (data: Data, { identifiers }: OfEntry): boolean =>
   areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
 export const isListKept = (data: Data, { listId }: { listId: number }): boolean =>
   Boolean(data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
+
+/** Until when this device knew what others did in the list, by the server's clock. */
+export const findKnownUntil = (
+  data: Data,
+  { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>,
+  listId: number,
+): string | undefined =>
+  data.get('LIST_SYNCHRONIZATION', { listId })?.nextWatermark?.updated_at ?? tavrikFetch.lastAnswerTime()?.toISOString()
+
+/**
+ * Takes back entries that somebody has made. What others have worked on since then stays. Nothing goes on referring to the
+ * rest, or formulas would count it.
+ */
+export const undoOfNewEntries = (
+  data: Data,
+  collaborators: Pick<Collaborators, 'tavrikFetch'>,
+  listId: number,
+  listEntryUuids: string[],
+): ActionObject<'DEPRECATE_LIST_ENTRIES'> => ({
+  action: 'DEPRECATE_LIST_ENTRIES',
+  identifiers: { listId },
+  payload: {
+    listEntryUuids,
+    removeEntriesFromReferences: true,
+    base: { undoes: 'step', until: findKnownUntil(data, collaborators, listId) },
+  },
+})
 
 /** The place of an entry in addresses. */
 export const at = ({ listId, uuid }: EntryIdentifiers) => ({ listAllId: listId, entryAllId: uuid })

@@ -2,12 +2,13 @@
  * What an undo, or what brings a change back, left alone because somebody else had decided on it since: the user is told
  * once of all these entries.
  */
-import { isEqual } from 'es-toolkit'
+import { difference, intersection, isEqual } from 'es-toolkit'
 import { baseOf, withoutBase } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedSince, QueuedAction } from '#contract/store'
 import { keyOfBulk } from '#shared/entries/bulk'
+import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
 import type { Data } from '../interfaces'
@@ -18,13 +19,22 @@ const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.le
 export const isSame = (one: unknown, other: unknown): boolean =>
   isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
+/** Of several labels the own ones. */
+function isTakenBack(began: unknown, former: unknown, stored: unknown): boolean {
+  if (isSame(former, stored) || (isEmpty(former) && isEmpty(stored))) return true
+  const [made, before, held] = [began ?? [], former ?? [], stored ?? []]
+  if (![made, before, held].every(Array.isArray)) return false
+  const [added, removed] = [difference(made as [], before as []), difference(before as [], made as [])]
+  return !intersection(added, held as []).length && !difference(removed, held as []).length
+}
+
 /** An entry, and for some of its values what may stand there now. */
 interface WantedValues {
   listId: number
   uuid: string
   values: readonly (readonly [name: string, ...values: unknown[]])[]
   /** What the undone change had made of them. */
-  seen?: EntryValues
+  seen: EntryValues
 }
 
 function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAction): WantedValues[] {
@@ -37,33 +47,49 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   }
   if (action === 'REORDER_LIST_ENTRY') {
     const { valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
-    const { values: seen } = baseOf(payload as object)
-    return seen ? [{ listId, uuid, values: Object.keys(seen).map(name => [name, valuesX, valuesY] as const) }] : []
+    const { values: seen } = baseOf<EntryValues>(payload as object)
+    return seen
+      ? [{ listId, uuid, values: Object.keys(seen).map(name => [name, valuesX, valuesY] as const), seen }]
+      : []
   }
   if (action !== 'BULK_ACTION_LIST_ENTRIES') return []
   const { listElementId, listEntryUuids, value } = payload as PayloadOf<'BULK_ACTION_LIST_ENTRIES'>
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
-  if (!baseOf(payload as object).undoes || !element) return []
-  return (listEntryUuids as string[]).map(each => ({ listId, uuid: each, values: [[keyOfBulk(element), value]] }))
+  const { values: seen = {}, undoes } = baseOf<Record<string, unknown>>(payload as object)
+  if (!undoes || !element) return []
+  const key = keyOfBulk(element)
+  return (listEntryUuids as string[]).map(each => ({
+    listId,
+    uuid: each,
+    values: [[key, value]],
+    seen: toValue(key, (seen[each] ?? null) as null),
+  }))
+}
+
+/** What somebody made or restored is not archived again where others have worked on it. */
+function findStillThere(data: Data, { action, identifiers, payload: sent }: QueuedAction): ListEntry[] {
+  const payload: unknown = sent
+  if (action !== 'DEPRECATE_LIST_ENTRIES' || !baseOf(payload as object).undoes) return []
+  const { listId } = identifiers as { listId: number }
+  const { listEntryUuids } = payload as PayloadOf<'DEPRECATE_LIST_ENTRIES'>
+  const named = (listEntryUuids as string[]).map(uuid => data.get('LIST_ENTRY', { listId, uuid }))
+  return named.filter(entry => entry !== undefined && !entry.deprecated_at) as ListEntry[]
 }
 
 /** `data`: with the server's answer. */
 export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): ChangedSince | undefined {
-  const leftAlone = new Map<string, ListEntry>()
+  const leftAlone = new Map(actions.flatMap(action => findStillThere(data, action)).map(entry => [entry.uuid, entry]))
   for (const { listId, uuid, values, seen } of actions.flatMap(action => findWanted(data, action))) {
     const entry = data.get('LIST_ENTRY', { listId, uuid })
     const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
-    const isThere = ([name, ...wanted]: readonly [string, ...unknown[]]) => {
-      const stored = entry?.[name as keyof EntryValues]
-      return wanted.some(value => isSame(value, stored) || (isEmpty(value) && isEmpty(stored)))
+    const isLeft = ([name, ...wanted]: readonly [string, ...unknown[]]) => {
+      const [began, stored] = [seen, entry].map(
+        values => (values as EntryValues | undefined)?.[name as keyof EntryValues],
+      )
+      // A text was joined with it, unless a colleague had changed the same words.
+      if (name.endsWith('_text')) return !hasChange(String(began ?? ''), String(wanted[0] ?? ''), String(stored ?? ''))
+      return isDecided(elements, name) && !wanted.some(value => isTakenBack(began, value, stored))
     }
-    /** A text was joined with it, unless a colleague had changed the same words. */
-    const isInText = ([name, wanted]: readonly [string, ...unknown[]]) => {
-      const [began, former, stored] = [seen?.[name as keyof EntryValues], wanted, entry?.[name as keyof EntryValues]]
-      return hasChange(String(began ?? ''), String(former ?? ''), String(stored ?? ''))
-    }
-    const isLeft = (each: readonly [string, ...unknown[]]) =>
-      isDecided(elements, each[0]) ? !isThere(each) : seen && each[0].endsWith('_text') && !isInText(each)
     if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)
   }
   if (!leftAlone.size) return undefined

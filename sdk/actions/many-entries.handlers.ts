@@ -38,7 +38,7 @@ import {
   defineHandlers,
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
+import { areFieldsHeld, findKnownUntil, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
 import { tellOfReplacedValues } from './lost-values'
 import { maxUndoneEntries } from './undo'
 
@@ -72,10 +72,6 @@ function selectionOf(
   }
 }
 
-/** Until when this device knew what others did in the list, by the server's clock. */
-const findTime = (data: Data, { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>, listId: number) =>
-  data.get('LIST_SYNCHRONIZATION', { listId })?.nextWatermark?.updated_at ?? tavrikFetch.lastAnswerTime()?.toISOString()
-
 /** The same with the time until which its user knew the list. */
 function knowing<Payload extends Based>(
   data: Data,
@@ -84,7 +80,7 @@ function knowing<Payload extends Based>(
   payload: Payload,
 ): Payload {
   const base = baseOf(payload)
-  const until = base.until ?? findTime(data, collaborators, listId)
+  const until = base.until ?? findKnownUntil(data, collaborators, listId)
   return until ? { ...payload, base: { ...base, until } } : payload
 }
 
@@ -298,7 +294,8 @@ export default defineHandlers(collaborators => ({
         selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived),
       )
       const references = payload.references as HeldReferences | undefined
-      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids, references })
+      const until = findKnownUntil(data, collaborators, listId)
+      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids, references }, until)
     },
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),
@@ -374,17 +371,10 @@ export default defineHandlers(collaborators => ({
         return payload
       return { ...payload, listEntryUuidMap: Object.fromEntries(named.map(uuid => [uuid, createUUID()])) }
     },
-    /** With all that lies below them. Nothing goes on referring to them: others would name each archived copy, too. */
-    getUndoAction: (_, { identifiers, payload }) =>
-      payload.listEntryUuidMap
-        ? {
-            action: 'DEPRECATE_LIST_ENTRIES',
-            identifiers,
-            payload: {
-              listEntryUuids: Object.values(payload.listEntryUuidMap) as string[],
-              removeEntriesFromReferences: true,
-            },
-          }
+    /** With all that lies below them. */
+    getUndoAction: (data, { identifiers: { listId }, payload: { listEntryUuidMap } }) =>
+      listEntryUuidMap
+        ? undoOfNewEntries(data, collaborators, listId, Object.values(listEntryUuidMap) as string[])
         : null,
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),

@@ -11,18 +11,19 @@ import {
   type SubentryWrapper,
 } from '#shared/entries/create'
 import { findEntries, uuidsOf } from '#shared/entries/rules'
-import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
+import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeReduce, takeEntries } from './entry-rules'
+import {
+  areFieldsHeld,
+  createOrGet,
+  type EntryIdentifiers,
+  isEntryHeld,
+  makeReduce,
+  takeEntries,
+  undoOfNewEntries,
+} from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfArchived } from './lost-values'
-
-/** Nothing goes on referring to what was taken back, or formulas would count it. */
-const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
-  action: 'DEPRECATE_LIST_ENTRIES',
-  identifiers: { listId },
-  payload: { listEntryUuids, removeEntriesFromReferences: true },
-})
 
 function create(step: DataStep, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
   // Its answer may have been lost, and the entry have come with all others since.
@@ -47,7 +48,7 @@ export default defineHandlers(collaborators => {
       isOptimisticUpdatePossible: () => true,
       optimistic: (step, { identifiers, payload, timestamp }) => create(step, identifiers, timestamp, payload),
       optimisticServerResponse: (data, { identifiers, payload }) => shownEntry(data, identifiers, payload),
-      getUndoAction: (_, { identifiers: { listId, uuid } }) => archive(listId, [uuid]),
+      getUndoAction: (data, { identifiers: { listId, uuid } }) => undoOfNewEntries(data, collaborators, listId, [uuid]),
       async save({ data, ask, identifiers, payload, about }) {
         const { listId } = identifiers
         const reduce = await makeReduce(ask, data, listId)
@@ -81,7 +82,8 @@ export default defineHandlers(collaborators => {
       isOptimisticUpdatePossible: (data, { identifiers }) => areFieldsHeld(data, identifiers),
       optimistic: (step, { identifiers: { listId }, payload, timestamp }) =>
         void createEntries(entryStep(step, { timestamp }), { listId, entries: payload.entries as NewEntry[] }),
-      getUndoAction: (_, { identifiers: { listId }, payload }) => archive(listId, newUuids(payload.entries)),
+      getUndoAction: (data, { identifiers: { listId }, payload }) =>
+        undoOfNewEntries(data, collaborators, listId, newUuids(payload.entries)),
       async save({ data, ask, identifiers: { listId }, payload }) {
         const reduce = await makeReduce(ask, data, listId)
         return ask('POST lists/:listAllId/entries-bulk', (payload.entries as NewEntry[]).map(reduce), {
@@ -111,7 +113,8 @@ export default defineHandlers(collaborators => {
         ])
         return parentEntry && subentry ? { parentEntry, subentry } : null
       },
-      getUndoAction: (_, { identifiers: { listId }, payload }) => archive(listId, newUuids([payload.subentry])),
+      getUndoAction: (data, { identifiers: { listId }, payload }) =>
+        undoOfNewEntries(data, collaborators, listId, newUuids([payload.subentry])),
       async save({ data, ask, identifiers: { listId, uuid }, payload, about }) {
         const reduce = await makeReduce(ask, data, listId)
         const address = {
@@ -145,8 +148,13 @@ export default defineHandlers(collaborators => {
         const [parentEntry, ...subentries] = findEntries(entryData(data), listId, [uuid, ...created])
         return parentEntry ? { parentEntry, subentries } : null
       },
-      getUndoAction: (_, { identifiers: { listId }, payload }) =>
-        archive(listId, newUuids((payload.subentryWrappers as SubentryWrapper[]).map(({ entry }) => entry))),
+      getUndoAction: (data, { identifiers: { listId }, payload }) =>
+        undoOfNewEntries(
+          data,
+          collaborators,
+          listId,
+          newUuids((payload.subentryWrappers as SubentryWrapper[]).map(({ entry }) => entry)),
+        ),
       async save({ data, ask, identifiers: { listId, uuid }, payload, about }) {
         const reduce = await makeReduce(ask, data, listId)
         const address = {

@@ -37,7 +37,8 @@ function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
       last?.action === 'DEPRECATE_LIST_ENTRIES' &&
       last.payload.listEntryUuids.length + undo.payload.listEntryUuids.length <= maxUndoneEntries &&
       isEqual(last.identifiers, undo.identifiers) &&
-      isEqual(omit(last.payload, ['listEntryUuids']), omit(undo.payload, ['listEntryUuids']))
+      // The first one says since when others' work counts.
+      isEqual(omit(last.payload, ['listEntryUuids', 'base']), omit(undo.payload, ['listEntryUuids', 'base']))
     if (isAlike) {
       const listEntryUuids = [...last.payload.listEntryUuids, ...undo.payload.listEntryUuids]
       joined[joined.length - 1] = { ...last, payload: { ...last.payload, listEntryUuids } }

@@ -6,6 +6,7 @@ import { isEqual, mapValues } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { isDecided } from '#shared/entries/update'
+import { keepBothTexts } from '#shared/text/join-texts'
 import type { ReadContext } from '../rights/rights'
 
 /** Automations have no `userId`. */
@@ -19,6 +20,8 @@ export function seenBeforeColleagues(
   elementsByUuid: Readonly<Record<string, ListElement>>,
   entry: ListEntry,
   seen: EntryValues,
+  /** From the history of the entry: former words come back whole where nobody else has written since. */
+  former: EntryValues = {},
 ): EntryValues {
   const elements = Object.values(elementsByUuid)
   /** Of places, and of hundreds that change at once, the history of an entry tells nothing. */
@@ -30,8 +33,14 @@ export function seenBeforeColleagues(
     const last = element && database.prepare(lastPerson).get(entry.id as number, element.id)
     return last !== undefined && last.userId !== caller.user?.id
   }
+  const isLost = (name: string, value: unknown, stored: unknown): boolean => {
+    const text = name.endsWith('_text') ? former[name as keyof EntryValues] : undefined
+    const texts = [value, stored, text].map(each => String(each ?? '')) as [string, string, string]
+    return text !== undefined && keepBothTexts(...texts, { isUndo: true }) === texts[1]
+  }
   return mapValues(seen as Record<string, unknown>, (value, name) => {
     const stored = entry[name as keyof ListEntry] ?? null
-    return isDecided(elements, name) && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
+    const isWhole = isDecided(elements, name) || isLost(name, value, stored)
+    return isWhole && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
   }) as EntryValues
 }

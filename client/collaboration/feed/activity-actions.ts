@@ -72,8 +72,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     const activity = peek(activity$)
     const entry = store.entry({ listId: listId as number, uuid: activity.listEntryUUID as string })
     if (activity.changedData && 'checklistItemsFrom' in activity.changedData) {
-      const checklists = (await entry.load())?.checklists ?? []
-      return entry.updateChecklists({ checklists: planChecklistUndo(activity, checklists), seen: [...checklists] })
+      return entry.updateChecklists(planChecklistUndo(activity, (await entry.load())?.checklists ?? []))
     }
     const elements = await store.elements({ listId: listId as number }).load()
     const element = elements.find(({ id }) => id === activity.elementId)

@@ -79,7 +79,7 @@ const ofOrganization = {
 } as const
 
 test('a comment is edited where it stands and stays when the server refuses it; a change is told as text and taken back', async () => {
-  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const entry = anEntry('Logo', { title_text: '<i>Logo</i>' })
   const { show, store, server } = await openTestPage({
     entries: [entry],
     workspaces: [ofOrganization],

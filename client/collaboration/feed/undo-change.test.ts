@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Checklist, EntryValues } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { mergeChecklists } from '#shared/entries/merge-checklists'
 import { anEntry } from '#shared/entries/testing'
 import { openTestStore } from '../../store/testing'
 import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
@@ -38,12 +39,13 @@ test('a checklist gets its items back, also where somebody has removed it; files
     ({ uuid, name: uuid, items: texts.map(text => ({ text, checked: false })) }) as Checklist
   const { items } = list('a', 'one', 'two')
   const activity = change(
-    { checklist: { uuid: 'a', name: 'a' }, checklistItemsFrom: items },
+    { checklist: { uuid: 'a', name: 'a' }, checklistItemsFrom: items, checklistItemsTo: [] },
     { type: TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS },
   )
   expect(canBeUndone(activity)).toBe(true)
-  expect(planChecklistUndo(activity, [list('a', 'three'), list('b')])).toEqual([list('a', 'one', 'two'), list('b')])
-  expect(planChecklistUndo(activity, [list('b')])).toEqual([list('b'), list('a', 'one', 'two')])
+  const undo = (...present: Checklist[]) => mergeChecklists(present, planChecklistUndo(activity, present))
+  expect(undo(list('a', 'three'), list('b'))).toEqual([list('a', 'one', 'two', 'three'), list('b')])
+  expect(undo(list('b'))).toEqual([list('b'), list('a', 'one', 'two')])
   expect(canBeUndone(change({ files: {} }))).toBe(false)
   expect(canBeUndone(change({ name: {} }, { created_in: CREATED_IN.LIST }))).toBe(false)
 })

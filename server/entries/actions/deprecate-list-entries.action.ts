@@ -1,11 +1,38 @@
+import { partition } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import { archiveEntries } from '#shared/entries/archive'
-import { defineEntryAction, divideSelection } from '../entry-action'
+import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
+import { getAllChildrenOfListEntry } from '#shared/entries/tree'
+import type { ActionCall } from '../../action'
+import { defineEntryAction, divideSelection, type Work } from '../entry-action'
+import { isWorkedOn } from '../worked-on'
+
+/**
+ * Whoever takes back what they have made or restored doesn't take others' work along, in the entries or below them. Those
+ * that stay are written as they are, so that the answer names them.
+ */
+function leaveWorkOfOthers({ step }: Work, call: ActionCall<'DEPRECATE_LIST_ENTRIES'>, uuids: readonly string[]) {
+  const { database, caller, identifiers, payload } = call
+  const { tree } = readRules(step, identifiers.listId)
+  const about = { since: baseOf(payload).until, except: caller.user?.id }
+  const entries = findEntries(step, identifiers.listId, uuids)
+  const [left, others] = partition(entries, entry =>
+    [entry, ...(tree ? getAllChildrenOfListEntry(step, tree, entry) : [])].some(each =>
+      isWorkedOn(database, each, about),
+    ),
+  )
+  for (const entry of left) step.put(entry)
+  return uuidsOf(others)
+}
 
 export default defineEntryAction(
   'DEPRECATE_LIST_ENTRIES',
-  (work, { identifiers: { listId }, payload }) => {
+  (work, call) => {
+    const { payload } = call
+    const { listId } = call.identifiers
     const { shouldDeleteAll = false, removeEntriesFromReferences } = payload
-    const listEntryUuids = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)
+    const selected = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)
+    const listEntryUuids = baseOf(payload).undoes ? leaveWorkOfOthers(work, call, selected) : selected
     archiveEntries(work.step, { listId, listEntryUuids, removeEntriesFromReferences })
     return work.changedHere()
   },

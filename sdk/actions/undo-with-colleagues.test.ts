@@ -1,0 +1,147 @@
+/** Whoever takes something back takes back their own part of what is there now, whichever road they go. */
+import { expect, test, vi } from 'vitest'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../../server/lists/testing'
+import type { AnyAction } from '../interfaces'
+import { openPerson } from '../testing/people'
+
+async function openTeam() {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { listId, list, ask, field } = opened
+  const jonas = await opened.share('jonas', 'listAdmin')
+  const mara = await openPerson(opened, opened.signInSample())
+  const title = `${field('title').uuid}_text` as const
+  async function act(action: AnyAction): Promise<string> {
+    const uuid = createUUID()
+    await mara.optimisticState.dispatch({ ...action, uuid } as never)
+    await mara.catchUp()
+    return uuid
+  }
+  return {
+    ...opened,
+    mara,
+    jonas,
+    title,
+    act,
+    update: (uuid: string, payload: object) =>
+      act({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction),
+    create: async (name: string): Promise<[entry: string, action: string]> => {
+      const uuid = createUUID()
+      return [
+        uuid,
+        await act({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: toValue(title, name) }),
+      ]
+    },
+    byJonas: (uuid: string, values: EntryValues) =>
+      jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: uuid }),
+    async undo(action: string): Promise<void> {
+      await mara.optimisticState.revertAction({ uuid: action })
+      await mara.catchUp()
+    },
+    read: (uuid: string): Promise<ListEntry> =>
+      ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid }),
+    told: () => mara.events.flatMap(event => (event.name === 'workerError' ? event.workerErrorType : [])),
+  }
+}
+
+test('what somebody made stays when others have worked on it, and goes when they have only moved it', async () => {
+  const { mara, jonas, title, field, list, listId, create, byJonas, undo, read, told, act } = await openTeam()
+  const notes = `${field('notes').uuid}_text` as const
+  const at = (entryAllId: string) => ({ ...list, entryAllId })
+  const ways: Record<string, (uuid: string) => Promise<unknown>> = {
+    writes: uuid => byJonas(uuid, toValue(notes, 'Ask Ana')),
+    comments: uuid =>
+      jonas.ask(
+        'POST users/me/lists/:listAllId/entries/:entryAllId/activities',
+        { uuid: createUUID(), message: 'Look' },
+        at(uuid),
+      ),
+    'adds a subtask': uuid =>
+      jonas.ask(
+        'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries',
+        { uuid: createUUID(), ...toValue(title, 'Below') },
+        { ...list, parentEntryAllId: uuid, elementAllId: field('subtasks').uuid },
+      ),
+  }
+  for (const [way, work] of Object.entries(ways)) {
+    const [uuid, action] = await create(`Jonas ${way}`)
+    await work(uuid)
+    await undo(action)
+    expect([way, (await read(uuid)).deprecated_at ?? null, mara.find(uuid)?.deprecated_at ?? null]).toEqual([
+      way,
+      null,
+      null,
+    ])
+  }
+  expect(told()).toEqual(Object.keys(ways).map(() => 'CHANGED_SINCE'))
+
+  const [moved, made] = await create('Only moved')
+  await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: null }, at(moved))
+  await byJonas(moved, toValue(notes, 'By mistake'))
+  await byJonas(moved, toValue(notes, ''))
+  await undo(made)
+  expect((await read(moved)).deprecated_at).toBeTruthy()
+
+  // The same for what came back from the archive: what was done before does not count.
+  await byJonas(moved, toValue(notes, 'In the archive'))
+  await mara.catchUp()
+  const restore = { action: 'RESTORE_LIST_ENTRY', identifiers: { listId, uuid: moved }, payload: {} } as const
+  const restored = await act(restore)
+  await undo(restored)
+  expect((await read(moved)).deprecated_at).toBeTruthy()
+  const again = await act(restore)
+  await byJonas(moved, toValue(notes, 'Go on'))
+  await undo(again)
+  expect((await read(moved)).deprecated_at ?? null).toBe(null)
+  mara.end()
+})
+
+test('what is taken back from the history of an entry leaves what others have done since', async () => {
+  const { mara, jonas, field, addField, update, byJonas, create, read, told, title, act, listId } = await openTeam()
+  const named = ['A', 'B'].map(name => ({ name, uuid: createUUID(), colorHex: '#ff0000' }))
+  const labels = await addField('Categories', { multiple: true, predefinedCategories: named })
+  const [a, b] = (labels.elementData?.predefinedCategories ?? []).map(({ id }) => id) as [number, number]
+  const price = `${(await addField('Number')).uuid}_number` as const
+  const cases: [name: string, made: unknown, byColleague: unknown, left: unknown, isTold: boolean][] = [
+    [`${field('assignments').uuid}_persons`, [mara.userId], [mara.userId, jonas.userId], [jonas.userId], false],
+    [`${labels.uuid}_categories`, [a], [a, b], [b], false],
+    [price, 2, 3, 3, true],
+    [title, 'Call Ana', 'Call Ana today', 'Call today', false],
+  ]
+  for (const [name, made, byColleague, left, isTold] of cases) {
+    const [uuid] = await create('Call')
+    const before = (await read(uuid))[name as never] ?? (Array.isArray(made) ? [] : null)
+    const withValue = (value: unknown) => ({ [name]: value }) as EntryValues
+    await update(uuid, withValue(made))
+    await byJonas(uuid, withValue(byColleague))
+    const known = told().length
+    await update(uuid, { ...withValue(before), base: { undoes: 'value', values: withValue(made) } })
+    expect([name, (await read(uuid))[name as never], told().length > known]).toEqual([name, left, isTold])
+  }
+
+  // Steps of a checklist.
+  const [uuid] = await create('Fair')
+  const steps = (...texts: string[]) => [
+    {
+      uuid: '00000000-0000-4000-8000-000000000001',
+      name: 'Steps',
+      items: texts.map(text => ({ text: text.replace(' x', ''), checked: text.endsWith(' x') })),
+    },
+  ]
+  const change = (payload: object) =>
+    act({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction)
+  await change(steps('Book', 'Pack'))
+  await change(steps('Book x', 'Pack x', 'Order paint'))
+  await change({ checklists: steps('Book', 'Pack'), base: { undoes: 'value', values: steps('Book x', 'Pack x') } })
+  expect((await read(uuid)).checklists).toEqual(steps('Book', 'Pack', 'Order paint'))
+
+  // Where nobody else has written, the former words come back whole.
+  const [own] = await create('One')
+  for (const name of ['Two', 'Three']) await update(own, toValue(title, name))
+  await update(own, { ...toValue(title, 'One'), base: { undoes: 'value', values: toValue(title, 'Two') } })
+  expect((await read(own))[title]).toBe('One')
+  mara.end()
+})
