@@ -11,6 +11,10 @@ import type { EntryRights } from './entry-rights'
 /** They show an entry in its own place, and leaving it would show nothing. */
 const viewsWithOpenEntry: ReadonlySet<number> = new Set([viewTypes.WIKI, viewTypes.OUTLINE])
 
+/** Behind an open entry nobody sees what is chosen next, unless they are among the cards beside it. */
+const isAmongCards = () =>
+  !document.querySelector('.tavrik-ui-dialog--entry') || document.activeElement?.closest('main .tavrik-badge') != null
+
 export function listenForListShortcuts(scope: Scope, rights: EntryRights): void {
   const collection = scope.service('CollectionService')
   const selection = scope.service('CollectionServiceSelectedEntries')
@@ -21,10 +25,14 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
 
   const ofList = () => ({ listId: collection.getList()?.id as number })
   const count = () => selection.countSelectedListEntries(ofList())
+  const showsOpenEntry = () => viewsWithOpenEntry.has(collection.getView()?.type ?? Number.NaN)
+  const isEntryOpen = () => peek(urls.state$).name === urls.getEntryStateName()
+  /** Where an entry has the place of the view, it alone is shown. */
+  const findShown = () => (showsOpenEntry() && !isEntryOpen() ? [] : collection.getVisibleEntries())
   const findOnlyOne = () => {
     const [uuid] = selection.getSelectedListEntryUuids(ofList())
     const isOnly = count() === 1 && !selection.getSelectAllFlag(ofList())
-    return isOnly ? { uuid, entry: collection.getVisibleEntries().find(each => each.uuid === uuid) } : undefined
+    return isOnly ? { uuid, entry: findShown().find(each => each.uuid === uuid) } : undefined
   }
 
   /** Where the focus was when the present entry was selected: a button that was pressed before has had its turn. */
@@ -53,9 +61,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     selection.resetSelection(ofList())
     selection.resetElementSelection(ofList())
     selection.setEntrySelectionModeActive({ ...ofList(), active: false })
-    const type = collection.getView()?.type
-    const isEntryOpen = peek(urls.state$).name === urls.getEntryStateName()
-    if (isEntryOpen && type !== undefined && !viewsWithOpenEntry.has(type)) void urls.goToViewState()
+    if (isEntryOpen() && collection.getView() && !showsOpenEntry()) void urls.goToViewState()
     return true
   }
 
@@ -82,11 +88,13 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ ...ofList(), listEntryUuid: uuid })
     const next = entries[entries.findLastIndex(isSelected) + 1] ?? entries.findLast(entry => !isSelected(entry))
     const isOnlyOne = findOnlyOne() !== undefined
+    const isNextSeen = isAmongCards() && !showsOpenEntry()
     await bulk.deprecateSelectedListEntries()
-    if (!next) return
-    // The selection goes on to the next entry, as it does in a file manager. Behind several that were ticked none is:
-    // it would go with those that are ticked next.
-    if (isOnlyOne) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
+    if (collection.getView()?.type === viewTypes.WIKI && isEntryOpen()) return void urls.goToViewState()
+    if (!next || !isNextSeen) return
+    // The selection goes on to the next entry, as it does in a file manager. It is not ticked, or it would go with those
+    // that are ticked next.
+    if (isOnlyOne) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid], isOpened: true })
     // After two questions in a row nobody knows any more where the focus was.
     scope.after(0, () => focusCard(next.uuid))
   }

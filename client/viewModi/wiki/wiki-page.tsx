@@ -13,7 +13,7 @@ import {
   text,
 } from '#client/core'
 import type { TextType } from '#client/rich-text'
-import { Avatar, Button, faceOf, findDialog, inlineEdit } from '#client/ui'
+import { Avatar, Button, faceOf, findDialog, inlineEdit, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -182,9 +182,10 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
     )
   }
   const drawHead = () => {
-    const { displayString } = entry$.getValue()
+    const { displayString, deprecated_at } = entry$.getValue()
     return (
       <>
+        {deprecated_at && <Notice icon="archive">{text('ARCHIVED_ENTRY.ARCHIVED')}</Notice>}
         <h1
           ref={editsTitle}
           class={displayString ? 'tavrik-wiki__title' : 'tavrik-wiki__title tavrik-displaystring-default'}
