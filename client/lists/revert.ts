@@ -2,8 +2,8 @@
  * The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it
  * went.
  */
-import { type Needs, peek, text } from '#client/core'
-import { describeError, nameChange } from '#client/shell'
+import { type Needs, text } from '#client/core'
+import { describeError, dismissUndoOffers, nameChange } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
 
 /** In milliseconds. */
@@ -20,11 +20,6 @@ export function revert(way: 'UNDO' | 'REDO', needed: Needs<'TavrikStore' | 'Toas
   waitingCount++
   last = last.then(() => revertOne(way, needed)).finally(() => waitingCount--)
   return last
-}
-
-/** What they offer may be what is taken back now: pressed after it, they would do that twice. */
-export function dismissUndoOffers({ ToastService }: Needs<'ToastService'>): void {
-  for (const toast of peek(ToastService.toasts$)) if (toast.offersUndo) toast.dismiss()
 }
 
 async function revertOne(

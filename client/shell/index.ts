@@ -38,6 +38,7 @@ export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
 export { tellGone } from './routes/tell-gone'
 export * from './themes'
+export { dismissUndoOffers, offerUndo } from './undo-offers'
 
 declare module '#client/core' {
   interface Texts extends ShellTexts {}

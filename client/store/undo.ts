@@ -15,10 +15,11 @@ export interface History {
   redo(): Promise<null>
   /**
    * Takes a step back for good, whatever was done since: redo brings back nothing of it. A change that shares none is a
-   * step of its own, under its uuid.
+   * step of its own, under its uuid. `instead`: what takes it back, where its caller knows more of it than the store.
    */
-  discard(step: string): Promise<void>
+  discard(step: string, instead?: () => Promise<unknown>): Promise<void>
   canDiscard(step: string): boolean
+  getLastStep(): string | undefined
   /** What the next step back or forward is about, to be said after it. */
   getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers'> | undefined
   /** Whoever knows the screens says what they are about. */
@@ -127,10 +128,12 @@ export function makeHistory(
     undo: () => move('undo'),
     redo: () => move('redo'),
     canDiscard: step => done.some(uuid => getStep(uuid) === step),
-    async discard(step) {
+    getLastStep: () => getStep(done.at(-1)),
+    async discard(step, instead) {
       const uuids = done.filter(uuid => getStep(uuid) === step).reverse()
       // At once, or undo would take back the same changes meanwhile.
       forget(uuids, 'undo')
+      if (instead) return void (await instead())
       // The others of its transaction go with it.
       for (const uuid of uuids)
         forget((await revert({ uuid, wasDropped: dropped.has(uuid) })).removeFromSourceStack, 'undo')

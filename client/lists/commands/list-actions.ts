@@ -103,7 +103,6 @@ export function makeListActions(injector: Injector) {
     async deprecateList(list: List): Promise<boolean> {
       if (!requireConnection() || !(await isConfirmed(confirmArchiving(list))) || !(await archive(list))) return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {
-        undo: () => restoreList(list),
         openArchive: () => openArchiveOf(list),
       })
       return true

@@ -1,12 +1,10 @@
 /** What the commands on lists and workspaces have in common. */
 import { type Injector, peek, text } from '#client/core'
+import { offerUndo } from '#client/shell'
 import { Icon, ResourceIcon } from '#client/ui'
 import type { ActionName, ActionObject } from '#contract/define'
 import type { Workspace } from '#contract/lists'
 import { pathOfWorkspace } from './places'
-
-/** In milliseconds: the time to read a toast and press one of its buttons. */
-const decidingTime = 8000
 
 export function makeSteps(injector: Injector) {
   const store = injector.get('TavrikStore')
@@ -66,19 +64,13 @@ export function makeSteps(injector: Injector) {
         okButtonClass: 'tavrik-button--primary',
       }),
 
-    tellArchived(title: string, { undo, openArchive }: { undo(): unknown; openArchive(): unknown }): void {
-      toasts.create({
-        type: 'success',
-        title,
-        showCustomButton: true,
-        customButtonText: text('BUTTONS.UNDO'),
-        offersUndo: true,
-        onCustomButtonClicked: () => void undo(),
+    tellArchived(title: string, { openArchive }: { openArchive(): unknown }): void {
+      const offer = offerUndo({ TavrikStore: store, ToastService: toasts }, { title })
+      offer.update({
         showLinkButton: true,
         linkText: text('BUTTONS.OPEN'),
         linkButtonTitle: text('PLACES.OPEN_ARCHIVE'),
         onLinkButtonClicked: () => void openArchive(),
-        timeout: decidingTime,
       })
     },
 

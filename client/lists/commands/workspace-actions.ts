@@ -96,7 +96,6 @@ export function makeWorkspaceActions(injector: Injector) {
       leaveIfOpen(branch.has(peek(injector.get('NavigationBarParameterService').workspace$)?.id ?? Number.NaN))
       const parent = peek(cache.allWorkspacesById$)[workspace.parentWorkspaceId ?? Number.NaN]
       tellArchived(text('PLACES.WORKSPACE_ARCHIVED', named(workspace)), {
-        undo: () => restoreWorkspace(workspace),
         openArchive: () => injector.get('TavrikUiDialogService').show('WorkspaceArchiveDialog', { workspace: parent }),
       })
       return true

@@ -1,5 +1,6 @@
 import { readValue } from '#client/controls'
 import { type Injector, joinSentences, type Needs, text } from '#client/core'
+import { offerUndo } from '#client/shell'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -7,6 +8,7 @@ import { isPaired } from '#shared/elements/elements'
 import { whatTheyLoseIn } from '#shared/entries/archive'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { getTaskData, isDone, type TaskData } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
 
 /**
@@ -75,15 +77,18 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
     (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
   const lost = whatTheyLoseIn(removeEntriesFromReferences ? fields : [], leaving)
   const one = store.entry({ listId, uuid: only.uuid })
+  const step = createUUID()
   await store.dispatch(
     isOne
       ? one.deprecate({ removeEntriesFromReferences })
       : store.entries({ listId }).deprecate({ ...many, removeEntriesFromReferences }),
+    { undoAs: { step } },
   )
-  // These entries, whatever else was done since.
+  // The store may not hold the list, and what its entries refer to.
   const bringBack = () =>
-    void store.dispatch(
+    store.dispatch(
       isOne && !lost.references ? one.restore() : store.entries({ listId }).restore({ ...many, ...lost }),
+      { addToUndoStack: false },
     )
   const name = nameInSentence(list, leaving.length)
   const title = isOne
@@ -95,8 +100,6 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
       (await comesAgain({ TavrikStore: store }, only, getTaskData({ list, listElements: elements }))) &&
       text('LIST.ARCHIVED_OF_SERIES'),
   ])
-  injector.get('ToastService').success(title, {
-    ...(message && { message }),
-    action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack },
-  })
+  const services = { TavrikStore: store, ToastService: injector.get('ToastService') }
+  offerUndo(services, { title, message, step, instead: bringBack })
 }

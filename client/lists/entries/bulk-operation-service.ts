@@ -4,8 +4,9 @@
  * Always true: an empty selection changes nothing.
  */
 import { difference } from 'es-toolkit'
-import { carryOut, type Injector, joinSentences, text } from '#client/core'
+import { type Injector, joinSentences, text } from '#client/core'
 import { ListFilter } from '#client/filters'
+import { offerUndo } from '#client/shell'
 import type { DialogName } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -15,7 +16,6 @@ import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { nameInSentence } from '../name-in-sentence'
-import { dismissUndoOffers } from '../revert'
 import { archiveEntries, findFieldsToEmpty } from './archive-entries'
 import { countEntries } from './count-entries'
 
@@ -162,16 +162,8 @@ export function makeBulkOperationService(injector: Injector) {
   const canUndo = async (listId: number, count: number, isNamed: boolean): Promise<boolean> =>
     count <= maxUndoableEntries && (isNamed || store.isListAvailableOffline({ listId }))
   /** Phones and tablets have no keys for it. */
-  function offerUndo(title: string, step: string, message?: string): void {
-    function onPress(): void {
-      dismissUndoOffers({ ToastService: toasts })
-      carryOut(store.discard(step))
-    }
-    toasts.success(title, {
-      ...(message && { message }),
-      action: { title: text('LIST.UNDO'), isUndo: true, onPress },
-    })
-  }
+  const offerToUndo = (title: string, step: string, message?: string) =>
+    void offerUndo({ TavrikStore: store, ToastService: toasts }, { title, step, message })
 
   async function openModalAndSetValues(question: ValueQuestion): Promise<unknown> {
     const {
@@ -222,7 +214,7 @@ export function makeBulkOperationService(injector: Injector) {
     const isMeant = ({ uuid }: ListEntry) => !named || named.has(uuid)
     const changedCount = Math.min(changed?.filter(isMeant).length ?? 0, count)
     const title = text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, changedCount) })
-    if (changedCount) offerUndo(title, step)
+    if (changedCount) offerToUndo(title, step)
     else toasts.create({ title, timeout: readingTimeMs })
     return changed
   }
@@ -272,7 +264,7 @@ export function makeBulkOperationService(injector: Injector) {
     const archivedCount =
       shouldDeleteAll || !archived.length ? count : archived.filter(({ uuid }) => named.has(uuid)).length
     if (canBeUndone)
-      offerUndo(
+      offerToUndo(
         text('LIST.ARCHIVED_MANY', { count: archivedCount, name: nameInSentence(list, archivedCount) }),
         step,
         archived.length > archivedCount ? text('LIST.ARCHIVED_BELOW') : undefined,

@@ -1,8 +1,10 @@
 /** Carries out a move in the tree, whichever way it was asked for, and offers to take it back. */
 import { type Observable, peek, type Scope, text } from '#client/core'
+import { offerUndo } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { Permission } from '#shared/people/roles'
 import { withTopWorkspace } from '#shared/places/order'
+import { createUUID } from '#shared/utils/random'
 import { tellOfStoppedRules } from '../tell-stopped-rules'
 import { type DropTarget, isSameTarget, parentOf, placeOf } from './drop-target'
 import type { NavigationTree, TreeNode } from './nodes'
@@ -34,14 +36,16 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
     from: DropTarget,
     to: DropTarget,
     topIds: readonly number[],
+    undoAs: { step: string },
   ): Promise<unknown> {
     const { parentWorkspaceId, beforeAnchorId } = to
     const isLeaving = parentWorkspaceId !== from.parentWorkspaceId
-    const moveWorkspace = () => store.dispatch(store.workspace({ id }).moveToWorkspace(to))
+    const moveWorkspace = () => store.dispatch(store.workspace({ id }).moveToWorkspace(to), { undoAs })
     if (parentWorkspaceId === null) {
       // Also before a move: an anchor that the stored order doesn't name yet would be missed.
       await cache.reorderTopLevelWorkspaces(withTopWorkspace(topIds, id, beforeAnchorId), {
         addToUndoStack: !isLeaving,
+        undoAs,
       })
       return isLeaving && moveWorkspace()
     }
@@ -49,12 +53,13 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
       const parent = store.workspace({ id: parentWorkspaceId })
       const order = { toSortId: id, beforeAnchorId }
       return resourceType === 'list'
-        ? store.dispatch(parent.reorderLists(order))
-        : store.dispatch(parent.reorderWorkspaces(order))
+        ? store.dispatch(parent.reorderLists(order), { undoAs })
+        : store.dispatch(parent.reorderWorkspaces(order), { undoAs })
     }
     collapse.openWorkspace({ id: parentWorkspaceId })
     if (resourceType === 'workspace') return moveWorkspace()
-    return store.dispatch(store.list({ id }).moveToWorkspace({ workspaceId: parentWorkspaceId, beforeAnchorId }))
+    const moving = store.list({ id }).moveToWorkspace({ workspaceId: parentWorkspaceId, beforeAnchorId })
+    return store.dispatch(moving, { undoAs })
   }
 
   function isLeavingOrganization({ resourceType, id }: TreeNode, from: DropTarget, to: DropTarget): boolean {
@@ -71,7 +76,8 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
     const topIds = tree.top.map(({ id }) => id)
     if (isSameTarget(from, to)) return
     if (isLeavingOrganization(node, from, to)) await tellOfStoppedRules(scope)
-    await carryOut(node, from, to, topIds)
+    const step = createUUID()
+    await carryOut(node, from, to, topIds, { step })
     const [{ name }, place] = [
       node.resource,
       to.parentWorkspaceId === from.parentWorkspaceId ? undefined : parentOf(tree, to)?.resource.name,
@@ -79,9 +85,7 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
     const title =
       place === undefined ? text('NAVIGATION.MOVED', { name }) : text('NAVIGATION.MOVED_TO', { name, place })
     offer?.dismiss()
-    offer = toasts.success(title, {
-      action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: () => void carryOut(node, to, from, topIds) },
-    })
+    offer = offerUndo({ TavrikStore: store, ToastService: toasts }, { title, step })
   }
 
   return { isAllowed, move }

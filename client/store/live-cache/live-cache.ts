@@ -135,7 +135,8 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     workspacesById$.getValue()[workspaceId]?.organizationId
 
   return {
-    initialLoad: held.initialLoad,
+    /** No load is under way after this. */
+    whenLoaded: held.whenLoaded,
     isLoading$: held.isLoading$,
     /** Why the last load failed. What is held may then be less than there is, and `reload` asks again. */
     failure$: held.failure$,
@@ -184,11 +185,14 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
       return TavrikStore.dispatch(TavrikStore.list({ id: id }).deprecate())
     },
     /** Those that are not named keep their order, behind the named ones. */
-    reorderTopLevelWorkspaces(first: readonly number[], { addToUndoStack = true } = {}) {
+    reorderTopLevelWorkspaces(
+      first: readonly number[],
+      options: { addToUndoStack?: boolean; undoAs?: { step: string } } = {},
+    ) {
       const sortedWorkspaceIds = uniq([...first, ...(peek(sortedIds$) ?? [])]).filter(
         id => peek(allWorkspacesById$)[id],
       )
-      return AuthenticationService.updateUserSettings({ sortedWorkspaceIds }, { addToUndoStack })
+      return AuthenticationService.updateUserSettings({ sortedWorkspaceIds }, { addToUndoStack: true, ...options })
     },
   }
 }
