@@ -101,7 +101,10 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
   database.exec('PRAGMA foreign_keys = OFF; BEGIN IMMEDIATE')
   try {
     for (const { area, steps } of missing) {
-      for (const step of steps.slice(done.get(area) ?? 0)) database.exec(step)
+      for (const step of steps.slice(done.get(area) ?? 0)) {
+        if (typeof step === 'string') database.exec(step)
+        else step(database)
+      }
       database
         .prepare('INSERT INTO tableSteps VALUES (?, ?) ON CONFLICT DO UPDATE SET done = excluded.done')
         .run(area, steps.length)

@@ -57,12 +57,10 @@ interface Conversion {
   /** The fields of the list in which the entry is made, in their order. */
   elements: readonly ListElement[]
   findUserId(username: string): number | undefined
-  /** The number by which that list knows a file. */
-  takeFile?(fileId: number): number
 }
 
 /** The text becomes the title, files and mentioned people go into the first fields for such. */
-export function planConversion({ comment, elements, findUserId, takeFile = id => id }: Conversion): {
+export function planConversion({ comment, elements, findUserId }: Conversion): {
   values: EntryValues
   staying: Enrichment[]
 } {
@@ -73,7 +71,7 @@ export function planConversion({ comment, elements, findUserId, takeFile = id =>
     enrichments,
     enrichment => Boolean(files) && isFileEnrichment(enrichment) && enrichment.fileId !== undefined,
   )
-  const fileIds = moving.map(({ fileId }) => takeFile(fileId as number))
+  const fileIds = moving.map(({ fileId }) => fileId as number)
   const userIds = parseMentionUsernames(message ?? '').flatMap(name => findUserId(name) ?? [])
   const values = {
     ...(title && message ? toValue(`${title.uuid}_text`, message) : {}),

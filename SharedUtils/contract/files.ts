@@ -22,6 +22,9 @@ export interface StoredFile extends Stored {
   /** Who brought it. Nobody for a guest; older servers don't say. */
   broughtBy?: number | null
   userDisplayName: string | null
+  /** Where files of many places stand together: the entry that names this one, and its field. */
+  listEntryUUID?: string | null
+  elementId?: number | null
 }
 
 export const maxFileBytes = 512 * 1024 * 1024
@@ -32,7 +35,7 @@ const ofList = { resource: 'LIST', identifiers: { listId: integer }, result: typ
 export const fileActions = actions({
   /** For what is no entry's and no workspace's: backgrounds, pictures. */
   UPLOAD_USER_FILE: { resource: 'CURRENT_USER', identifiers: {}, payload: newFile, result: type<StoredFile>() },
-  /** For comments and texts. */
+  /** For the list itself, or a comment or text in it. */
   UPLOAD_LIST_FILE: { ...ofList, payload: newFile },
   /** For a field of an entry that is not there yet. */
   UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: uuid } },
@@ -77,7 +80,8 @@ const upload = { isUpload: true, body: { uuid: optionalUuid }, answer: type<Stor
 export const fileRequests = requests({
   'POST files': upload,
   'GET files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
-  'DELETE files/:fileAllId': { answer: type<StoredFile>() },
+  /** With `listId` it is taken out of that list only. */
+  'DELETE files/:fileAllId': { query: { listId: { type: ['number', 'absent'] } }, answer: type<StoredFile>() },
   'POST lists/:listAllId/files': { ...upload, isOpenToGuests: true },
   'POST lists/:listAllId/elements/:elementAllId/files': { ...upload, isOpenToGuests: true },
   'GET lists/:listAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },

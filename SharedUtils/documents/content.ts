@@ -4,6 +4,7 @@
  */
 import * as Y from 'yjs'
 import type { RichText, StoredDocument } from '#contract/documents'
+import { filePath } from '#contract/file-path'
 import { TavrikError } from '../errors/errors'
 import { takeInBesideWords } from './keep-words'
 import { documentMarks, documentNodes } from './schema-names'
@@ -93,6 +94,17 @@ function check(item: Y.Item): void {
   }
 }
 
+interface Link {
+  href?: unknown
+}
+const isOfFile = (address: unknown): address is string => typeof address === 'string' && address.includes(filePath(''))
+/** A picture has its address there, a badge the id of its file. */
+function findInAttribute({ parent, parentSub }: Y.Item, value: unknown): string[] {
+  if (isOfFile(value)) return [value]
+  const isOfBadge = parentSub === 'id' && parent instanceof Y.XmlElement && parent.nodeName === 'badge'
+  return isOfBadge && parent.getAttribute('type') === 'file' ? [filePath(String(value))] : []
+}
+
 export type OpenContent = ReturnType<typeof openContent>
 
 /**
@@ -179,6 +191,22 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
       let count = 0
       for (const parts of doc.store.clients.values()) count += parts.length
       return count
+    },
+    /**
+     * The addresses of the files that it shows, and to which it links. Each part knows whether it is still there, but for
+     * the ends of a link: these stay behind its words.
+     */
+    findFileAddresses(): string[] {
+      const found: string[] = []
+      let isLinked = false
+      for (const parts of doc.store.clients.values()) {
+        for (const part of parts) {
+          if (!(part instanceof Y.Item) || part.deleted) continue
+          if (part.content instanceof Y.ContentFormat) isLinked ||= isOfFile((part.content.value as Link | null)?.href)
+          else if (part.content instanceof Y.ContentAny) found.push(...findInAttribute(part, part.content.arr.at(-1)))
+        }
+      }
+      return isLinked ? [...found, JSON.stringify(this.read().json)] : found
     },
     /** Throws where it holds anything but rich text. */
     read(): Required<Pick<StoredDocument, 'json' | 'text'>> {

@@ -79,11 +79,6 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   }
 }
 
-function openFileBringer(step: EntryStep, from: ListRules, to: ListRules): (values: EntryValues) => EntryValues {
-  const lists = { from: from.listId, to: to.listId }
-  return (lists.from !== lists.to && step.bringFiles?.(lists)) || (values => values)
-}
-
 const idsOfFields = (fields: readonly Pair[]): EntryOrigin['fields'] =>
   new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
 
@@ -95,11 +90,10 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const { from, to, fields, uuids, by, ownValues, findLeftValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
-  const withFiles = openFileBringer(step, from, to)
   const fieldIds = idsOfFields(fields)
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
-    const given = { checklists: entry.checklists, ...withFiles(values), ...findLeftValues?.(entry) }
+    const given = { checklists: entry.checklists, ...values, ...findLeftValues?.(entry) }
     const copy = write(uuids.get(entry.uuid), given, ownValues(entry), entry)
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
@@ -387,8 +381,7 @@ function bringChanges(step: EntryStep, { from, to, fields, uuids }: Copying, asC
   const before = translate(asCopied)
   const changed = pickBy(translate(entry), (value, name) => !isEqual(value, before[name as keyof EntryValues]))
   const own = isEqual(entry.checklists, asCopied.checklists) ? {} : { checklists: entry.checklists }
-  if (Object.keys(changed).length || own.checklists)
-    changeValues(step, to, copy, openFileBringer(step, from, to)(changed), own)
+  if (Object.keys(changed).length || own.checklists) changeValues(step, to, copy, changed, own)
   const written = (entry.comment_count ?? 0) - (asCopied.comment_count ?? 0)
   if (written <= 0) return
   const present = getEntry(step, to.listId, copy.uuid)

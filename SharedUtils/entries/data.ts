@@ -3,7 +3,7 @@
  * run the same rules on it: so what a person sees at once equals what the server makes of it.
  */
 import type { PublicUser } from '#contract/accounts'
-import type { EntryMap, EntryReference, EntryValues, ListEntry } from '#contract/entries'
+import type { EntryMap, EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -55,11 +55,6 @@ export interface EntryStep extends EntryData {
   remove(listId: number, uuid: string): void
   /** Whoever writes a copy, or brings it more, says of what. The store need not know: what else follows is the server's. */
   noteOrigin?(copy: ListEntry, origin: EntryOrigin): void
-  /**
-   * Gives values that go to another list files of that one. The store shows those that they had until the server has
-   * answered.
-   */
-  bringFiles?(lists: { from: number; to: number }): (values: EntryValues) => EntryValues
   /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
   mayReferTo?(listId: number): boolean
   /** Whether the owner of the first list may. Asked only where this person may not, as the next ones. */

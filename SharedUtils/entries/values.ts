@@ -102,9 +102,12 @@ const deriveByType: { readonly [Name in FieldTypeName]?: (given: Input) => objec
   }),
   Files({ data, element: { uuid }, entry, before }) {
     const held = new Map(((before?.[`${uuid}_filesData`] ?? []) as { id: number }[]).map(file => [file.id, file]))
-    return {
-      [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.get(id) ?? data.file(id)),
+    /** From now on it lies here, too. */
+    const findNew = (id: number) => {
+      const file = data.file(id)
+      return file && file.listId !== entry.listId ? { ...file, listId: entry.listId ?? null, workspaceId: null } : file
     }
+    return { [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.get(id) ?? findNew(id)) }
   },
   References: given => copyReferences(given, given.element.elementData?.childList?.id),
   Subentries: given => copyReferences(given, given.rules.listId),

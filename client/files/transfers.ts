@@ -135,7 +135,8 @@ export function makeTransfers({
       if (!hasThumbnail(file)) throw new Error('No thumbnail available.')
       return fetchBlob(`/api/v1/files/${file?.id}/thumbnail`)
     },
-    deprecateFile: ({ fileId }: { fileId: number }) =>
-      HttpService.ask('DELETE files/:fileAllId', { fileAllId: fileId }),
+    /** Out of one list, where it was looked at there: it may lie in others, too. */
+    deprecateFile: ({ fileId, listId }: { fileId: number; listId?: number }) =>
+      HttpService.ask('DELETE files/:fileAllId', { fileAllId: fileId, listId }),
   }
 }

@@ -1,4 +1,3 @@
-import { removeOwnFiles } from '../files/receive'
 import { defineRoutes } from '../routes'
 import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
 import { attempt } from './attempts'
@@ -112,7 +111,6 @@ export default defineRoutes({
       forgetPerson(database, user.id, now)
       countReason(database, body.reason, now)
     })
-    await removeOwnFiles(call, user.id)
     headers.append('set-cookie', tokenCookie('', call))
   },
 })

@@ -153,6 +153,8 @@ export function forgetPerson(database: Database, userId: number, now: string): v
     'oauthClients',
     'connectorTokens',
     'calendarGrants',
+    'backgrounds',
+    'userViews',
   ])
     database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
   // The list goes on saying what it was in step with, and that this has ended.

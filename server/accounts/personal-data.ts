@@ -26,7 +26,8 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   groupUsers: ['groupId, organizationId, name', 'groupUsers JOIN groups ON groups.id = groupId WHERE userId = ?1'],
   lists: ['id, uuid, created_at', 'lists WHERE created_by = ?1'],
   workspaces: ['id, uuid, created_at', 'workspaces WHERE created_by = ?1'],
-  files: ['uuid, fileName, mimetype, size, listId, workspaceId, created_at, deprecated_at', 'files WHERE userId = ?1'],
+  files: ['uuid, fileName, mimetype, size, homeListId, homeWorkspaceId, created_at', 'files WHERE userId = ?1'],
+  fileHolds: ['fileId, released_at', 'fileHolds WHERE released_by = ?1'],
   backgrounds: ['id, type, style, theme, fileId', 'backgrounds WHERE userId = ?1'],
   notifications: [
     'notificationType, senderId, workspaceId, listId, listEntryId, isRead, isMuted, created_at, bookmarked_at, deprecated_at',

@@ -3,8 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
-import { makeFileCopier } from '../files/copy'
-import { listTarget } from '../rights/rights'
+import { copyHolds } from '../files/holds'
 import { copyEnrichments } from './enrichments'
 import {
   type ActivityChange,
@@ -28,14 +27,13 @@ function copyComments(what: BelongingContext, { original, copy }: Successor): Ac
   const present = new Map(
     findActivities(what.database, ofEntry, copy.id as number).map(comment => [writtenAt(comment), comment.uuid]),
   )
-  const { copyNamed } = makeFileCopier(what, { listId: copy.listId }, { listIds: [original.listId] })
   const uuids = new Map<unknown, string>(
     comments.map(comment => [comment.uuid, present.get(writtenAt(comment)) ?? createUUID()]),
   )
   const missing = comments.filter(comment => !present.has(writtenAt(comment)))
   return missing.map(comment => {
     const { type, userId, originProvider, originData, reactions } = comment
-    const message = what.translation.apply(comment.message, copyNamed)
+    const message = what.translation.apply(comment.message)
     const added = addActivity(what, {
       ...aboutEntry(copy),
       type,
@@ -46,10 +44,11 @@ function copyComments(what: BelongingContext, { original, copy }: Successor): Ac
       reactions,
       uuid: uuids.get(comment.uuid),
       parentUUID: uuids.get(comment.parentUUID) ?? null,
-      enrichments: copyEnrichments(what, listTarget(copy.listId), comment.enrichments),
+      enrichments: copyEnrichments(what, comment.enrichments),
       origin_created_at: comment.origin_created_at ?? comment.created_at,
     })
     what.translation.add('activity', comment, added.after)
+    copyHolds(what.database, { holder: 'activities', holderId: comment.id }, added.after.id, copy)
     return added
   })
 }

@@ -349,10 +349,8 @@ test('comments move with their entry, and whoever reads them there can open thei
   expect(asked).toMatchObject({ message: 'How much?', origin_created_at: '2020-01-01T00:00:00.000Z' })
   expect(answer?.parentUUID).toBe(asked?.uuid)
   const download = (id: unknown) => fetch(`${url}/api/v1/files/${id}`, { headers: as(person.token) })
-  expect([await (await download(answer?.enrichments?.[0]?.fileId)).text(), (await download(file.id)).status]).toEqual([
-    '2 litres',
-    404,
-  ])
+  expect(answer?.enrichments?.[0]?.fileId).toBe(file.id)
+  expect(await (await download(file.id)).text()).toBe('2 litres')
 })
 
 test('a search finds a comment once after its entry has moved, in each copy that lives, and in the archive as well', async () => {

@@ -21,7 +21,7 @@ import { changeEntries } from '../entries/step'
 import { getVisibleList } from '../entries/visible-list'
 import { getRecord } from '../lists/records'
 import { findRight, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
-import { type CommentContext, copyEnrichments, toStored } from './enrichments'
+import { copyEnrichments, toStored } from './enrichments'
 import {
   aboutEntry,
   addActivity,
@@ -36,7 +36,7 @@ import { openActivitySight } from './sight'
 const { TYPE, CREATED_IN } = activityTypes
 
 type Target = ActivityIdentifiers & { listEntryUuid?: string }
-type Call<Payload = unknown> = CommentContext & { identifiers: Target; payload: Payload }
+type Call<Payload = unknown> = WriteContext & { identifiers: Target; payload: Payload }
 type CommentResult = { result: Activity; changes: ResourceChange[] }
 
 const rights = {
@@ -128,7 +128,7 @@ export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): Com
     const { message, parentUUID = null, enrichments = [], created_at } = call.payload
     if (!message.trim() && !enrichments.length)
       throw new TavrikError('API_VALIDATION_FAILED', 'A comment needs a text or something attached')
-    const stored = (enrichments as Enrichment[]).map(each => toStored(call, placeOf(call.identifiers), each))
+    const stored = (enrichments as Enrichment[]).map(each => toStored(call, each))
     return {
       message,
       parentUUID,
@@ -144,7 +144,7 @@ export const copyComment = (call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVIT
       call.payload.sourceActivityIdentifiers as ActivityIdentifiers,
     )
     if (deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
-    return { message, enrichments: copyEnrichments(call, placeOf(call.identifiers), enrichments) }
+    return { message, enrichments: copyEnrichments(call, enrichments) }
   })
 
 function changeComment(

@@ -1,30 +1,13 @@
 /** What comments carry, as it is stored. */
 import { randomUUID } from 'node:crypto'
 import type { Enrichment } from '#contract/activities'
-import type { StoredFile } from '#contract/files'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { madeAt } from '../clock'
-import { copyFile } from '../files/copy'
 import { findReadable } from '../files/rights'
-import type { AccessTarget, WriteContext } from '../rights/rights'
-import type { Runtime } from '../runtime'
+import type { WriteContext } from '../rights/rights'
 
-export type CommentContext = WriteContext & { runtime: Runtime }
-
-/** Who may open a file is decided by where it lies. So one that comes from elsewhere gets a twin here. */
-export function takeFileAlong(
-  commenting: CommentContext,
-  { resourceType, resourceId }: AccessTarget,
-  fileId: number,
-): StoredFile {
-  const file = findReadable(commenting, fileId)
-  const field = resourceType === 'List' ? 'listId' : 'workspaceId'
-  if (file[field] === resourceId && (field === 'listId' || file.listId === null)) return file
-  return copyFile(commenting, file.id, { [field]: resourceId }) as StoredFile
-}
-
-export function toStored(commenting: CommentContext, place: AccessTarget, given: Enrichment): Enrichment {
+export function toStored(commenting: WriteContext, given: Enrichment): Enrichment {
   const { type, uuid, created_at, fileId, listId, listEntryUUID, data } = given
   const common = { type, uuid: uuid ?? randomUUID(), created_at: madeAt(created_at, commenting.now) }
   if (type === enrichmentTypes.LINK) return { ...common, data: { url: data?.url } }
@@ -32,7 +15,7 @@ export function toStored(commenting: CommentContext, place: AccessTarget, given:
   if (type !== enrichmentTypes.FILE) return { ...common, data }
   if (typeof fileId !== 'number')
     throw new TavrikError('API_VALIDATION_FAILED', 'A file is uploaded before the comment that carries it')
-  const file = takeFileAlong(commenting, place, fileId)
+  const file = findReadable(commenting, fileId)
   return { ...common, fileId: file.id, file }
 }
 
@@ -46,11 +29,7 @@ export function isStillThere(from: WriteContext, { fileId }: Enrichment): boolea
   }
 }
 
-export const copyEnrichments = (
-  commenting: CommentContext,
-  place: AccessTarget,
-  enrichments: readonly Enrichment[] = [],
-): Enrichment[] =>
+export const copyEnrichments = (commenting: WriteContext, enrichments: readonly Enrichment[] = []): Enrichment[] =>
   enrichments
     .filter(each => isStillThere(commenting, each))
-    .map(each => toStored(commenting, place, { ...each, uuid: undefined }))
+    .map(each => toStored(commenting, { ...each, uuid: undefined }))

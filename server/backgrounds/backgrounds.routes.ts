@@ -1,17 +1,15 @@
 import type { Background } from '#contract/backgrounds'
 import type { BodyOf } from '#contract/define'
-import type { StoredFile } from '#contract/files'
 import { backgroundStyles, backgroundThemes, backgroundTypes } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
-import { copyFile } from '../files/copy'
-import { archiveFile, findFile } from '../files/records'
 import { findReadable } from '../files/rights'
 import { changeList, listOf } from '../lists/changing'
 import { findRecords } from '../lists/records'
 import { listTarget, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import {
-  backgrounds,
+  addBackground,
+  changeBackground,
   getChangeableBackground,
   getSeenBackground,
   readBackgroundsOfList,
@@ -21,8 +19,7 @@ import {
 
 type Looks = Pick<Background, 'style' | 'theme'>
 
-/** The background gets a copy of the picture, which those may open who see it. */
-function addBackground(
+function takePicture(
   call: AnyCall,
   body: BodyOf<'POST backgrounds/lists/:listAllId'>,
   owner: { userId: number } | { listId: number },
@@ -31,13 +28,7 @@ function addBackground(
   return call.write(({ now }) => {
     const picture = findReadable(call, body.fileId)
     if (!picture.metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-    const isOfList = 'listId' in owner
-    const { shortId } = copyFile(
-      { ...call, now },
-      picture.id,
-      isOfList ? { ...owner, isOrnament: true } : {},
-    ) as StoredFile
-    const type = isOfList ? backgroundTypes.LIST_IMAGE : backgroundTypes.USER_IMAGE
+    const type = 'listId' in owner ? backgroundTypes.LIST_IMAGE : backgroundTypes.USER_IMAGE
     const unused = {
       colorHex: null,
       previewFileShortId: null,
@@ -46,7 +37,8 @@ function addBackground(
       userId: null,
       listId: null,
     }
-    return { result: backgrounds.add(call.database, { ...unused, ...owner, type, style, theme, fileId: shortId }) }
+    const fileId = picture.shortId
+    return { result: addBackground({ ...call, now }, { ...unused, ...owner, type, style, theme, fileId }) }
   })
 }
 
@@ -61,25 +53,23 @@ export default defineRoutes({
   },
   'POST backgrounds/users/:userId'(call) {
     if (call.path.userId !== call.user.id) throw new TavrikError('FORBIDDEN')
-    return addBackground(call, call.body, { userId: call.user.id })
+    return takePicture(call, call.body, { userId: call.user.id })
   },
   'POST backgrounds/lists/:listAllId'(call) {
     const { id: listId } = listOf(call)
     requireRight(call, listTarget(listId), 'updateList')
-    return addBackground(call, call.body, { listId })
+    return takePicture(call, call.body, { listId })
   },
   'PUT backgrounds/:backgroundId': call =>
-    call.write(() => {
+    call.write(({ now }) => {
       const { id } = getChangeableBackground(call, Number(call.path.backgroundId) || 0)
       const { style, theme } = call.body as Partial<Looks>
-      return { result: backgrounds.change(call.database, id, { style, theme }) }
+      return { result: changeBackground({ ...call, now }, id, { style, theme }) }
     }),
   'DELETE backgrounds/:backgroundId': call =>
     call.write(({ now }) => {
       const { database } = call
-      const { id, fileId } = getChangeableBackground(call, Number(call.path.backgroundId) || 0)
-      const picture = fileId && findFile(database, fileId)
-      if (picture) archiveFile(database, picture.file.id, now)
+      const { id } = getChangeableBackground(call, Number(call.path.backgroundId) || 0)
       database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
       const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
       return {

@@ -2,10 +2,28 @@
 import type { Background } from '#contract/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
 import { table } from '../core/table'
-import { findRight, listTarget, type ReadContext, requireRight } from '../rights/rights'
+import { openHolding } from '../files/holds'
+import { findRight, listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
 export const backgrounds = table<Background>('backgrounds')
+
+function notePictures(writing: WriteContext, background: Background): Background {
+  const holding = openHolding(writing)
+  for (const part of ['fileId', 'previewFileShortId'] as const)
+    holding.note({
+      holder: 'backgrounds',
+      holderId: background.id,
+      part,
+      names: background[part] ? [background[part]] : [],
+    })
+  holding.settle()
+  return background
+}
+export const addBackground = (writing: WriteContext, values: Omit<Background, 'id'>): Background =>
+  notePictures(writing, backgrounds.add(writing.database, values))
+export const changeBackground = (writing: WriteContext, id: number, values: Partial<Background>): Background =>
+  notePictures(writing, backgrounds.change(writing.database, id, values))
 
 const ofPlatform = 'userId IS NULL AND listId IS NULL'
 
@@ -18,11 +36,15 @@ export const readBackgroundsOfList = (database: Database, listId: number): Backg
 export const isOfPlatform = (database: Database, id: number): boolean =>
   backgrounds.findAll(database, `id = ? AND ${ofPlatform}`, id).length > 0
 
-export function getSeenBackground(from: ReadContext, id: number): Background {
-  const background = backgrounds.get(from.database, id)
-  const { userId, listId } = background
+export function findSeenBackground(from: ReadContext, id: number): Background | undefined {
+  const background = backgrounds.find(from.database, id)
+  const { userId, listId } = background ?? {}
   const isSeen = listId ? findRight(from, listTarget(listId)) : !userId || userId === from.caller.user?.id
-  if (!isSeen) throw new TavrikError('NOT_FOUND')
+  return isSeen ? background : undefined
+}
+export function getSeenBackground(from: ReadContext, id: number): Background {
+  const background = findSeenBackground(from, id)
+  if (!background) throw new TavrikError('NOT_FOUND')
   return background
 }
 

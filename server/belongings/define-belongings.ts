@@ -12,7 +12,6 @@ import type { EntryOrigin } from '#shared/entries/data'
 import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import type { EntryWriteStep } from '../entries/step'
-import type { FileCopier } from '../files/copy'
 import type { WriteContext } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
 import type { Translation } from './translation'
@@ -65,8 +64,6 @@ export interface CopiedList {
   elements: readonly (readonly [original: ListElement, copy: ListElement])[]
   /** Of all that is copied together. */
   translation: Translation
-  /** Brings along what a text names by its address. */
-  copyFile?: FileCopier['copyNamed']
 }
 /** With its entries, and what becomes of values that name anything in it. */
 export interface FilledList extends CopiedList {

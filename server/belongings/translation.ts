@@ -4,21 +4,20 @@
  *
  * Uuids are found by themselves, in keys, values, formulas and texts. A number or a short id says nothing of what it
  * means: whoever has settings says where these stand (`ids-in-settings.ts`), and in texts they count in addresses only,
- * never among the words.
+ * never among the words. Files are the same in both: they belong to all that names them.
  */
 import type { AllId } from '#contract/define'
 import { createUUID } from '#shared/utils/random'
 
-export type TranslatedKind =
-  'list' | 'workspace' | 'field' | 'category' | 'view' | 'filter' | 'entry' | 'file' | 'activity'
+export type TranslatedKind = 'list' | 'workspace' | 'field' | 'category' | 'view' | 'filter' | 'entry' | 'activity'
 interface Ids {
   id?: number | null | undefined
   shortId?: string | null | undefined
 }
 
 const anyUuid = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi
-/** The end of an address of ours: of a file, or of a screen with a list, a folder, an entry or a view. */
-const anyAddress = /(\/api\/v1\/files\/)([\w-]+)|\/[cfw]\/[^\s"'<>()\\\]]+/g
+/** The end of an address of a screen of ours: with a list, a folder, an entry or a view. */
+const anyAddress = /\/[cfw]\/[^\s"'<>()\\\]]+/g
 
 export class Translation {
   readonly #uuids = new Map<string, string>()
@@ -52,24 +51,13 @@ export class Translation {
     return this.#ids.get(kind)?.get(id) as Id | undefined
   }
 
-  /**
-   * A deep copy that names the copies, by their uuids and in addresses. `copyFile` brings along pictures and files of
-   * texts, which nothing but their address names.
-   */
-  apply<T>(value: T, copyFile?: (allId: AllId) => { shortId: string } | undefined): T {
+  /** A deep copy that names the copies, by their uuids and in addresses. */
+  apply<T>(value: T): T {
     if (value === undefined) return value
     const json = JSON.stringify(value)
-      .replace(anyAddress, (address, ofFile?: string, fileId?: string) =>
-        ofFile && fileId
-          ? `${ofFile}${this.#findFile(fileId, copyFile) ?? fileId}`
-          : address.replace(/[\w-]+/g, part => this.#findPlace(part) ?? part),
-      )
+      .replace(anyAddress, address => address.replace(/[\w-]+/g, part => this.#findPlace(part) ?? part))
       .replace(anyUuid, uuid => this.uuidOf(uuid))
     return JSON.parse(json)
-  }
-  #findFile(written: string, copyFile: Parameters<typeof this.apply>[1]): AllId | undefined {
-    const allId = /^\d+$/.test(written) ? Number(written) : written
-    return this.find('file', allId) ?? copyFile?.(allId)?.shortId
   }
   #findPlace(shortId: string): string | undefined {
     for (const kind of ['list', 'entry', 'view', 'workspace'] as const) {

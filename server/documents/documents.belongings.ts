@@ -2,7 +2,6 @@ import { mapValues, pickBy } from 'es-toolkit'
 import { isEmpty } from '#shared/documents/content'
 import { copyContent } from '#shared/documents/copy-content'
 import { defineBelongings } from '../belongings/define-belongings'
-import { makeFileCopier } from '../files/copy'
 import { readContent, writeContent } from './documents'
 
 export default defineBelongings({
@@ -14,14 +13,12 @@ export default defineBelongings({
     copied(call, { sourceWorkspaceId, targetWorkspaceId: workspaceId, translation }) {
       const content = readContent(call.database, sourceWorkspaceId)
       if (isEmpty(content)) return []
-      const { copyNamed } = makeFileCopier(call, { workspaceId }, { workspaceIds: [sourceWorkspaceId] })
       const copy = copyContent(content, {
-        address: address => translation.apply(address, copyNamed),
-        badge({ listId, workspaceId, id }) {
+        address: address => translation.apply(address),
+        badge({ listId, workspaceId }) {
           const ids = {
             listId: translation.find('list', Number(listId)),
             workspaceId: translation.find('workspace', Number(workspaceId)),
-            id: id && copyNamed(Number(id))?.id,
           }
           return mapValues(pickBy(ids, Boolean), String)
         },

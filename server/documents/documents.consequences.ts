@@ -1,6 +1,23 @@
 import { defineConsequences } from '../consequences'
+import { findAddressed, holderParts } from '../files/holder'
+import { openHolding } from '../files/holds'
+import { openDocuments } from './documents'
 
 export default defineConsequences({
+  record({ runtime, database, caller, now, changes }) {
+    const holding = openHolding({ database, caller, now })
+    const ids = new Set(
+      changes.flatMap(({ resource, after }) => (resource === 'DOCUMENT_UPDATE' && after?.workspaceId) || []),
+    )
+    for (const workspaceId of ids) {
+      const files = openDocuments(runtime).findChangedFiles(workspaceId)
+      if (!files) continue
+      const text = { holder: 'workspaces', holderId: workspaceId, part: holderParts.document }
+      holding.note({ ...text, workspaceId, names: files.flatMap(findAddressed) })
+    }
+    holding.settle()
+    return []
+  },
   tell({ changes, tell, runtime }) {
     for (const { resource, before, after } of changes) {
       if (resource === 'DOCUMENT_UPDATE' && after) {

@@ -121,7 +121,13 @@ interface OpenDocument {
   added: number
   /** Taken by finding places among neighbours. */
   steps: number
+  /** The addresses of the files in it, once somebody has asked. */
+  files?: readonly string[] | undefined
 }
+
+/** Of a change that brings one, or takes something away, nobody knows without a look at the whole document. */
+const mayChangeFiles = ({ opened, files }: OpenDocument, added: Uint8Array): boolean =>
+  Boolean(files?.length && opened.countRemoved()) || Buffer.from(added).includes('file')
 
 /** In bytes: so much stays open of what people write now. In memory it is several times as large. */
 const maxOpen = 2 * maxDocumentBytes
@@ -175,6 +181,14 @@ export const openDocuments = defineService(({ database }) => {
   }
 
   return {
+    /** Those that it names now, where the last update may have changed them. */
+    findChangedFiles(workspaceId: number): readonly string[] | undefined {
+      const document = find(workspaceId)
+      if (document.files) return undefined
+      document.files = document.opened.findFileAddresses()
+      keep(workspaceId, document)
+      return document.files
+    },
     /** Stores an update from outside. Answers nothing where it held nothing new. */
     write(workspaceId: number, sent: string): WrittenUpdate | undefined {
       const document = find(workspaceId)
@@ -195,12 +209,13 @@ export const openDocuments = defineService(({ database }) => {
         keep(workspaceId, document)
         return undefined
       }
+      const files = mayChangeFiles(document, added) ? undefined : document.files
       const textBefore = tookMostAway(opened) ? readContent(database, workspaceId) : undefined
       if (mayGetTooLong || document.updates >= maxUpdates || document.added + added.length > maxAdded(document)) {
         const content = opened.encode()
         if (isTooLong(content.length, before)) throw tellTooLong()
         const revision = writeContent(database, workspaceId, content)
-        keep(workspaceId, { opened, revision, updates: 1, length: content.length, added: 0, steps })
+        keep(workspaceId, { opened, revision, updates: 1, length: content.length, added: 0, steps, files })
       } else {
         const revision = append(database, workspaceId, added)
         keep(workspaceId, {
@@ -210,6 +225,7 @@ export const openDocuments = defineService(({ database }) => {
           length: document.length + added.length,
           added: document.added + added.length,
           steps,
+          files,
         })
       }
       return { added, hasWordsPutBack: opened.hasWordsPutBack(), before: textBefore }

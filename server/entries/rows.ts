@@ -10,7 +10,6 @@ import type { EntryData } from '#shared/entries/data'
 import { nameUploader } from '#shared/entries/files'
 import { getPerson } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
-import { noteFilesOfComments } from '../files/delete-with-entries'
 import type { Database } from '../runtime'
 import { Forms } from './forms'
 
@@ -142,7 +141,6 @@ export class Rows {
       .all(uuid) as unknown as Pick<ListEntry, 'listId' | 'uuid'>[]
   }
   delete(entry: ListEntry, now: string): void {
-    noteFilesOfComments(this.#database, entry.id as number)
     this.#database.prepare('DELETE FROM entries WHERE id = ?').run(entry.id)
     noteGone(this.#database, entry, now)
   }

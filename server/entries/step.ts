@@ -1,20 +1,16 @@
 /** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
 import { memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import type { StoredFile } from '#contract/files'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors/errors'
 import { makeShortId, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
-import { makeValuesCopier } from '../files/copy'
-import { findFile as findStoredFile, noteFilePlaced } from '../files/records'
-import { findReadable } from '../files/rights'
+import { findTakeable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
-import type { Runtime } from '../runtime'
 import { type EntryAddress, followFormulas } from './formulas'
+import { noteFilesOfEntries } from './held-files'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 import { findSight } from './visible-list'
 
@@ -129,31 +125,9 @@ export interface EntryWriteStep
   workOut(listIds: readonly number[]): void
 }
 
-/**
- * A file that the person may open, or has brought along for an entry that they may not read afterwards. Nobody learns
- * of others by putting them into an entry.
- */
-function findFile(from: ReadContext, id: number): StoredFile | undefined {
-  const { file, userId, isPlaced } = findStoredFile(from.database, id) ?? {}
-  const { user } = from.caller
-  // Nobody can tell guests apart: what one of them has brought is the next one's no more once it was in an entry.
-  const isOwn = file?.listId != null && !file.deprecated_at && (user ? userId === user.id : !userId && !isPlaced)
-  if (isOwn && permits(findRight(from, listTarget(file.listId as number)), 'createListFiles')) {
-    if (!user) noteFilePlaced(from.database, id)
-    return file
-  }
-  try {
-    return findReadable(from, id)
-  } catch (error) {
-    if (error instanceof TavrikError) return undefined
-    throw error
-  }
-}
-
 /** All that `change` does, or nothing when it throws. */
 export function changeEntries<T>(
-  /** Without a runtime for what brings no files to other lists. */
-  writing: WriteContext & { runtime?: Runtime },
+  writing: WriteContext,
   change: (step: EntryWriteStep) => T,
 ): { result: T; changes: ResourceChange[] } {
   const { database, caller, now } = writing
@@ -175,7 +149,6 @@ export function changeEntries<T>(
     list: listId => findList(database, listId),
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),
-    bringFiles: ({ from, to }) => makeValuesCopier(writing as Required<typeof writing>, from, entries(to)),
     mayReferTo: listId => mayReferTo(writing, listId),
     mayOwnerReferTo(ownListId, listId) {
       const owner = findList(database, ownListId)?.created_by
@@ -191,8 +164,7 @@ export function changeEntries<T>(
       caller.user !== undefined &&
       database.prepare(ownLastChangesNaming).get(entry.id as number, caller.user.id, uuid) !== undefined,
     person: makePersonReader(database, caller.user),
-    // Once: what a guest has brought stands in their entry while that is still being written.
-    file: memoize((fileId: number) => findFile(writing, fileId)),
+    file: memoize((fileId: number) => findTakeable(writing, fileId)),
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
       const own = { id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now }
@@ -214,7 +186,9 @@ export function changeEntries<T>(
   try {
     const result = change(step)
     save()
-    return { result, changes: changes() }
+    const made = changes()
+    noteFilesOfEntries(writing, made, entries)
+    return { result, changes: made }
   } catch (error) {
     takeBack()
     throw error

@@ -26,7 +26,7 @@ const pause = 4
 /** Lists that came well, and whatever somebody has put there meanwhile. */
 const contentOfFolder = `SELECT 1 FROM workspaces WHERE parentWorkspaceId = ?1
   UNION ALL SELECT 1 FROM activities WHERE workspaceId = ?1 AND type = ${activityTypes.TYPE.COMMENT}
-  ${['lists', 'files', 'workspaceViews', 'meetings'].map(table => `UNION ALL SELECT 1 FROM ${table} WHERE workspaceId = ?1`).join(' ')}`
+  ${['lists', 'fileHolds', 'workspaceViews', 'meetings'].map(table => `UNION ALL SELECT 1 FROM ${table} WHERE workspaceId = ?1`).join(' ')}`
 
 /** One that was made for an import, once nothing of that is left in it. */
 function removeEmptyFolder(database: Database, id: number, now: string): ResourceChange[] {

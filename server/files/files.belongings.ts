@@ -1,27 +1,25 @@
 import { defineBelongings } from '../belongings/define-belongings'
-import { deleteFilesOfEntries } from './delete-with-entries'
-import { copyFilesOfFolder } from './files-of-folders'
-import { noteFilesGone } from './sweep'
+import { copyHolds } from './holds'
 
+/** Files go where the records go that name them, and last as long as one of these: see `holds.ts`. */
 export default defineBelongings({
-  tables: ['files'],
-  // Those of an entry stand in its values, and its copies get their own with these.
+  tables: ['files', 'fileHolds'],
   entry: {
     moved: 'follows',
     copied: 'follows',
-    repeated: 'stays',
+    repeated: 'follows',
     archived: 'follows',
     restored: 'follows',
-    deleted({ database }, entries) {
-      deleteFilesOfEntries(database, entries)
+    deleted: 'follows',
+  },
+  list: { copied: 'follows', moved: 'follows', changedOrganization: 'follows', deleted: 'follows' },
+  folder: {
+    copied({ database }, { sourceWorkspaceId, targetWorkspaceId }) {
+      copyHolds(database, { holder: 'workspaces', holderId: sourceWorkspaceId }, targetWorkspaceId, {
+        workspaceId: targetWorkspaceId,
+      })
       return []
     },
+    deleted: 'follows',
   },
-  list: {
-    copied: 'follows',
-    moved: 'follows',
-    changedOrganization: 'follows',
-    deleted: (database, id) => noteFilesGone(database, 'listId', id),
-  },
-  folder: { copied: copyFilesOfFolder, deleted: (database, id) => noteFilesGone(database, 'workspaceId', id) },
 })

@@ -23,7 +23,7 @@ export default defineHttp({
   'POST users/me/image': async call => {
     const { user, database } = call
     if (!user) throw new TavrikError('UNAUTHENTICATED')
-    const { shortId } = await receiveFile(call, { isPublic: true, mustBePicture: true })
+    const { shortId } = await receiveFile(call, { mustBePicture: true })
     const change = () =>
       database.prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?').run(shortId, user.id)
     return Response.json(await changeAccount(call, user.id, change))

@@ -2,50 +2,67 @@
  * Many files at once: those of several lists and workspaces to look through, and those of one list's entries to take
  * along.
  */
-import { uniq } from 'es-toolkit'
+import { uniq, uniqBy } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
 import type { ExportedFiles } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { readSearchedText } from '#shared/search/searched-text'
 import { localeAwareOrderBy } from '#shared/utils/collections'
-import { findVisibleList, getVisibleList, type VisibleList } from '../entries/visible-list'
+import { heldLists } from '../entries/held-lists'
+import { getVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, requireRight, workspaceTarget } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
-import type { FileReadContext } from './owner'
+import type { FileReadContext, Hold } from './holder'
 import { readFilesOf, toNameInFolder } from './records'
+import { openHoldReader } from './rights'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
-const hasMoved = ({ deprecated_at, movedTo }: ListEntry) => Boolean(deprecated_at && movedTo)
+const places = { listId: 'getList', workspaceId: 'getWorkspace' } as const
 
-/**
- * Whoever is kept from entries or fields finds only the files that lie in what they see. Those of an entry that was moved
- * to another list are found there.
- */
-function readSeenFiles(from: FileReadContext, listId: number): StoredFile[] {
-  const right = findRight(from, listTarget(listId))
-  if (!permits(right, 'getListFiles')) return []
-  const files = readFilesOf(from.database, 'listId', listId)
-  const sight = files.length ? findVisibleList(from, listId) : undefined
-  if (!sight) return files
-  const keys = filesFields(sight).map(({ uuid }) => `${uuid}_filesData` as const)
-  // By their records: a number everybody can write into an entry.
-  const findFilesIn = (isWanted: (entry: ListEntry) => boolean) => {
-    const held = [...sight.list.values()]
-      .filter(isWanted)
-      .flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
-    return new Set(held.map(({ id }) => id))
-  }
-  if (right?.entryRestrictions || right?.elementRestrictions) {
-    const seen = findFilesIn(entry => sight.sees(entry) && !hasMoved(entry))
-    return files.filter(({ id }) => seen.has(id))
-  }
-  const left = findFilesIn(hasMoved)
-  return files.filter(({ id }) => !left.has(id))
+/** Where the file is shown: the entry that names it in a field goes before one that speaks of it. */
+function findPlaceOf({ database }: FileReadContext, holds: readonly Hold[]): Partial<StoredFile> {
+  const places = holds.map(({ holder, holderId, part }) => {
+    if (holder === 'entries')
+      return database
+        .prepare(
+          `SELECT entries.uuid AS listEntryUUID, elements.id AS elementId, elementcategory = ${elementcategoriesByName.Files.id} AS isField
+          FROM entries LEFT JOIN elements ON elements.uuid = ? WHERE entries.id = ?`,
+        )
+        .get(part, holderId)
+    return holder === 'activities'
+      ? database
+          .prepare("SELECT content ->> 'listEntryUUID' AS listEntryUUID FROM activities WHERE id = ?")
+          .get(holderId)
+      : undefined
+  }) as ({ isField?: number; listEntryUUID: string | null; elementId?: number } | undefined)[]
+  const { listEntryUUID = null, elementId = null } = places.find(place => place?.isField) ?? places.find(Boolean) ?? {}
+  return { listEntryUUID, elementId }
+}
+
+/** An entry that was moved to another list holds on to its files, and they are found there. */
+function hasMoved({ database }: FileReadContext, { holder, holderId, listId }: Hold): boolean {
+  const archived =
+    holder === 'entries' &&
+    database.prepare('SELECT uuid FROM entries WHERE id = ? AND deprecated_at IS NOT NULL').get(holderId)
+  return Boolean(archived && heldLists(database).rows.find(listId as number, archived.uuid as string)?.movedTo)
+}
+
+/** Those that something in this place names which the caller may read. */
+function readSeenFiles(from: FileReadContext, place: keyof typeof places, id: number): StoredFile[] {
+  const target = place === 'listId' ? listTarget(id) : workspaceTarget(id)
+  if (!permits(findRight(from, target), places[place])) return []
+  const reads = openHoldReader(from)
+  return readFilesOf(from.database, place, id).flatMap(({ file, userId, holds }) => {
+    const seen = holds.filter(hold => reads(hold, userId) && !hasMoved(from, hold))
+    const shownIn = { listId: null, workspaceId: null, [place]: id }
+    return seen.length ? { ...file, ...shownIn, ...findPlaceOf(from, seen) } : []
+  })
 }
 
 const kindOf = ({ mimetype }: StoredFile) => /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
@@ -59,12 +76,13 @@ export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/fi
     number[],
   ]
   const wanted = searchQuery.trim().toLowerCase()
-  const files = [
-    ...workspaceIds
-      .filter(id => permits(findRight(from, workspaceTarget(id)), 'getWorkspace'))
-      .flatMap(id => readFilesOf(database, 'workspaceId', id)),
-    ...listIds.flatMap(id => readSeenFiles(from, id)),
-  ].filter(({ fileName }) => readSearchedText(fileName)(wanted).includes(wanted))
+  const seen = [
+    ...workspaceIds.flatMap(id => readSeenFiles(from, 'workspaceId', id)),
+    ...listIds.flatMap(id => readSeenFiles(from, 'listId', id)),
+  ]
+  const files = uniqBy(seen, ({ id }) => id).filter(({ fileName }) =>
+    readSearchedText(fileName)(wanted).includes(wanted),
+  )
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
   const readColumn = (column: FileOrder['column']) => (file: StoredFile) => {

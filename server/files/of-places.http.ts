@@ -1,6 +1,6 @@
 /**
- * Files that belong to a list or workspace without lying in an entry: for comments, texts, and entries that are still
- * to come.
+ * Files for a list or workspace itself, which stay there, and for what is still to name them: comments, texts, and entries
+ * that are to come.
  */
 import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
@@ -32,7 +32,9 @@ export default defineHttp({
   async 'POST lists/:listAllId/files'(call) {
     const { id: listId } = listOf(call)
     requireOneOf(call, listTarget(listId), neededRights.UPLOAD_LIST_FILE.oneOf)
-    return Response.json(await receiveFile(call, { listId, rules: findUploadRules(call, listId) }))
+    // Who only fills in forms has no files there.
+    const isLaid = permits(findRight(call, listTarget(listId)), 'getListFiles')
+    return Response.json(await receiveFile(call, { listId, isLaid, rules: findUploadRules(call, listId) }))
   },
   async 'POST lists/:listAllId/elements/:elementAllId/files'(call) {
     const { id: listId } = listOf(call)
@@ -44,6 +46,6 @@ export default defineHttp({
   async 'POST workspaces/:workspaceAllId/files'(call) {
     const { id: workspaceId } = workspaceOf(call)
     requireOneOf(call, workspaceTarget(workspaceId), neededRights.UPLOAD_WORKSPACE_FILE.oneOf)
-    return Response.json(await receiveFile(call, { workspaceId }))
+    return Response.json(await receiveFile(call, { workspaceId, isLaid: true }))
   },
 })

@@ -13,7 +13,7 @@ import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { partsOf, textOf } from './multipart'
 import { measure } from './pictures'
-import { addFile, type FileBelonging, findFile, toFileName } from './records'
+import { addFile, findFile, type NewFile, toFileName } from './records'
 
 const folders = defineService(({ folder }) => {
   // What a stopped server left here was never finished.
@@ -34,12 +34,13 @@ const refuseOther = (rules: Demands['rules'], mimetype: string, size: number) =>
   if (rules && !isFileAccepted(rules, { mimetype, size })) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
 }
 
-interface NewBytes extends FileBelonging, Demands {
+interface NewBytes extends Home, Demands {
   uuid: string
   fileName: string
   mimetype: string
   body: AsyncIterable<Buffer> | Iterable<Buffer>
 }
+type Home = Pick<NewFile, 'listId' | 'workspaceId' | 'isLaid'>
 type Storing = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'write'>
 
 /**
@@ -48,24 +49,24 @@ type Storing = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'write'>
  */
 export async function storeFile(
   call: Storing,
-  { uuid, fileName, mimetype, body, mustBePicture, rules, ...belonging }: NewBytes,
+  { uuid, fileName, mimetype, body, mustBePicture, rules, ...home }: NewBytes,
 ): Promise<StoredFile> {
   const { runtime, database, caller, write } = call
   const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [maxFileBytes]))
   const path = join(folders(runtime).unfinished, randomUUID())
   try {
-    const size = await keep(body, path, Math.min(maxFileBytes, mostOfRules, findRoom(call, belonging)))
+    const size = await keep(body, path, Math.min(maxFileBytes, mostOfRules, findRoom(call, home)))
     refuseOther(rules, mimetype, size)
     const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
     const metadata = await measure(path, type)
     if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-    const record = { uuid, fileName: toFileName(fileName) || 'file', mimetype: type, size, metadata, ...belonging }
+    const record = { uuid, fileName: toFileName(fileName) || 'file', mimetype: type, size, metadata, ...home }
     return await write(({ now }) => {
       const known = findFile(database, uuid)
       if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
       if (known) return { result: known.file }
       // Others may have arrived meanwhile.
-      if (size > findRoom(call, belonging)) throw makeTooLargeError(0)
+      if (size > findRoom(call, home)) throw makeTooLargeError(0)
       const target = pathOf(runtime, uuid)
       mkdirSync(dirname(target), { recursive: true })
       renameSync(path, target)
@@ -77,7 +78,7 @@ export async function storeFile(
 }
 
 /** Reads a form that holds a file, onto the disk. */
-export async function receiveFile(call: AnyCall, given: FileBelonging & Demands = {}): Promise<StoredFile> {
+export async function receiveFile(call: AnyCall, given: Home & Demands = {}): Promise<StoredFile> {
   const { request } = call
   let uuid: string = randomUUID()
   for await (const { name, fileName, mimetype = '', body } of partsOf(
@@ -93,20 +94,11 @@ export async function receiveFile(call: AnyCall, given: FileBelonging & Demands 
   throw new TavrikError('MISSING_PARAMETERS', 'The form holds no file')
 }
 
-/** What belongs to one person alone goes when the person goes, from the disk too. */
-export async function removeOwnFiles({ database, runtime }: AnyCall, userId: number): Promise<void> {
-  const own = 'userId = ? AND listId IS NULL AND workspaceId IS NULL'
-  const files = database.prepare(`SELECT uuid FROM files WHERE ${own}`).all(userId) as { uuid: string }[]
-  database.prepare(`DELETE FROM files WHERE ${own}`).run(userId)
-  for (const path of files.map(({ uuid }) => pathOf(runtime, uuid)))
-    for (const each of [path, `${path}.sizes`]) await rm(each, { recursive: true, force: true })
-}
-
 /** How many bytes this person may still bring. What guests bring counts together, for each list. */
-function findRoom({ runtime, database, caller }: Storing, { listId = 0 }: FileBelonging): number {
+function findRoom({ runtime, database, caller }: Storing, { listId = 0 }: Home): number {
   const { used } = database
     .prepare(
-      'SELECT total(size) AS used FROM files WHERE userId = ?1 OR (?1 IS NULL AND userId IS NULL AND listId = ?2)',
+      'SELECT total(size) AS used FROM files WHERE userId = ?1 OR (?1 IS NULL AND userId IS NULL AND homeListId = ?2)',
     )
     .get(caller.user?.id ?? null, listId) as { used: number }
   return Math.max(0, installation(runtime).maxBytesPerPerson - used)

@@ -1,18 +1,16 @@
+import { groupBy } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { makeShortId } from '../accounts/people'
 import { nextHiddenId } from '../core/hidden-ids'
 import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
+import { type Hold, holderParts, type ShownIn } from './holder'
 
-/** What a file belongs to decides who may open it. Without any of these it is its uploader's own. */
-export interface FileBelonging {
+/** To which list or workspace somebody brings it. */
+export interface FileHome {
   listId?: number
   workspaceId?: number
-  /** Whoever knows the address may open it, as with people's pictures. */
-  isPublic?: boolean
-  /** The image, cover or background of its list or workspace: for all who see that, and not among its files. */
-  isOrnament?: boolean
 }
 /**
  * A name on one line that fits into the answer of a download: browsers refuse one whose name is longer than they expect.
@@ -27,81 +25,79 @@ export const toNameInFolder = (fileName: string): string => fileName.replace(/[/
 
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
-  FileBelonging & {
-    /** The file of which it is a copy. */
-    origin?: StoredFile
+  FileHome & {
+    /** It is to stay among the files of its list or folder, also where nothing names it. */
+    isLaid?: boolean | undefined
   }
 
-interface FileRow extends Omit<StoredFile, 'metadata'> {
+interface FileRow extends Omit<StoredFile, 'metadata' | 'listId' | 'workspaceId'> {
+  homeListId: number | null
+  homeWorkspaceId: number | null
   origin_userId: number | null
   origin_created_at: string | null
   width: number | null
   height: number | null
   userId: number | null
-  isPublic: number
-  isOrnament: number
-  isPlaced: number
 }
 
-/** Together with what decides who may see it. */
 export interface FoundFile {
   file: StoredFile
   /** Whose file it is: they brought it here, or copied it. */
   userId: number | null
-  isPublic: boolean
-  isOrnament: boolean
-  /** A guest's file that has been in an entry. */
-  isPlaced: boolean
 }
 
 const whoBrought = 'iif(origin_created_at IS NULL, userId, origin_userId)'
+const columns = `files.*, users.id AS broughtBy, fullname AS userDisplayName`
+const withPerson = `LEFT JOIN users ON users.id = ${whoBrought}`
 
-function findAll(database: Database, where: string, value: AllId): FoundFile[] {
+function toFound(row: FileRow): FoundFile {
+  const { width, height, userId, homeListId, homeWorkspaceId, origin_userId: _, origin_created_at, ...file } = row
+  return {
+    file: {
+      ...file,
+      listId: homeListId,
+      workspaceId: homeWorkspaceId,
+      created_at: origin_created_at ?? file.created_at,
+      metadata: width && height ? { width, height } : null,
+    },
+    userId,
+  }
+}
+
+export function findFile(database: Database, allId: AllId): FoundFile | undefined {
+  const row = database
+    .prepare(`SELECT ${columns} FROM files ${withPerson} WHERE files.${columnOfAllId(allId)} = ?`)
+    .get(allId)
+  return row && toFound(row as unknown as FileRow)
+}
+
+/** A hold that counts. The others are of names that are gone, or never gave anything. */
+const isHeld = 'released_at IS NULL AND NOT isRefused'
+
+export const findHolds = (database: Database, fileId: number): Hold[] =>
+  database.prepare(`SELECT * FROM fileHolds WHERE fileId = ? AND ${isHeld}`).all(fileId) as unknown as Hold[]
+
+/** With all that holds them among the files of this list or workspace. */
+export function readFilesOf(
+  database: Database,
+  place: keyof ShownIn,
+  id: number,
+): (FoundFile & { holds: readonly Hold[] })[] {
+  const held = `FROM fileHolds WHERE ${place} = ? AND ${isHeld}`
+  const byFile = groupBy(database.prepare(`SELECT * ${held}`).all(id) as unknown as Hold[], ({ fileId }) => fileId)
   const rows = database
-    .prepare(
-      `SELECT files.*, users.id AS broughtBy, fullname AS userDisplayName
-      FROM files LEFT JOIN users ON users.id = ${whoBrought} WHERE ${where}`,
-    )
-    .all(value)
-  return (rows as unknown as FileRow[]).map(
-    ({ width, height, userId, isPublic, isOrnament, isPlaced, origin_userId: _, origin_created_at, ...file }) => ({
-      file: {
-        ...file,
-        created_at: origin_created_at ?? file.created_at,
-        metadata: width && height ? { width, height } : null,
-      },
-      userId,
-      isPublic: isPublic === 1,
-      isOrnament: isOrnament === 1,
-      isPlaced: isPlaced === 1,
-    }),
-  )
+    .prepare(`SELECT ${columns} FROM files ${withPerson} WHERE files.id IN (SELECT fileId ${held})`)
+    .all(id) as unknown as FileRow[]
+  return rows.map(row => ({ ...toFound(row), holds: byFile[row.id] ?? [] }))
 }
-
-export const findFile = (database: Database, allId: AllId): FoundFile | undefined =>
-  findAll(database, `files.${columnOfAllId(allId)} = ?`, allId)[0]
-
-/** What people have brought to a list or workspace. */
-export const readFilesOf = (database: Database, owner: 'listId' | 'workspaceId', id: number): StoredFile[] =>
-  findAll(database, `files.${owner} = ? AND NOT isOrnament AND files.deprecated_at IS NULL`, id).map(({ file }) => file)
-
-export function archiveFile(database: Database, id: number, now: string): void {
-  database
-    .prepare('UPDATE files SET deprecated_at = ?1, updated_at = ?1 WHERE id = ?2 AND deprecated_at IS NULL')
-    .run(now, id)
-}
-
-/** From now on no other guest may put it into an entry. */
-export const noteFilePlaced = (database: Database, id: number): void =>
-  void database.prepare('UPDATE files SET isPlaced = 1 WHERE id = ?').run(id)
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */
 export function addFile(database: Database, file: NewFile, userId: number | undefined, now: string): StoredFile {
   database
     .prepare(
-      `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, isOrnament,
-        origin_userId, origin_created_at, created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, homeListId, homeWorkspaceId,
+        created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       nextHiddenId(database, 'files', 2 ** 28),
@@ -117,12 +113,34 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
       userId ?? null,
       file.listId ?? null,
       file.workspaceId ?? null,
-      Number(file.isPublic ?? false),
-      Number(file.isOrnament ?? false),
-      file.origin?.broughtBy ?? null,
-      file.origin?.created_at ?? null,
       now,
       now,
     )
-  return (findFile(database, file.uuid) as FoundFile).file
+  const { file: added } = findFile(database, file.uuid) as FoundFile
+  holdNew(database, added, { ...file, userId, now })
+  return added
+}
+
+function holdNew(
+  database: Database,
+  { id }: StoredFile,
+  { listId, workspaceId, isLaid, userId, now }: Omit<NewFile, 'uuid'> & { userId: number | undefined; now: string },
+): void {
+  const home = listId ? ['lists', listId] : ['workspaces', workspaceId ?? 0]
+  const [holder, holderId] = (isLaid || !userId ? home : ['users', userId]) as [string, number]
+  const part = isLaid ? holderParts.laid : holderParts.waiting
+  const shownIn = isLaid ? [listId ?? null, workspaceId ?? null] : [null, null]
+  database
+    .prepare(
+      'INSERT INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, released_at, released_by) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(
+      id,
+      holder,
+      holderId,
+      part,
+      ...(shownIn as [number | null, number | null]),
+      isLaid ? null : now,
+      isLaid ? null : (userId ?? null),
+    )
 }

@@ -1,12 +1,60 @@
-/** Who may open a file, and who may change it. */
+/** Who may open a file, and who may change it: whoever may read, or change, a record that names it. */
+import { memoize } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
-import type { FileOwner, FileReadContext } from './owner'
-import { type FoundFile, findFile } from './records'
+import { findRight, listTarget, permits, workspaceTarget } from '../rights/rights'
+import { type FileHolder, type FileReadContext, type Hold, holderParts } from './holder'
+import { type FoundFile, findFile, findHolds } from './records'
 
-const owners = Object.values(import.meta.glob<FileOwner>('../**/*.file-owner.ts', { eager: true, import: 'default' }))
+export const fileHolders: readonly FileHolder[] = Object.values(
+  import.meta.glob<readonly FileHolder[]>('../**/*.file-holder.ts', { eager: true, import: 'default' }),
+).flat()
 
+/** For one answer: it remembers what it has looked up. */
+export function openHoldReader(from: FileReadContext): (hold: Hold, broughtBy: number | null) => boolean {
+  const readerOf = memoize((table: string) => fileHolders.find(holder => holder.table === table)?.openReader(from))
+  return (hold, broughtBy) => readerOf(hold.holder)?.(hold, broughtBy) ?? false
+}
+
+const isReleasedBy = ({ database, caller }: FileReadContext, fileId: number): boolean =>
+  caller.user !== undefined &&
+  database
+    .prepare('SELECT 1 FROM fileHolds WHERE fileId = ? AND released_by = ? AND NOT isRefused')
+    .get(fileId, caller.user.id) !== undefined
+
+/** What nothing names, or nothing any more, is left to who brought it or took it out. */
+export function mayOpen(from: FileReadContext, { file, userId }: FoundFile): boolean {
+  const holds = findHolds(from.database, file.id)
+  if (!holds.length) return (userId !== null && userId === from.caller.user?.id) || isReleasedBy(from, file.id)
+  const reads = openHoldReader(from)
+  return holds.some(hold => reads(hold, userId))
+}
+
+/** Nobody can tell guests apart: what one of them has brought is there for all until it has its place. */
+export function isLeftByGuest(from: FileReadContext, fileId: number): boolean {
+  const left = from.database
+    .prepare("SELECT holderId FROM fileHolds WHERE fileId = ? AND holder = 'lists' AND part = ?")
+    .get(fileId, holderParts.waiting) as { holderId: number } | undefined
+  return (
+    !from.caller.user && left !== undefined && permits(findRight(from, listTarget(left.holderId)), 'createListFiles')
+  )
+}
+
+/**
+ * A file that somebody may put into an entry: one that they may open, or have taken out before. Nobody learns of others by
+ * naming them.
+ */
+export function findTakeable(from: FileReadContext, id: number): StoredFile | undefined {
+  const found = findFile(from.database, id)
+  const isTakeable = found && (mayOpen(from, found) || isReleasedBy(from, id) || isLeftByGuest(from, id))
+  return isTakeable ? found.file : undefined
+}
+
+export function isReadable(from: FileReadContext, allId: AllId): boolean {
+  const found = findFile(from.database, allId)
+  return found !== undefined && mayOpen(from, found)
+}
 /** Whoever may not see a file does not learn that there is one. */
 export function findReadable(from: FileReadContext, allId: AllId): StoredFile {
   const found = findFile(from.database, allId)
@@ -14,26 +62,18 @@ export function findReadable(from: FileReadContext, allId: AllId): StoredFile {
   return found.file
 }
 
-export function isReadable(from: FileReadContext, allId: AllId): boolean {
-  const found = findFile(from.database, allId)
-  return found !== undefined && mayOpen(from, found)
-}
-
-const mayOpen = (from: FileReadContext, found: FoundFile) =>
-  !found.file.deprecated_at && (found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))
-
-export function findChangeable(from: FileReadContext, allId: AllId): StoredFile {
+/** Together with the places whose files the caller may change. The picture of a list changes with the list only. */
+export function findChangeable(
+  from: FileReadContext,
+  allId: AllId,
+): { file: StoredFile; listIds: number[]; workspaceIds: number[] } {
   const file = findReadable(from, allId)
-  const found = findFile(from.database, file.id) as FoundFile
-  // The picture of a list changes with the list only.
-  if (found.isOrnament || !may('mayChange', from, found)) throw new TavrikError('FORBIDDEN')
-  return file
-}
-
-function may(right: 'sees' | 'mayRead' | 'mayChange', from: FileReadContext, found: FoundFile): boolean {
-  const { file, userId } = found
-  const { listId, workspaceId } = file
-  if (listId === null && workspaceId === null) return userId !== null && userId === from.caller.user?.id
-  const owner = owners.find(({ field }) => file[field] !== null)
-  return owner?.[right](from, file[owner.field] as number, found) ?? false
+  const holds = findHolds(from.database, file.id)
+  const idsOf = (place: 'listId' | 'workspaceId') => [...new Set(holds.flatMap(hold => hold[place] ?? []))]
+  const listIds = idsOf('listId').filter(id => permits(findRight(from, listTarget(id)), 'updateListFiles'))
+  const workspaceIds = idsOf('workspaceId').filter(id =>
+    permits(findRight(from, workspaceTarget(id)), 'updateWorkspace'),
+  )
+  if (holds.length && !listIds.length && !workspaceIds.length) throw new TavrikError('FORBIDDEN')
+  return { file, listIds, workspaceIds }
 }

@@ -1,13 +1,8 @@
-import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
 import { createUUID } from '#shared/utils/random'
+import { aPicture } from '../files/testing'
 import { openContent } from './testing-content'
-
-const aPicture = async () => {
-  const picture = sharp({ create: { width: 4, height: 4, channels: 3, background: 'plum' } }).png()
-  return new File([new Uint8Array(await picture.toBuffer())], 'plum.png', { type: 'image/png' })
-}
 
 test('a critical path holds the entries that have no day to spare', async () => {
   const { ask, addEntry, list, field } = await openContent()

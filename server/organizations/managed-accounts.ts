@@ -21,7 +21,6 @@ import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
 import { countMail } from '../accounts/sent-mails'
 import { uuidFrom } from '../core/uuid-from'
-import { removeOwnFiles } from '../files/receive'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
@@ -172,7 +171,6 @@ export async function deleteAccount(call: Call, organizationId: number, userId: 
       : []
     return { result: undefined, changes: [...passed, ...left, ...forgotten] }
   })
-  await removeOwnFiles(call, userId)
 }
 
 /** What another organization manages is not asked for. */

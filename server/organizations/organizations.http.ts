@@ -4,13 +4,12 @@ import { organizationTarget, requireRight } from '../rights/rights'
 import { defineHttp, type HttpCall } from '../routes'
 import { changeOrganization, readOrganization } from './organizations'
 
-/** As a person's own picture it is open to everybody: guests see it too. */
 const takePicture =
   (field: 'imageId' | 'coverImageId') => async (call: HttpCall<'POST organizations/:organizationId'>) => {
     if (!call.user) throw new TavrikError('UNAUTHENTICATED')
     const id = Number(call.path.organizationId)
     requireRight(call, organizationTarget(id), 'updateOrganization')
-    const file = await receiveFile(call, { isPublic: true, mustBePicture: true })
+    const file = await receiveFile(call, { mustBePicture: true })
     const onRepeat = () => readOrganization(call, id)
     return Response.json(
       await call.write(({ now }) => changeOrganization({ ...call, now }, id, { [field]: file.id }), { onRepeat }),

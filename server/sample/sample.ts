@@ -11,6 +11,7 @@ import { getLanguageForTag } from '#shared/formats/languages'
 import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { makeSample } from '../accounts/samples'
+import { openHolding } from '../files/holds'
 import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import { removeWaitingOf } from '../notifications/mails'
@@ -252,10 +253,15 @@ function nameSampleAccount({ act, database, user }: SampleContext): boolean {
 }
 
 function giveFace(sample: SampleContext, userId: number, picture: Drawn): void {
-  const { shortId } = keepPicture(sample, picture, { isPublic: true, metadata: { width: 256, height: 256 } })
-  sample.database
-    .prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?')
-    .run(shortId ?? null, userId)
+  const { shortId } = keepPicture(sample, picture, { metadata: { width: 256, height: 256 } })
+  sample.database.prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?').run(shortId, userId)
+  const { database, user, now } = sample
+  openHolding({ database, caller: { user }, now }).note({
+    holder: 'users',
+    holderId: userId,
+    part: 'imageLink',
+    names: [shortId],
+  })
 }
 
 function keepPicture(

@@ -223,7 +223,7 @@ export const aboutPlatform = {
     lists: countOf(database, openLists),
     entries: countOf(database, 'entries WHERE deprecated_at IS NULL'),
     comments: countOf(database, `activities WHERE type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`),
-    files: countOf(database, 'files WHERE deprecated_at IS NULL'),
+    files: countOf(database, 'files'),
     automations: countOf(database, 'automations WHERE deprecated_at IS NULL'),
   }),
   'GET admin/emails-grouped-by-domain': ({ database }) =>
@@ -249,7 +249,10 @@ export const aboutPlatform = {
   'GET admin/lists-sorted-by-file-data': ({ database }) =>
     rowsOf(
       database,
-      ranked(openLists, 'SELECT total(size) FROM files WHERE listId = places.id AND deprecated_at IS NULL'),
+      ranked(
+        openLists,
+        'SELECT total(size) FROM files WHERE id IN (SELECT fileId FROM fileHolds WHERE listId = places.id AND released_at IS NULL)',
+      ),
     ),
   'GET admin/lists-sorted-by-entry-count': ({ database }) =>
     rowsOf(database, ranked(openLists, `${liveEntries} = places.id`)),

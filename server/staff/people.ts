@@ -8,7 +8,6 @@ import { changeAccount } from '../accounts/change'
 import { findKnown } from '../accounts/invitations'
 import { forgetPerson } from '../accounts/people'
 import { removeSecondFactor } from '../accounts/second-factor'
-import { removeOwnFiles } from '../files/receive'
 import { organizations } from '../organizations/records'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
@@ -58,7 +57,6 @@ export async function deleteUser(call: AnyCall, userId: number): Promise<void> {
     if (getAccount(database, userId).isSuperAdmin) requireOtherAdministrator(database, userId)
     forgetPerson(database, userId, now)
   })
-  await removeOwnFiles(call, userId)
 }
 
 export async function resetSecondFactor(call: AnyCall, userId: number): Promise<StaffUser> {

@@ -1,7 +1,6 @@
 /** The platform's own backgrounds, which everybody may choose. */
 import type { Background } from '#contract/backgrounds'
 import type { BodyOf } from '#contract/define'
-import type { StoredFile } from '#contract/files'
 import {
   type BackgroundResourceRole,
   type BackgroundTheme,
@@ -9,9 +8,7 @@ import {
   backgroundStyles,
 } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
-import { backgrounds, isOfPlatform } from '../backgrounds/backgrounds'
-import { copyFile } from '../files/copy'
-import { archiveFile, findFile } from '../files/records'
+import { addBackground, backgrounds, changeBackground, isOfPlatform } from '../backgrounds/backgrounds'
 import { findReadable } from '../files/rights'
 import { changeList } from '../lists/changing'
 import { findRecords } from '../lists/records'
@@ -20,18 +17,11 @@ import type { AnyCall } from '../routes'
 type Input = BodyOf<'POST admin/backgrounds'>
 type Step = AnyCall & { now: string }
 
-/**
- * The background gets a copy of a new picture that everybody may open, and that is nobody's: it stays when whoever
- * brought it leaves.
- */
 function takePicture(step: Step, given: string | null | undefined, held: string | null): string | null {
-  if ((given ?? null) === held) return held
-  const former = held ? findFile(step.database, held) : undefined
-  if (former) archiveFile(step.database, former.file.id, step.now)
-  if (!given) return null
+  if (!given || given === held) return given ?? null
   const picture = findReadable(step, given)
   if (!picture.metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-  return (copyFile({ ...step, caller: {} }, picture.id, { isPublic: true }) as StoredFile).shortId
+  return picture.shortId
 }
 
 function valuesOf(step: Step, given: Input, held?: Background): Omit<Background, 'id' | 'role' | 'userId' | 'listId'> {
@@ -57,26 +47,23 @@ function getOfPlatform({ database }: AnyCall, id: number): Background {
 
 export const createTheme = (call: AnyCall, given: Input): Promise<Background> =>
   call.write(({ now }) => ({
-    result: backgrounds.add(call.database, {
-      ...valuesOf({ ...call, now }, given),
-      role: null,
-      userId: null,
-      listId: null,
-    }),
+    result: addBackground(
+      { ...call, now },
+      { ...valuesOf({ ...call, now }, given), role: null, userId: null, listId: null },
+    ),
   }))
 
 export const changeTheme = (call: AnyCall, id: number, given: Input): Promise<Background> =>
   call.write(({ now }) => {
     const held = getOfPlatform(call, id)
-    return { result: backgrounds.change(call.database, id, valuesOf({ ...call, now }, given, held)) }
+    return { result: changeBackground({ ...call, now }, id, valuesOf({ ...call, now }, given, held)) }
   })
 
 /** Whoever has chosen it goes back to the usual one. */
 export const deleteTheme = (call: AnyCall, id: number): Promise<void> =>
   call.write(({ now }) => {
     const { database } = call
-    const { fileId, previewFileShortId } = getOfPlatform(call, id)
-    for (const shortId of [fileId, previewFileShortId]) takePicture({ ...call, now }, null, shortId)
+    getOfPlatform(call, id)
     database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
     const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
     return {

@@ -12,7 +12,7 @@ import type { CopiedFolder, CopiedList, CopyingCall } from '../belongings/define
 import { inFilterTree, inListView, inWorkspaceView, translateIds } from '../belongings/ids-in-settings'
 import type { Translation } from '../belongings/translation'
 import { readColumnOrders, writeColumnOrder } from '../elements/column-orders'
-import { makeFileCopier } from '../files/copy'
+import { copyHolds } from '../files/holds'
 import type { WriteContext } from '../rights/rights'
 import { at, findSeen, listFilters, listViews, put, workspaceViews } from './shelves'
 
@@ -28,7 +28,7 @@ function withoutForeignNodes(settings: Record<string, unknown>, translation: Tra
 
 /** Those that the caller sees. Asks for no right. */
 export function copyViewsOfList(writing: WriteContext, copied: CopiedList): ResourceChange[] {
-  const { sourceListId, targetListId, elements, translation, copyFile } = copied
+  const { sourceListId, targetListId, elements, translation } = copied
   const filters = findSeen(writing, at(listFilters, sourceListId)).flatMap(filter => {
     const { result, changes } = put(writing, at(listFilters, targetListId), {
       ...pick(filter, filterKeys),
@@ -43,9 +43,12 @@ export function copyViewsOfList(writing: WriteContext, copied: CopiedList): Reso
     const { result, changes } = put(writing, at(listViews, targetListId), {
       ...pick(view, viewKeys),
       uuid: translation.make(view.uuid),
-      settings: translation.apply(settings, copyFile),
+      settings: translation.apply(settings),
     })
     translation.add('view', view, result)
+    copyHolds(writing.database, { holder: 'listViews', holderId: view.id as number }, result.id as number, {
+      listId: targetListId,
+    })
     return changes
   })
   for (const { elementId, sortedCategoryIds } of readColumnOrders(writing.database, sourceListId)) {
@@ -66,16 +69,14 @@ export function copyViewsOfWorkspace(
   writing: CopyingCall,
   { sourceWorkspaceId, targetWorkspaceId, translation }: CopiedFolder,
 ): ResourceChange[] {
-  const { copyNamed } = makeFileCopier(
-    writing,
-    { workspaceId: targetWorkspaceId },
-    { workspaceIds: [sourceWorkspaceId] },
-  )
   return findSeen(writing, at(workspaceViews, sourceWorkspaceId)).flatMap(view => {
-    const settings = translation.apply(translateIds(view.settings, inWorkspaceView(view.type), translation), copyNamed)
+    const settings = translation.apply(translateIds(view.settings, inWorkspaceView(view.type), translation))
     const values = { ...pick(view, viewKeys), uuid: createUUID(), settings }
     const { result, changes } = put(writing, at(workspaceViews, targetWorkspaceId), values)
     translation.add('view', view, result)
+    copyHolds(writing.database, { holder: 'workspaceViews', holderId: view.id as number }, result.id as number, {
+      workspaceId: targetWorkspaceId,
+    })
     return changes
   })
 }

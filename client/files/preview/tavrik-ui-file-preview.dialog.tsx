@@ -109,7 +109,8 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       if (!(await question)) return
       const { workspace, dispatch } = scope.service('TavrikStore')
       try {
-        if (file.workspaceId === null) await service.deprecateFile({ fileId: file.id })
+        if (file.workspaceId === null)
+          await service.deprecateFile({ fileId: file.id, listId: file.listId ?? undefined })
         else
           await dispatch(workspace({ id: file.workspaceId }).deleteFile({ fileId: file.id }), {
             manualErrorHandling: true,

@@ -6,10 +6,11 @@ import { TavrikError } from '#shared/errors/errors'
 import { findByName, readAccount } from '../../accounts/people'
 import { defineAction } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
+import { passRefusals } from '../../files/holds'
 import { findRight, listTarget, requireRight } from '../../rights/rights'
 import { getComment, isAuthor, mayModerate, requireRightTo } from '../comments'
-import { isStillThere, takeFileAlong, toStored } from '../enrichments'
-import { changeActivity, findNames, placeOf } from '../records'
+import { isStillThere, toStored } from '../enrichments'
+import { changeActivity, findNames } from '../records'
 
 export default defineAction('CONVERT_COMMENT_TO_ENTRY', call => {
   const { database, identifiers, act } = call
@@ -32,9 +33,10 @@ export default defineAction('CONVERT_COMMENT_TO_ENTRY', call => {
       const user = readAccount(database, findByName(database, username) ?? 0)
       return user && findRight({ database, caller: { user } }, target) && user.id
     },
-    takeFile: fileId => takeFileAlong(call, target, fileId).id,
   })
   const entry = act('CREATE_LIST_ENTRY', { listId, uuid }, values)
-  const link = toStored(call, placeOf(comment), { type: enrichmentTypes.LIST_ENTRY, listId, listEntryUUID: uuid })
+  const written = { holder: 'activities', holderId: comment.id }
+  passRefusals(database, written, { holder: 'entries', holderId: entry.id as number })
+  const link = toStored(call, { type: enrichmentTypes.LIST_ENTRY, listId, listEntryUUID: uuid })
   return { result: entry, changes: [changeActivity(call, comment, { message: '', enrichments: [...staying, link] })] }
 })

@@ -1,4 +1,4 @@
-/** Files that entries hold. The file itself stays with its list: whoever takes it out of an entry can put it back. */
+/** Files that entries hold. */
 import type { StoredFile } from '#contract/files'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
@@ -26,7 +26,9 @@ export function renameFile(writing: WriteContext, { listId, elementUuid, fileId,
   const { fileName: given } = updateParams as Partial<StoredFile>
   const fileName = typeof given === 'string' && toFileName(given).trim()
   if (!fileName) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
-  const { id } = findChangeable(writing, fileId)
+  const { file, listIds } = findChangeable(writing, fileId)
+  if (!listIds.includes(listId)) throw new TavrikError('FORBIDDEN')
+  const { id } = file
   const sight = getVisibleList(writing, listId)
   requireFilesField(sight, elementUuid)
   const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))

@@ -2,7 +2,7 @@
  * The entries of copied lists, as the person sees them, without their history. What they are to each other holds among
  * the copies.
  */
-import { chunk, memoize, pick, pickBy } from 'es-toolkit'
+import { chunk, pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findCategory } from '#shared/elements/find-category'
@@ -12,7 +12,6 @@ import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import type { CopiedList, CopyingCall, FilledList } from '../../belongings/define-belongings'
 import type { Translation } from '../../belongings/translation'
 import { changeEntries, type EntryWriteStep } from '../../entries/step'
-import { type FileCopier, makeFileCopier } from '../../files/copy'
 import type { CloningSteps } from './cloning'
 
 export interface CopiedEntries extends CopiedList {
@@ -30,29 +29,20 @@ function fieldsToFill(step: EntryWriteStep, copied: CopiedList, copiedListIds: R
   return { elements, translation: copied.translation }
 }
 
-function valuesOf(
-  original: ListEntry,
-  { elements, translation }: CopiedFields,
-  { copy, copyNamed }: FileCopier,
-): EntryValues {
+function valuesOf(original: ListEntry, { elements, translation }: CopiedFields): EntryValues {
   const fields = new Set(elements.map(([{ uuid }]) => uuid))
   const values: EntryValues = translation.apply(
     pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))),
-    copyNamed,
   )
-  for (const [, { uuid, elementData }] of elements) {
+  for (const [, { uuid, elementData, listId }] of elements) {
     const categories = values[`${uuid}_categories`]
-    const files = values[`${uuid}_files`]
+    const files = values[`${uuid}_filesData`]
     if (categories) {
       const ids = categories.flatMap(id => translation.find('category', id) ?? [])
       values[`${uuid}_categories`] = ids
       values[`${uuid}_categories_sort`] = ids.flatMap(id => findCategory({ elementData }, id) ?? [])
     }
-    if (files) {
-      const copies = files.flatMap(id => copy(id) ?? [])
-      values[`${uuid}_files`] = copies.map(({ id }) => id)
-      values[`${uuid}_filesData`] = copies
-    }
+    if (files) values[`${uuid}_filesData`] = files.map(file => ({ ...file, listId, workspaceId: null }))
   }
   return values
 }
@@ -130,13 +120,11 @@ export function* cloneEntries(
   lists: readonly CopiedEntries[],
   translation: Translation,
 ): CloningSteps<FilledList[]> {
-  const ofCopied = { listIds: lists.map(({ sourceListId }) => sourceListId) }
-  const filesFor = memoize((listId: number) => makeFileCopier(begun, { listId }, ofCopied))
   const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
   let call = begun
   for (const copied of lists) {
     const listId = copied.targetListId
-    const files = filesFor(listId)
+    const fieldIds = new Map(copied.elements.map(([original, copy]) => [original.id, copy.id]))
     for (const entries of chunk(copied.entries, atOnce)) {
       changeEntries(call, step => {
         const made = {
@@ -148,13 +136,11 @@ export function* cloneEntries(
         }
         const fields = fieldsToFill(step, copied, copiedListIds)
         for (const entry of entries) {
-          const own = translation.apply(pick(entry, ['sortOrder', 'displayString', 'checklists']), files.copyNamed)
+          const own = translation.apply(pick(entry, ['sortOrder', 'displayString', 'checklists']))
           const uuid = translation.uuidOf(entry.uuid)
-          translation.add(
-            'entry',
-            entry,
-            step.put({ ...valuesOf(entry, fields, files), ...own, ...made, listId, uuid }),
-          )
+          const copy = step.put({ ...valuesOf(entry, fields), ...own, ...made, listId, uuid })
+          step.noteOrigin(copy, { entry, by: 'copy', fields: fieldIds })
+          translation.add('entry', entry, copy)
         }
       })
       call = yield []
@@ -171,11 +157,10 @@ export function* cloneEntries(
   }
   return lists.map(copied => ({
     ...copied,
-    copyFile: filesFor(copied.targetListId).copyNamed,
     findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(translation.uuidOf(uuid)),
     copyValues(step, values) {
       const fields = fieldsToFill(step, copied, copiedListIds)
-      const copy = valuesOf(values as ListEntry, fields, filesFor(copied.targetListId))
+      const copy = valuesOf(values as ListEntry, fields)
       return { ...copy, ...linking(step, copied, copiedListIds)(copy as ListEntry) }
     },
   }))

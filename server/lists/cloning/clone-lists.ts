@@ -12,7 +12,7 @@ import type { CopyingCall } from '../../belongings/define-belongings'
 import { Translation } from '../../belongings/translation'
 import { refuseCopyingTooMany } from '../../entries/entry-action'
 import { getVisibleList } from '../../entries/visible-list'
-import { copyImages } from '../../files/copy'
+import { copyHolds } from '../../files/holds'
 import { findRight, listTarget, permits, type ReadContext, requireRight } from '../../rights/rights'
 import { at, findSeen, listFilters, listViews } from '../../views/shelves'
 import { addList } from '../add-list'
@@ -83,7 +83,8 @@ function addCopy(
     settings: translation.apply(omit(list.settings ?? {}, keyedSettings)),
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
-  const copy = changeRecord(database, 'lists', result.id, copyImages(call, list, { listId: result.id }))
+  const copy = changeRecord(database, 'lists', result.id, pick(list, ['imageId', 'coverImageId']))
+  copyHolds(database, { holder: 'lists', holderId: list.id }, copy.id)
   translation.add('list', list, copy)
   return {
     result: copy,

@@ -75,7 +75,6 @@ test('a copy holds together by itself, and outlives its original', async () => {
   const copy = await act('CLONE_LIST', { id: listId }, { workspaceId })
   await ask('DELETE lists/:listAllId', list)
   expect(await ask('DELETE deprecated-lists/:listAllId', list)).toMatchObject({ id: listId })
-  expect(existsSync(pathOf(runtime, file.uuid))).toBe(false)
 
   const at = { listAllId: copy.id }
   const own = byRole(await ask('GET lists/:listAllId/elements', at))
@@ -96,18 +95,22 @@ test('a copy holds together by itself, and outlives its original', async () => {
     [Cake?.uuid],
   ])
   expect(JSON.stringify([Dough, Cake, Icing])).not.toMatch(
-    new RegExp([cake, dough, gone, file, field('title'), field('stage')].map(({ uuid }) => uuid).join('|')),
+    new RegExp([cake, dough, gone, field('title'), field('stage')].map(({ uuid }) => uuid).join('|')),
   )
   expect(await (await fetchAs(signInSample(), `files/${Dough?.[`${own('files').uuid}_files`]}`)).text()).toBe('Flour')
   expect(await ask('GET users/me/lists/:listAllId/views', at)).toContainEqual(
     expect.objectContaining({ name: 'Board', listId: copy.id }),
   )
+  await ask('DELETE lists/:listAllId', at)
+  await ask('DELETE deprecated-lists/:listAllId', at)
+  expect(existsSync(pathOf(runtime, file.uuid))).toBe(false)
 })
 
 test('the files of a folder come along, those of its chat do not', async () => {
   const { ask, act, upload, fetchAs, signInSample, workspaceId } = await openContent()
   const put = (name: string) => upload(`workspaces/${workspaceId}/files`, new File([name], name))
-  const [plan, said] = [await put('plan.txt'), await put('said.txt')]
+  await put('plan.txt')
+  const said = await put('said.txt')
   await ask(
     'POST users/me/workspaces/:workspaceAllId/activities',
     { uuid: createUUID(), message: 'Look', enrichments: [{ type: 'File', fileId: said.id }] as never },
@@ -116,7 +119,7 @@ test('the files of a folder come along, those of its chat do not', async () => {
   const copy = await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Next season' })
   const { files } = await ask('POST users/me/files', { workspaceIds: [copy.id] })
   expect(files.map(({ fileName }) => fileName)).toEqual(['plan.txt'])
-  expect(files[0]?.id).not.toBe(plan.id)
+  await act('DEPRECATE_WORKSPACE', { id: workspaceId }, {})
   expect(await (await fetchAs(signInSample(), `files/${files[0]?.id}`)).text()).toBe('plan.txt')
 })
 

@@ -28,14 +28,16 @@ function readFolder(database: Database, top: number) {
   const workspaces = rows('workspaces', `id = ${top}`)
   for (const { id } of workspaces) workspaces.push(...rows('workspaces', `parentWorkspaceId = ${id}`))
   const lists = rows('lists', among('workspaceId', idsOf(workspaces)))
-  const ofLists = ['elements', 'entries', 'listViews', 'listFilters', 'columnOrders', 'files'].flatMap(table =>
+  const ofLists = ['elements', 'entries', 'listViews', 'listFilters', 'columnOrders'].flatMap(table =>
     rows(table, among('listId', idsOf(lists))),
   )
-  const ofFolders = ['workspaceViews', 'files'].flatMap(table => rows(table, among('workspaceId', idsOf(workspaces))))
+  const ofFolders = rows('workspaceViews', among('workspaceId', idsOf(workspaces)))
   const documents = idsOf(workspaces).map(id =>
     openText(readContent(database, id)).doc.getXmlFragment('default').toJSON(),
   )
-  return { records: [...workspaces, ...lists, ...ofLists, ...ofFolders], documents, listIds: idsOf(lists) }
+  const held = `SELECT fileId FROM fileHolds WHERE ${among('listId', idsOf(lists))} OR ${among('workspaceId', idsOf(workspaces))}`
+  const files = rows('files', `id IN (${held}) AND provider IS NULL`).map(({ uuid }) => String(uuid))
+  return { records: [...workspaces, ...lists, ...ofLists, ...ofFolders], documents, files, listIds: idsOf(lists) }
 }
 
 test('a copied folder names nothing of its original, wherever something can name another', async () => {
@@ -190,6 +192,8 @@ test('a copied folder names nothing of its original, wherever something can name
   const original = readFolder(database, workspaceId)
   const copy = readFolder(database, (await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Copy' })).id)
   expect(copy.records.length).toBe(original.records.length)
+  // Files are the same in both.
+  expect([original.files.length, copy.files]).toEqual([2, original.files])
 
   const categories = [clients, tasks].flatMap(({ field }) => field('stage').elementData?.predefinedCategories ?? [])
   const ids = [...original.records, ...(categories as object[] as Row[])].flatMap(({ id, uuid, shortId }) => [
@@ -229,7 +233,8 @@ test('a copy of each sample folder names nothing of its original, and has its fi
       await act('DEPRECATE_LIST', { id: listId }, {})
       await act('DELETE_LIST', { id: listId }, {})
     }
-    const files = readFolder(database, copyId).records.filter(({ fileName, provider }) => fileName && !provider)
-    expect(files.filter(({ uuid }) => !existsSync(pathOf(runtime, String(uuid))))).toEqual([])
+    const { files } = readFolder(database, copyId)
+    expect(files).toEqual(original.files)
+    expect(files.filter(uuid => !existsSync(pathOf(runtime, uuid)))).toEqual([])
   }
 })

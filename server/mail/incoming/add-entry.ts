@@ -10,8 +10,8 @@ import { shorten } from '#shared/text/shorten'
 import { uuidFrom } from '../../core/uuid-from'
 import { writeLines } from '../../elements/lines'
 import { getVisibleList } from '../../entries/visible-list'
+import { forgetUpload } from '../../files/holds'
 import { storeFile } from '../../files/receive'
-import { archiveFile } from '../../files/records'
 import { listTarget, requireRight } from '../../rights/rights'
 import type { Runtime } from '../../runtime'
 import type { ReadMail } from './mail-reader'
@@ -75,8 +75,8 @@ export async function addEntryOfMail(
     const sortOrder = settings.position === 'bottom' ? 'highest' : 'lowest'
     await act('CREATE_LIST_ENTRY', { listId, uuid }, { ...values, sortOrder })
   } catch (error) {
-    await writeAs(({ now }) => {
-      for (const id of files) archiveFile(database, id, now)
+    await writeAs(() => {
+      for (const id of files) forgetUpload(database, id)
       return { result: undefined }
     })
     // The same mail arrived twice at once.

@@ -14,7 +14,6 @@ import { defineAction, type ResourceChange } from '../../action'
 import { answersTo } from '../../belongings/areas'
 import type { CopyingCall } from '../../belongings/define-belongings'
 import { Translation } from '../../belongings/translation'
-import { copyImages } from '../../files/copy'
 import { type ListChange, readBranch } from '../../lists/changing'
 import { allListsOf, cloneStepwise, inOneWrite } from '../../lists/cloning/clone-lists'
 import type { CloningSteps } from '../../lists/cloning/cloning'
@@ -71,7 +70,7 @@ export function* cloneWorkspace(
       uuid: own.uuid ?? createUUID(),
     })
     const workspaceId = added.result.id
-    const after = changeRecord(database, 'workspaces', workspaceId, copyImages(begun, original, { workspaceId }))
+    const after = changeRecord(database, 'workspaces', workspaceId, pick(original, ['imageId', 'coverImageId']))
     changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
     copyIds.set(original.id, workspaceId)
     translation.add('workspace', original, after)

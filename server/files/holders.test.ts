@@ -1,0 +1,315 @@
+/** What can name a file, on each road that it can take: at each step exactly those can open the file who read what names it. */
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import type { EntryValues } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { toBase64 } from '#shared/documents/base64'
+import { openText } from '#shared/documents/testing'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+import { readAccount } from '../accounts/people'
+import { openContent } from '../lists/testing-content'
+import filesService from './files.service'
+import { aPicture } from './testing'
+
+/** Mara has two lists. Jonas works in the first one, Amira in the second. A guest has the address. */
+async function openPlaces() {
+  const opened = await openContent()
+  const { ask, act, upload, share, fetchAs, workspaceId, runtime, field, signInSample } = opened
+  const { database } = runtime
+  const other = await act('CREATE_LIST', {}, { workspaceId, name: 'Other', resourceType: 'taskList' })
+  const jonas = await share('jonas', 'listUser')
+  const amira = await share('amira')
+  const at = { listAllId: other.id }
+  await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: amira.uuid, roleId: 'listUser' }, at)
+  const file = await upload('files', await aPicture())
+  const tokens = { mara: signInSample(), jonas: jonas.token, amira: amira.token, guest: '' }
+  return {
+    ...opened,
+    file,
+    jonas,
+    amira,
+    other,
+    picture: `<img src="/api/v1/files/${file.shortId}">`,
+    notes: `${field('notes').uuid}_text` as const,
+    asJonas: runtime.actAs({ user: readAccount(database, jonas.userId) }),
+    /** Who can open it, by each of its names. */
+    async readers(): Promise<string> {
+      const opens = async (token: string) => {
+        const answers = await Promise.all([file.id, file.uuid, file.shortId].map(id => fetchAs(token, `files/${id}`)))
+        const [status, ...others] = answers.map(answer => answer.status)
+        expect(others).toEqual([status, status])
+        return status === 200
+      }
+      const all = await Promise.all(
+        Object.entries(tokens).map(async ([name, token]) => ((await opens(token)) ? [name] : [])),
+      )
+      return all.flat().join(' ')
+    },
+    archiveAndDelete: async (at: { listId: number; uuid: string }) => {
+      await act('DEPRECATE_LIST_ENTRY', at, {})
+      await act('DELETE_LIST_ENTRY', at, {})
+    },
+  }
+}
+/** Values of several fields at once. */
+const values = (given: Record<string, unknown>) => given as EntryValues
+type Places = Awaited<ReturnType<typeof openPlaces>>
+
+const inEntry: Record<string, (places: Places) => EntryValues> = {
+  'a field for files': ({ field, file }) => values({ [`${field('files').uuid}_files`]: [file.id] }),
+  'a text': ({ notes, picture }) => values({ [notes]: picture }),
+}
+test.each(Object.entries(inEntry))('an entry that names a file in %s', async (_, valuesOf) => {
+  const places = await openPlaces()
+  const { act, addEntry, readers, listId, other, archiveAndDelete } = places
+  const held = valuesOf(places)
+  expect(await readers()).toBe('mara')
+  const { uuid } = await addEntry('Plan')
+  const here = { listId, uuid }
+  await act('UPDATE_LIST_ENTRY', here, held)
+  expect(await readers()).toBe('mara jonas')
+
+  // Taken out, it waits for whoever did that.
+  const [key] = Object.keys(held) as [string]
+  const nothing = key.endsWith('_files') ? [] : ''
+  await act('UPDATE_LIST_ENTRY', here, values({ [key]: nothing }))
+  expect(await readers()).toBe('mara')
+  await act('UPDATE_LIST_ENTRY', here, held)
+  expect(await readers()).toBe('mara jonas')
+
+  const copying = { listEntryUuids: [uuid], targetListId: other.id }
+  const [copy] = await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, { ...copying, deprecateSourceEntries: false })
+  const there = { listId: other.id, uuid: copy?.uuid as string }
+  expect(await readers()).toBe('mara jonas amira')
+  await act('DEPRECATE_LIST_ENTRY', here, {})
+  expect(await readers()).toBe('mara jonas amira')
+  await act('RESTORE_LIST_ENTRY', here, {})
+  await act('DEPRECATE_LIST', { id: listId }, {})
+  expect(await readers()).toBe('mara amira')
+  await act('RESTORE_LIST', { id: listId }, {})
+  expect(await readers()).toBe('mara jonas amira')
+  await archiveAndDelete(here)
+  expect(await readers()).toBe('mara amira')
+
+  // It is out of the entry by now, and goes with it all the same, also from the archive of the list where that was before.
+  const moving = { targetListId: listId, deprecateSourceEntries: true }
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId: other.id }, { ...moving, listEntryUuids: [there.uuid] })
+  expect(await readers()).toBe('mara jonas amira')
+  const last = { listId, uuid: places.entriesOf(listId).Plan?.uuid as string }
+  await act('UPDATE_LIST_ENTRY', last, values({ [key]: nothing }))
+  // Whoever sees the archive there has it still.
+  expect(await readers()).toBe('mara amira')
+  await archiveAndDelete(last)
+  expect(await readers()).toBe('')
+})
+
+test('a field that is deleted for good takes its files along, also those that were taken out before', async () => {
+  const { addField, act, addEntry, readers, file, listId, upload, fetchAs, signInSample } = await openPlaces()
+  const { uuid: ofField } = await addField('Files')
+  const former = await upload('files', new File(['Old'], 'old.txt'))
+  const { uuid } = await addEntry('Plan', { [`${ofField}_files`]: [former.id] })
+  await act('UPDATE_LIST_ENTRY', { listId, uuid }, values({ [`${ofField}_files`]: [file.id] }))
+  await act('DEPRECATE_LIST_ELEMENT', { listId, uuid: ofField }, {})
+  expect(await readers()).toBe('mara jonas')
+  await act('DELETE_LIST_ELEMENT', { listId, uuid: ofField }, {})
+  expect([await readers(), (await fetchAs(signInSample(), `files/${former.id}`)).status]).toEqual(['', 404])
+})
+
+type Step = (places: Places) => Promise<unknown>
+/** By what happens to the record, and who can open the file afterwards. */
+const others: Record<string, [Step, string][]> = {
+  'a comment of an entry': [
+    [
+      async ({ act, addEntry, listId, file }) => {
+        const { uuid: listEntryUuid } = await addEntry('Plan')
+        const enrichments = [{ type: 'File', fileId: file.id }] as never
+        return act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid, uuid }, { message: 'See', enrichments })
+      },
+      'mara jonas',
+    ],
+    [({ act, listId }) => act('DEPRECATE_LIST_COMMENT', { listId, uuid }, {}), ''],
+  ],
+  'a message of a chat, in its words': [
+    [({ act, listId, picture }) => act('CREATE_LIST_COMMENT', { listId, uuid }, { message: picture }), 'mara jonas'],
+    [({ act, listId }) => act('UPDATE_LIST_COMMENT', { listId, uuid }, { message: 'Nothing' }), 'mara'],
+    [({ act, listId }) => act('DEPRECATE_LIST_COMMENT', { listId, uuid }, {}), ''],
+  ],
+  'a message of a folder': [
+    [
+      ({ act, workspaceId, file }) =>
+        act(
+          'CREATE_WORKSPACE_COMMENT',
+          { workspaceId, uuid },
+          { message: 'See', enrichments: [{ type: 'File', fileId: file.id }] as never },
+        ),
+      'mara',
+    ],
+    [({ act, workspaceId }) => act('DEPRECATE_WORKSPACE_COMMENT', { workspaceId, uuid }, {}), ''],
+  ],
+  'a view': [
+    [
+      ({ act, listId, picture }) =>
+        act(
+          'CREATE_LIST_VIEW',
+          { listId, uuid },
+          { name: 'Wiki', type: viewTypes.WIKI, isPublic: true, settings: { mainTextData: { text: picture } } },
+        ),
+      'mara jonas',
+    ],
+    [({ act, listId }) => act('UPDATE_LIST_VIEW', { listId, uuid }, { isPublic: false }), 'mara'],
+    [({ act, listId }) => act('UPDATE_LIST_VIEW', { listId, uuid }, { isPublic: true }), 'mara jonas'],
+    [({ act, listId }) => act('UPDATE_LIST_VIEW', { listId, uuid }, { settings: {} }), 'mara'],
+  ],
+  'the description of a list': [
+    [({ act, listId, picture }) => act('UPDATE_LIST', { id: listId }, { description: picture }), 'mara jonas'],
+    [({ act, listId }) => act('UPDATE_LIST', { id: listId }, { description: null }), 'mara'],
+  ],
+  'a background of a list': [
+    [
+      async ({ ask, list, file }) => {
+        const { id } = await ask('POST backgrounds/lists/:listAllId', { fileId: file.shortId }, list)
+        backgroundId = id
+      },
+      'mara jonas',
+    ],
+    [({ ask }) => ask('DELETE backgrounds/:backgroundId', { backgroundId }), ''],
+  ],
+  'a document': [
+    [
+      async ({ act, workspaceId, file, amira, ask }) => {
+        const { id } = await act(
+          'CREATE_WORKSPACE',
+          {},
+          { name: 'Minutes', resourceType: 'document', parentWorkspaceId: workspaceId },
+        )
+        documentId = id
+        const at = { workspaceAllId: id }
+        const given = { uuid: createUUID(), userUUID: amira.uuid, roleId: 'readOnlyWorkspaceUser' }
+        await ask('POST workspaces/:workspaceAllId/accesses', given, at)
+        text = openText()
+        const update = text.change(() => {
+          const image = new Y.XmlElement('imageBlock')
+          image.setAttribute('src', `/api/v1/files/${file.shortId}`)
+          text.doc.getXmlFragment('default').push([image])
+        })
+        await act('UPDATE_DOCUMENT', { workspaceId: id }, { update: toBase64(update) })
+      },
+      'mara amira',
+    ],
+    [
+      async ({ act }) => {
+        const snapshot = toBase64(text.encode())
+        await act('CREATE_DOCUMENT_VERSION', { workspaceId: documentId, uuid }, { snapshot })
+        const update = toBase64(text.change(() => text.doc.getXmlFragment('default').delete(0, 1)))
+        await act('UPDATE_DOCUMENT', { workspaceId: documentId }, { update })
+      },
+      // An earlier version has it still.
+      'mara amira',
+    ],
+    [({ act }) => act('DEPRECATE_DOCUMENT_VERSION', { workspaceId: documentId, uuid }, {}), 'mara'],
+  ],
+}
+const uuid = createUUID()
+let backgroundId: number
+let documentId: number
+let text: ReturnType<typeof openText>
+
+test.each(Object.entries(others))('%s that names a file', async (_, steps) => {
+  const places = await openPlaces()
+  for (const [number, [step, readers]] of steps.entries()) {
+    await step(places)
+    expect([number, await places.readers()]).toEqual([number, readers])
+  }
+})
+
+test('the pictures of lists, folders and people are for all who see these, and that of a person goes with the account', async () => {
+  const { upload, fetchAs, jonas, amira, listId, workspaceId, addEntry, signInSample } = await openPlaces()
+  const uploadAs = async (token: string, path: string) => {
+    const body = new FormData()
+    body.set('file', await aPicture())
+    return (await fetchAs(token, path, { method: 'POST', body })).json()
+  }
+  const { imageId: ofList } = await upload<List>(`lists/${listId}/image`, await aPicture())
+  const { imageId: ofFolder } = await upload<List>(`workspaces/${workspaceId}/image`, await aPicture())
+  const { imageLink } = await uploadAs(jonas.token, 'users/me/image')
+  const brought = await uploadAs(jonas.token, `lists/${listId}/files`)
+  await addEntry('Plan', { files_files: [brought.id] })
+  const open = (token: string) =>
+    Promise.all([ofList, ofFolder, imageLink, brought.id].map(async id => (await fetchAs(token, `files/${id}`)).status))
+  expect([await open(jonas.token), await open(amira.token), await open('')]).toEqual([
+    [200, 200, 200, 200],
+    [404, 200, 200, 404],
+    [404, 404, 200, 404],
+  ])
+  expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
+  expect(await open(signInSample())).toEqual([200, 200, 404, 200])
+})
+
+test('who names a file that is hidden from them opens it by nothing that they or others do with that text', async () => {
+  const places = await openPlaces()
+  const { ask, act, addEntry, asJonas, jonas, list, listId, file, field, notes, picture, readers, other, amira } =
+    places
+  const hidden = await addEntry('Salaries', { files_files: [file.id] })
+  const { uuid } = await addEntry('Lunch', { assignments_persons: [jonas.userId] })
+  const filter = {
+    AND: { TERMS: [{ elementId: field('assignments').id, modus: 'contains', filterPersons: [jonas.userId] }] },
+  }
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { roleId: 'listUser', entryRestrictions: { filter } } as never,
+    {
+      ...list,
+      accessAllId: jonas.accessUuid,
+    },
+  )
+  expect(await readers()).toBe('mara')
+
+  const at = { listId, uuid }
+  const title = `${field('title').uuid}_text`
+  const named = {
+    [title]: `/api/v1/files/${file.shortId}`,
+    [notes]: picture,
+    [`${field('files').uuid}_files`]: [file.id],
+  }
+  await asJonas('UPDATE_LIST_ENTRY', at, values(named))
+  const comment = { listId, uuid: createUUID() }
+  await asJonas('CREATE_LIST_ENTRY_COMMENT', { ...comment, listEntryUuid: uuid }, { message: `@jonas ${picture}` })
+  expect(await readers()).toBe('mara')
+  // Mara may open it, and goes on with his text; takes it away and back; copies and moves it.
+  await act('UPDATE_LIST_ENTRY', at, values({ [notes]: `${picture} and more` }))
+  await act('UPDATE_LIST_ENTRY', at, values({ [notes]: '' }))
+  await act('UPDATE_LIST_ENTRY', at, values({ [notes]: picture }))
+  expect(await readers()).toBe('mara')
+  const copying = { listEntryUuids: [uuid], targetListId: other.id, deprecateSourceEntries: false }
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, copying)
+  const copy = await act('CLONE_LIST', { id: other.id }, { workspaceId: other.workspaceId })
+  const given = { uuid: createUUID(), userUUID: amira.uuid, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', given, { listAllId: copy.id })
+  expect(await readers()).toBe('mara')
+
+  await act('CONVERT_COMMENT_TO_ENTRY', { listId, uuid: createUUID() }, { activityIdentifiers: comment })
+  expect(await readers()).toBe('mara')
+
+  // What she shows him herself he can open.
+  const assigned = { [`${field('assignments').uuid}_persons`]: [jonas.userId] }
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: hidden.uuid }, values(assigned))
+  expect(await readers()).toBe('mara jonas')
+})
+
+test('what nothing names is kept for thirty days', async () => {
+  const { runtime, act, addEntry, file, field, listId, readers, upload, fetchAs, signInSample } = await openPlaces()
+  const laid = await upload(`lists/${listId}/files`, new File(['Plan'], 'plan.txt'))
+  const { uuid } = await addEntry('Plan', { files_files: [file.id] })
+  const files = `${field('files').uuid}_files`
+  await act('UPDATE_LIST_ENTRY', { listId, uuid }, values({ [files]: [] }))
+  const wait = async (days: number) => {
+    runtime.database
+      .prepare('UPDATE fileHolds SET released_at = ? WHERE released_at IS NOT NULL')
+      .run(new Date(Date.now() - days * 24 * 60 * 60_000).toISOString())
+    await filesService(runtime).forget()
+    return readers()
+  }
+  expect([await wait(29), await wait(31)]).toEqual(['mara', ''])
+  expect((await fetchAs(signInSample(), `files/${laid.id}`)).status).toBe(200)
+})

@@ -1,0 +1,152 @@
+/**
+ * Notes which records name which files, in the write that changes them. Whoever writes a name that they may not open gives
+ * nobody anything, and that stays so when others go on with their text.
+ */
+import type { AllId } from '#contract/define'
+import type { WriteContext } from '../rights/rights'
+import type { Database } from '../runtime'
+import { type HolderPart, holderParts, type ShownIn } from './holder'
+import { type FoundFile, findFile } from './records'
+import { isLeftByGuest, mayOpen } from './rights'
+
+interface HoldRow extends HolderPart {
+  fileId: number
+  released_at: string | null
+  released_by: number | null
+  isRefused: number
+}
+const readPart = (database: Database, { holder, holderId, part }: HolderPart) =>
+  database
+    .prepare('SELECT * FROM fileHolds WHERE holder = ? AND holderId = ? AND part = ?')
+    .all(holder, holderId, part) as unknown as HoldRow[]
+
+const broughtForMs = 60 * 60_000
+/**
+ * Where a file lies that was just brought. Programs and pages bring it to a list or folder first, and then put it into an
+ * entry, a comment or a text: from there on it belongs to that alone.
+ */
+function leaveFirstPlace({ database, caller, now }: WriteContext, fileId: number): void {
+  const { waiting, laid } = holderParts
+  const since = new Date(Date.parse(now) - broughtForMs).toISOString()
+  database
+    .prepare(
+      `DELETE FROM fileHolds WHERE fileId = ?1 AND (part = '${waiting}'
+        OR part = '${laid}' AND EXISTS (SELECT 1 FROM files WHERE id = ?1 AND created_at > ?2 AND userId = ?3))`,
+    )
+    .run(fileId, since, caller.user?.id ?? null)
+}
+
+interface Naming extends HolderPart, ShownIn {
+  names: readonly AllId[]
+  /** What it is a copy of: it holds what that one holds, and no more. */
+  source?: HolderPart | undefined
+}
+
+/** Names that are new count at once; those that are gone once all are noted: a file may have gone from one to the other. */
+export function openHolding(writing: WriteContext) {
+  const { database, caller, now } = writing
+  const gone: HoldRow[] = []
+  const userId = caller.user?.id ?? null
+
+  function mayHold(found: FoundFile, { holder, holderId, source }: Naming, known: HoldRow | undefined): boolean {
+    const fileId = found.file.id
+    if (known && known.released_by !== null && known.released_by === userId) return true
+    const ofSource = source && readPart(database, source).find(row => row.fileId === fileId)
+    if (ofSource) return !ofSource.isRefused
+    // A text may have come from another field, with what somebody has written there.
+    const isRefusedElsewhere = database
+      .prepare('SELECT 1 FROM fileHolds WHERE fileId = ? AND holder = ? AND holderId = ? AND isRefused')
+      .get(fileId, holder, holderId)
+    return !isRefusedElsewhere && (mayOpen(writing, found) || isLeftByGuest(writing, fileId))
+  }
+
+  function write(fileId: number, { holder, holderId, part, listId, workspaceId }: Naming, isHeld: boolean): void {
+    database
+      .prepare(
+        `INSERT INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, isRefused) VALUES (?, ?, ?, ?, ?, ?, ?)
+        ON CONFLICT DO UPDATE SET isRefused = excluded.isRefused, released_at = iif(excluded.isRefused, released_at, NULL), released_by = NULL`,
+      )
+      .run(fileId, holder, holderId, part, listId ?? null, workspaceId ?? null, Number(!isHeld))
+    if (isHeld) leaveFirstPlace(writing, fileId)
+  }
+
+  return {
+    /** All that this part of the record names now. */
+    note(naming: Naming): void {
+      const rows = readPart(database, naming)
+      if (!rows.length && !naming.names.length) return
+      const named = new Map(
+        naming.names.flatMap(name => {
+          const found = findFile(database, name)
+          return found ? [[found.file.id, found] as const] : []
+        }),
+      )
+      for (const [fileId, found] of named) {
+        const known = rows.find(row => row.fileId === fileId)
+        if (!known || (known.released_at && !known.isRefused)) write(fileId, naming, mayHold(found, naming, known))
+      }
+      gone.push(
+        ...rows.filter(({ fileId, released_at, isRefused }) => !released_at && !isRefused && !named.has(fileId)),
+      )
+    },
+    settle(): void {
+      const release = database.prepare(
+        'UPDATE fileHolds SET released_at = ?, released_by = ? WHERE fileId = ? AND holder = ? AND holderId = ? AND part = ?',
+      )
+      for (const { fileId, holder, holderId, part } of gone.splice(0))
+        release.run(now, userId, fileId, holder, holderId, part)
+    },
+  }
+}
+
+/** For what takes the place of a record as it is, such as the copy of a view. */
+export function copyHolds(
+  database: Database,
+  { holder, holderId }: Pick<HolderPart, 'holder' | 'holderId'>,
+  copyId: number,
+  { listId = null, workspaceId = null }: ShownIn = {},
+): void {
+  database
+    .prepare(
+      `INSERT OR IGNORE INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, isRefused)
+      SELECT fileId, holder, ?, part, iif(listId IS NULL, NULL, ?), iif(workspaceId IS NULL, NULL, ?), isRefused FROM fileHolds
+      WHERE holder = ? AND holderId = ? AND (released_at IS NULL OR isRefused)`,
+    )
+    .run(copyId, listId, workspaceId, holder, holderId)
+}
+
+/** What it named goes at once: nothing can put it back. */
+export const endHolds = (database: Database, { holder, holderId }: Pick<HolderPart, 'holder' | 'holderId'>): void =>
+  void database.prepare('DELETE FROM fileHolds WHERE holder = ? AND holderId = ?').run(holder, holderId)
+
+/** Texts and comments there may go on naming it: that gives nothing any more, also when somebody goes on writing. */
+export function takeFromPlace(
+  { database, now }: WriteContext,
+  fileId: number,
+  place: keyof ShownIn,
+  placeId: number,
+): void {
+  database
+    .prepare(
+      `UPDATE fileHolds SET isRefused = 1, released_at = ?
+      WHERE fileId = ? AND ${place} = ? AND released_at IS NULL AND NOT isRefused`,
+    )
+    .run(now, fileId, placeId)
+}
+
+export const hasGivenUp = (database: Database, part: HolderPart, fileId: number): boolean =>
+  readPart(database, part).some(row => row.fileId === fileId && row.released_at !== null)
+
+/** Nobody has use for it any more. */
+export const forgetUpload = (database: Database, fileId: number): void =>
+  void database.prepare('DELETE FROM fileHolds WHERE fileId = ? AND part = ?').run(fileId, holderParts.waiting)
+
+type HoldingRecord = Pick<HolderPart, 'holder' | 'holderId'>
+/** The words of one record have become those of the other: what they named in vain gives nothing there, either. */
+export function passRefusals(database: Database, from: HoldingRecord, to: HoldingRecord): void {
+  const isRefused =
+    'fileId IN (SELECT fileId FROM fileHolds WHERE holder = ?1 AND holderId = ?2 GROUP BY fileId HAVING min(isRefused))'
+  database
+    .prepare(`UPDATE fileHolds SET isRefused = 1 WHERE holder = ?3 AND holderId = ?4 AND ${isRefused}`)
+    .run(from.holder, from.holderId, to.holder, to.holderId)
+}

@@ -1,0 +1,19 @@
+import { defineFileHolders, findNamedIn } from '../files/holder'
+import { findRight, listTarget, permits } from '../rights/rights'
+import { recurrenceRules } from './rules'
+
+/** The next entry of a series is made from what its rule says. */
+export default defineFileHolders({
+  table: 'recurrenceRules',
+  openReader:
+    from =>
+    ({ holderId }) => {
+      const rule = recurrenceRules.find(from.database, holderId)
+      const right = rule && findRight(from, listTarget(rule.listId))
+      return permits(right, 'getListFiles') && !right?.entryRestrictions && !right?.elementRestrictions
+    },
+  records: {
+    resources: ['RECURRENCE_RULE'],
+    findNamed: rule => findNamedIn(rule, { texts: ['template'] }),
+  },
+})
