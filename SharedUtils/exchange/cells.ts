@@ -17,7 +17,36 @@ export const undoDisarm = (cell: string): string =>
 export const betweenValues = ', '
 /** "T-001、S-001": in Japanese and Chinese these stand between names. */
 export const comma = /[,、，]/
-export const splitValues = (cell: string): string[] => cell.split(/, |[、，]\s*/)
+export const splitValues = (cell: string): string[] => cell.split(cell.includes('; ') ? '; ' : /, |[、，]\s*/)
+/** Where one of them holds a comma itself, another mark stands between them. */
+export const joinValues = (values: readonly string[], between = betweenValues): string =>
+  values.join(values.length > 1 && values.some(value => comma.test(value)) ? '; ' : between)
+const betweenNames = /([,;\n、，；])/
+/** Parts and marks that a name can consist of, the longest first. */
+const lengthsOfName = [9, 7, 5, 3, 1]
+
+/**
+ * What the names in a cell stand for, unless it holds anything else. A name may hold a comma itself: the longest that is
+ * known counts.
+ */
+export function findNamed<Found>(cell: string, find: (name: string) => Found | undefined): Found[] | undefined {
+  const parts = cell.split(betweenNames)
+  const found: Found[] = []
+  for (let place = 0; place < parts.length; ) {
+    const findFrom = (length: number) =>
+      find(
+        parts
+          .slice(place, place + length)
+          .join('')
+          .trim(),
+      )
+    const length = parts[place]?.trim() ? lengthsOfName.find(each => findFrom(each) !== undefined) : 1
+    if (!length) return undefined
+    if (parts[place]?.trim()) found.push(findFrom(length) as Found)
+    place += length + 1
+  }
+  return found.length ? found : undefined
+}
 export const untilEnd = ' - '
 export const forDuration = ' for '
 

@@ -3,24 +3,15 @@ import { expect, test } from 'vitest'
 import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
 import { findDecimalComma } from './decimal-mark'
+import { findNotation } from './find-notation'
 import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
-import { findDateFormat } from './read-dates'
 import { canFillFromFile, readForField } from './read-for-field'
-import { makeValueWriter, type Notation } from './write-values'
+import { makeValueWriter, type ReadingNotation } from './write-values'
+import { writers } from './written.cases'
 
-const american: Notation = {
-  dateFormat: 'MM/DD/YYYY',
-  timeFormat: 'h:mm A',
-  timezone: 'America/New_York',
-  hasDecimalComma: false,
-}
-const german: Notation = {
-  dateFormat: 'DD.MM.YYYY',
-  timeFormat: 'HH:mm',
-  timezone: 'Europe/Berlin',
-  hasDecimalComma: true,
-}
+const american: ReadingNotation = writers.american
+const german: ReadingNotation = writers.german
 
 const wordsOfServer = import.meta.glob<Record<string, string>>('/localization/*/server.json', {
   eager: true,
@@ -31,7 +22,7 @@ test.each(Object.entries(wordsOfServer))('what an export says with %s is read as
   expect([type, values]).toEqual(['Checkbox', [{ checked: true }, { checked: false }]])
 })
 
-test.each<[string, string[], Notation, string, object?]>([
+test.each<[string, string[], ReadingNotation, string, object?]>([
   ['thousands for one', ['1.500', ''], german, 'Number', { number: 1500 }],
   ['decimals for the other', ['1.500'], american, 'Number', { number: 1.5 }],
   ['a foreign notation throughout', ['1.500', '-0.25'], german, 'Number', { number: 1.5 }],
@@ -173,6 +164,9 @@ test.each<[string, string[], Notation, string, object?]>([
     'Textfield',
   ],
   ['an address that runs code', ['javascript:alert(1)'], german, 'Textfield'],
+  ['words, some in capitals', ['Open', 'open', 'Done', 'done'], german, 'Categories', { categoryNames: ['Open'] }],
+  ['texts with blanks around them', [' Meier ', 'Meyer'], german, 'Textfield', { text: 'Meier' }],
+  ['websites', ['www.flour.example', 'https://oats.example'], german, 'Link', { link: 'www.flour.example' }],
   ['words that come again', ['red, blue', 'red', 'blue'], german, 'Categories', { categoryNames: ['red', 'blue'] }],
   ['labels in Chinese', ['紅、藍', '紅', '藍'], american, 'Categories', { categoryNames: ['紅', '藍'] }],
   [
@@ -193,7 +187,7 @@ test.each([
   [['08/01/2027'], ['11/01/2027'], 'DD.MM.YYYY'],
   [['30/01/2027'], ['01/30/2027'], 'DD.MM.YYYY'],
 ])('beside each other %j and %j are dates as %s', (from, until, format) => {
-  expect(findDateFormat([from, until, ['Tea']], 'DD.MM.YYYY')).toBe(format)
+  expect(findNotation([from, until, ['Tea']], german).dateFormat).toBe(format)
 })
 
 test.each([
@@ -210,7 +204,7 @@ test.each([
   ['a decimal comma', ['1.240,50', '85,00'], 'DD/MM/YYYY'],
   ['a decimal point', ['1,240.50', '85.00'], 'MM/DD/YYYY'],
 ])('beside %s an American reads 08/01/2027 as it is meant there', (_case, amounts, format) => {
-  expect(findDateFormat([['08/01/2027', '11/01/2027'], amounts], american.dateFormat)).toBe(format)
+  expect(findNotation([['08/01/2027', '11/01/2027'], amounts], american).dateFormat).toBe(format)
 })
 
 test.each([
@@ -246,8 +240,8 @@ test.each([
   ['3만 5천원', 35_000],
   ['1億2,000万円', 120_000_000],
   ['2천만', 20_000_000],
-  ['5 백설기', 5],
-  ['12 kg', 12],
+  ['5 백설기', undefined],
+  ['12 kg', undefined],
   ['35 тыс. руб.', undefined],
   ['2 Mio.', undefined],
 ])('in a field of numbers %s is %s', (cell, number) => {
@@ -323,11 +317,11 @@ const stage = {
   ],
 }
 
-test.each<[string, string, string[], Notation, (object | undefined)[]]>([
+test.each<[string, string, string[], ReadingNotation, (object | undefined)[]]>([
   [
     'one’s own decimals',
     'Number',
-    ['1.234,56', '12', '€ 1 234,5 net'],
+    ['1.234,56', '12', '€ 1 234,5'],
     german,
     [1234.56, 12, 1234.5].map(number => ({ number })),
   ],
@@ -344,7 +338,17 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
     'Number',
     ['12abc', '€ 1,200', 'CHF 1,200', '-3 kg', '.5'],
     american,
-    [12, 1200, 1200, -3, 0.5].map(number => ({ number })),
+    [undefined, { number: 1200 }, { number: 1200 }, undefined, { number: 0.5 }],
+  ],
+  ['one unit throughout', 'Number', ['25 kg', '7.5 Kg', '3'], american, [25, 7.5, 3].map(number => ({ number }))],
+  ['several units', 'Number', ['500 g', '1 kg', '3'], american, [undefined, undefined, { number: 3 }]],
+  ['millions', 'Number', ['1.5M', '2M'], american, [undefined, undefined]],
+  [
+    'thousands, as another row shows',
+    'Number',
+    ['1.234,50', '1.000', '99,90'],
+    american,
+    [1234.5, 1000, 99.9].map(number => ({ number })),
   ],
   [
     'no numbers',
@@ -369,7 +373,7 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
     [
       { date: '2031-03-04', endDate: '2031-03-05' },
       { date: '2031-03-01', endDate: '2031-03-05' },
-      { date: '2031-03-01' },
+      undefined,
       { date: '2031-05-09' },
       { date: '2031-04-09' },
       { date: '2027-04-09' },
@@ -404,16 +408,30 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   [
     'addresses',
     'Link',
-    ['https://example.org', 'javascript:alert(1)', 'example'],
+    ['https://münchen.example/ü', 'www.flour.example', 'ana@flour.example', 'javascript:alert(1)', 'example', '3.5'],
     american,
-    [{ link: 'https://example.org/' }, undefined, undefined],
+    [
+      { link: 'https://münchen.example/ü' },
+      { link: 'www.flour.example' },
+      { link: 'ana@flour.example' },
+      undefined,
+      undefined,
+      undefined,
+    ],
   ],
   [
     'labels',
     'Categories',
-    ['to do', 'Salt, pepper', 'New'],
+    ['to do', 'Salt, pepper', 'New', 'Entrée; salt, pepper, To do'],
     american,
-    [{ categories: [7] }, { categories: [8] }, undefined],
+    [{ categories: [7] }, { categories: [8] }, undefined, { categories: [9, 8, 7] }],
+  ],
+  [
+    'ticks',
+    'Checkbox',
+    ['x', 'Ja', 'off', 'open', 'nie'],
+    german,
+    [{ checked: true }, { checked: true }, { checked: false }, undefined, undefined],
   ],
   [
     'labels whose accents are letters of their own, as some machines write them',
@@ -432,7 +450,7 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
 ])('cells for a field: %s', (_case, type, cells, notation, values) => {
   const element = aField(type as 'Number', 'field', { elementData: stage as never })
   const read = readForField(cells, { element, notation, findPeople: people })
-  expect(read.failed).toBe(cells.filter((_, row) => !values[row]).length)
+  expect(read.unread).toEqual(cells.flatMap((cell, row) => (cell.trim() && !values[row] ? row : [])))
   expect(read.values).toMatchObject([...values])
 })
 

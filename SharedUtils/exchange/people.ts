@@ -1,5 +1,5 @@
 import { foldName } from '../text/fold-name'
-import { splitValues } from './cells'
+import { findNamed } from './cells'
 
 export interface NamedPerson {
   id: number
@@ -18,7 +18,7 @@ export function makePeopleFinder(people: readonly NamedPerson[]): FindPeople {
     for (const name of new Set(names)) if (name) ids.set(name, ids.has(name) ? null : id)
   }
   return cell => {
-    const found = splitValues(cell).map(name => ids.get(foldName(name)))
-    return found.every(id => typeof id === 'number') ? [...new Set(found)] : undefined
+    const found = findNamed(cell, name => ids.get(foldName(name)))
+    return found?.every(id => id !== null) ? [...new Set(found)] : undefined
   }
 }

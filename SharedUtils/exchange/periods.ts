@@ -1,7 +1,7 @@
 import { untilEnd } from './cells'
 
-const from = /^(?:vom|from|du|dal|del|с)\s+/i
-const between = /\s*[–—至到]\s*|\s+(?:-|bis|to|until|au|al|até|по)\s+/iu
+const from = /^(?:vom|from|du|dal|del|с) /i
+const between = / ?[–—至到] ?| (?:-|bis|to|until|au|al|até|по) /iu
 
 function split(cell: string): readonly string[] {
   const text = cell.replace(from, '')
@@ -19,7 +19,7 @@ const near = (year: string, step: 1 | -1): string[] =>
  * that can be read and doesn't end before it starts is meant.
  */
 export function completePeriod(cell: string): string[] {
-  const [first = '', second = '', ...rest] = split(cell.trim())
+  const [first = '', second = '', ...rest] = split(cell)
   if (!first || !second || rest.length) return []
   const numbers = /^\d\d?([./])(\d\d?)\1(\d{4}|\d\d)$/.exec(second)
   if (numbers) {

@@ -3,20 +3,21 @@
  * Always true: a column gets a type only when every cell can be read as that, so nothing is dropped. What is left is
  * text.
  */
-import { escapeRegExp, partition, uniq } from 'es-toolkit'
+import { partition, uniq } from 'es-toolkit'
 import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
-import { tidyNumber } from '../formats/numbers'
+import { foldName } from '../text/fold-name'
 import { readHours } from '../text/hours'
 import { readChecklists, splitValues, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
 import type { FindPeople } from './people'
-import { makeDateReaders } from './read-dates'
-import type { Notation } from './write-values'
+import { makeDateReader } from './read-date'
+import { readNumber } from './read-number'
+import type { Notation, ReadingNotation } from './write-values'
 
 /** Categories by their names: they get their ids with the field. */
 export type CellValue = Partial<EntryValueTypes> & { categoryNames?: string[]; checklists?: Checklist[] }
@@ -26,7 +27,7 @@ export interface ReadColumn {
   /** One a row; none for an empty cell. */
   values: (CellValue | undefined)[]
 }
-type Guess = (cells: readonly string[], notation: Notation) => ReadColumn | undefined
+type Guess = (cells: readonly string[], notation: ReadingNotation) => ReadColumn | undefined
 
 /** With the first reader that can read them all. */
 function readAll(
@@ -43,19 +44,12 @@ function readAll(
 }
 
 /** A zero or a plus in front belongs to a postal code or a phone number. */
-const withPoint = /^-?(?:0|[1-9]\d*|[1-9]\d{0,2}(?:,\d{3})+)(?:\.\d+)?(?:e[+-]\d+)?$/i
+const isCode = (cell: string): boolean => /^(?:\+|-?0\d)|%$/.test(cell)
 /** A number holds so many for certain. */
 const safeDigits = 15
-
-function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefined {
-  const text = hasDecimalComma ? cell.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : cell
-  if (!withPoint.test(text)) return undefined
-  const plain = text.replaceAll(',', '')
-  const number = Number(plain)
-  return Number.isFinite(number) && (plain.replace(/\D/g, '').length <= safeDigits || String(number) === plain)
-    ? { number }
-    : undefined
-}
+const digitsOf = (text: string): string => text.replace(/\D/g, '')
+const keepsDigits = (cell: string, number: number): boolean =>
+  digitsOf(cell).length <= safeDigits || digitsOf(String(number)) === digitsOf(cell)
 
 /** Phone numbers have spaces, too, but usual ones and no decimals: those of one cell speak for its column. */
 const spacedNumber = /^[△▲]|,\d\d,\d{3}|[.,]\d\d-$|[\u00a0\u2009\u202f'’]|[.,](?:\d+\)?|[-–—]{1,2})$/
@@ -111,16 +105,17 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
   const currency = findCurrency(sign, areAmounts, region)
-  const mark = escapeRegExp(sign)
   const areSpaced = cells.some(cell => spacedDecimal.test(cell)) || areGrouped(cells)
-  const amountOf = (cell: string) => {
-    if (currency) return tidyNumber(cell.replace(new RegExp(`^(-?)${mark}\\s*|\\s*${mark}$`), '$1'))
-    return areSpaced || spacedNumber.test(cell) ? tidyNumber(cell) : cell
-  }
+  const isAmount = (cell: string) =>
+    currency || areSpaced || spacedNumber.test(cell) || /^-?[\d.,]+(?:e[+-]\d+)?$/i.test(cell)
   const column = readAll(
     'Number',
     cells,
-    ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => readNumber(amountOf(cell), comma)),
+    ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => {
+      const number =
+        isAmount(cell) && !isCode(cell) ? readNumber(cell, { hasDecimalComma: comma, currency }) : undefined
+      return number !== undefined && keepsDigits(cell, number) ? { number } : undefined
+    }),
   )
   if (!column || areTooFine(column.values)) return undefined
   if (currency) return { ...column, elementData: { format: { name: 'currency' }, currencyFormat: currency } }
@@ -143,7 +138,8 @@ const guessCheckboxes: Guess = cells =>
     ? undefined
     : readAll('Checkbox', cells, readCheckbox)
 
-const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
+/** Without either it may be the name of a file. */
+const readLink = (link: string) => (/^(?:https?:\/\/|www\.)\S+$/i.test(link) ? { link } : undefined)
 
 const guessChecklists: Guess = cells => {
   const column = readAll('checklists', cells, cell => {
@@ -176,9 +172,16 @@ export function findNamesWithComma(cells: readonly string[]): Set<string> {
 /** A few short words that come again and again. */
 const guessCategories: Guess = cells => {
   const whole = findNamesWithComma(cells)
+  /** "Open" and "open" are one. */
+  const spellings = new Map<string, string>()
+  const spell = (name: string) => {
+    const known = spellings.get(foldName(name)) ?? name
+    spellings.set(foldName(name), known)
+    return known
+  }
   const column = readAll('Categories', cells, cell => {
     const text = undoDisarm(cell)
-    const categoryNames = whole.has(cell) ? [text] : splitValues(text)
+    const categoryNames = (whole.has(cell) ? [text] : splitValues(text)).map(spell)
     return categoryNames.every(isCategoryName) && uniq(categoryNames).length === categoryNames.length
       ? { categoryNames }
       : undefined
@@ -200,10 +203,10 @@ const guessCategories: Guess = cells => {
 
 /** 2011.4.12: year, lot and object. Where dates begin with the year, it is one. */
 const areInventoryNumbers = (cells: readonly string[], { dateFormat }: Notation) =>
-  dateFormat !== dateFormats.ISO && cells.some(cell => /^\d{4}\.(\d\.\d\d?|\d\d\.\d)$/.test(cell))
+  dateFormat !== dateFormats.ISO && cells.some(cell => /^(?:\d{4}\.(\d\.\d\d?|\d\d\.\d)$|\d{3}[.-])/.test(cell))
 
 const guessDates: Guess = (cells, notation) =>
-  areInventoryNumbers(cells, notation) ? undefined : readAll('Date', cells, ...makeDateReaders(notation, cells))
+  areInventoryNumbers(cells, notation) ? undefined : readAll('Date', cells, makeDateReader(notation, cells))
 
 const guesses: readonly Guess[] = [
   guessNumbers,
@@ -226,16 +229,18 @@ export const readColumnOfHours = (cells: readonly string[]): ReadColumn => ({
   }),
 })
 
+/** Blanks around them would make three groups that are all called "Meier". */
 export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {}): ReadColumn => ({
   type: 'Textfield',
-  values: cells.map(cell =>
-    cell ? { text: undoDisarm(cell), textType: mayBeMarkup && isMarkup(cell) ? 'html' : 'plain' } : undefined,
-  ),
+  values: cells.map(cell => {
+    const text = undoDisarm(cell).trim()
+    return text ? { text, textType: mayBeMarkup && isMarkup(text) ? 'html' : 'plain' } : undefined
+  }),
 })
 
 /** `findPeople` knows those who will see the list: a column of nobody else becomes a field of people. */
-export function readColumn(cells: readonly string[], notation: Notation, findPeople?: FindPeople): ReadColumn {
-  const trimmed = cells.map(cell => cell.replace(/^ +/, '')).map(cell => (cell.includes('\n') ? cell : cell.trimEnd()))
+export function readColumn(cells: readonly string[], notation: ReadingNotation, findPeople?: FindPeople): ReadColumn {
+  const trimmed = cells.map(cell => cell.trim())
   const people =
     findPeople &&
     trimmed.some(Boolean) &&

@@ -1,6 +1,7 @@
 /**
- * Reads the cells of a column as values of a field that is there already. A column is read in one way throughout: the
- * person's own notation where that fits, else the other one. A cell that can't be read is counted, never guessed.
+ * Reads the texts of a column as values of a field that is there already. Paste, import and conversion ask here. A column
+ * is read in one way throughout: the person's own notation where that fits, else the other one. What can't be read is
+ * named, never guessed.
  */
 import { sortBy } from 'es-toolkit'
 import type { EntryValueTypes } from '#contract/entries'
@@ -8,16 +9,16 @@ import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
-import { currencySign, tidyAmount } from '../formats/currencies'
 import { isLargeUnit } from '../formats/large-numbers'
-import { tidyNumber } from '../formats/numbers'
 import { foldName } from '../text/fold-name'
-import { isNameOfHours, readHours } from '../text/hours'
-import { splitValues, undoDisarm, untilEnd } from './cells'
+import { fitNumberToField } from '../text/numbers'
+import { isAddress } from './address'
+import { findNamed, undoDisarm } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
-import { makeDateReaders } from './read-dates'
-import type { Notation } from './write-values'
+import { makeDateReader } from './read-date'
+import { notationOfField, readNumber } from './read-number'
+import type { ReadingNotation } from './write-values'
 
 type Value = Partial<EntryValueTypes>
 type Read = (cell: string) => Value | undefined
@@ -25,91 +26,93 @@ type Read = (cell: string) => Value | undefined
 export type FindEntries = (cell: string) => string[] | undefined
 interface Reading {
   element: ListElement
-  notation: Notation
-  findPeople: FindPeople
-  findEntries?: FindEntries
+  /** As `findNotation` finds it for all columns that belong together. */
+  notation: ReadingNotation
+  findPeople?: FindPeople | undefined
+  findEntries?: FindEntries | undefined
 }
 
 export interface FieldColumn {
-  /** One a row; none for an empty cell, and for one that can't be read. */
+  /** One a row; none for an empty text, and for one that can't be read. */
   values: (Value | undefined)[]
-  /** So many cells can't be read. */
-  failed: number
+  /** The rows whose texts can't be read. */
+  unread: number[]
 }
 
-const signInFront = new RegExp(`^([+-]?)\\s*${currencySign}\\s*`, 'u')
-const signBehind = new RegExp(`\\s*${currencySign}$`, 'u')
-const leadingNumber = /^[+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
-
-/** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
-function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
-  const plain = tidyNumber(tidyAmount(cell).trim().replace(signInFront, '$1').replace(signBehind, ''))
-  const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
-  const found = leadingNumber.exec(text)?.[0]
-  const rest = text.slice(found?.length)
-  if (!found || /^(?:[.,:/-]|\s)?\d/.test(rest) || isLargeUnit(rest)) return undefined
-  const number = Number(found.replaceAll(',', ''))
-  return Number.isFinite(number) ? { number } : undefined
+/**
+ * "25 kg" in a column that is in kilos. Of 500 g and 1 kg nobody may make 500 and 1, and one 12a among house numbers is no
+ * 12. A single text says nothing of its column.
+ */
+function findCommonUnit(texts: readonly string[]): string | undefined {
+  const filled = texts.filter(text => text.trim())
+  const units = filled.flatMap(text => /\d ?(\p{L}[\p{L}²³/.]{0,20})$/u.exec(text.trim())?.[1] ?? [])
+  const [unit = '', ...others] = new Set(units.map(each => each.toLowerCase()))
+  const isMillion = units.includes('M')
+  const isCommon = !others.length && units.length > 1 && units.length * 2 > filled.length
+  return isCommon && !isMillion && !isLargeUnit(unit) ? unit : undefined
 }
-
-/** An end that can't be read is left out. */
-const withStartAlone =
-  (read: Read): Read =>
-  cell =>
-    read(cell.trim()) ?? (cell.includes(untilEnd) ? read(cell.split(untilEnd)[0] ?? '') : undefined)
-
-const safeProtocols = ['http:', 'https:', 'mailto:', 'tel:']
-function readLink(cell: string): Value | undefined {
-  try {
-    const { protocol, href } = new URL(cell)
-    return safeProtocols.includes(protocol) ? { link: href } : undefined
-  } catch {
-    return undefined
-  }
-}
+const withoutUnit = (text: string, unit: string | undefined): string =>
+  unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
 
 function makeCategoriesReader({ elementData }: ListElement): Read {
   // Of one name, the one that isn't archived.
   const categories = sortBy(elementData?.predefinedCategories ?? [], [each => !each.deprecated_at])
   const ids = new Map(categories.map(({ id, name }) => [foldName(name), id]))
-  const find = (name: string) => ids.get(foldName(name))
   return cell => {
-    const text = undoDisarm(cell)
-    const whole = find(text)
-    const found = whole === undefined ? splitValues(text).map(find) : [whole]
-    if (elementData?.multiple === false && found.length > 1) return undefined
-    return found.every(id => id !== undefined) ? { categories: [...new Set(found)] } : undefined
+    const found = findNamed(undoDisarm(cell), name => ids.get(foldName(name)))
+    return found && { categories: [...new Set(found)] }
   }
 }
 
-/** Null: no file fills such a field. */
+/** A ticked cell that was copied, and what sheets without ticks hold. */
+const ticks = /^(?:[✓✔x1]|on)$/i
+const noTicks = /^(?:0|off|aus)$/i
+
+/** Null: no text fills such a field. */
 const readersByType: {
   readonly [Name in FieldTypeName]: ((reading: Reading & { cells: readonly string[] }) => readonly Read[]) | null
 } = {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
-  Number: ({ element: { name }, notation: { hasDecimalComma } }) =>
-    [hasDecimalComma, !hasDecimalComma].map(comma => cell => {
-      const number = isNameOfHours(name) ? readHours(cell) : undefined
-      return number === undefined ? readLeadingNumber(cell, comma) : { number }
-    }),
-  Date: ({ notation, cells }) => makeDateReaders(notation, cells).map(withStartAlone),
-  Link: () => [readLink],
-  Checkbox: () => [cell => readCheckbox(cell.trim())],
+  Number({ element, notation: { hasDecimalComma }, cells }) {
+    const unit = findCommonUnit(cells)
+    return [hasDecimalComma, !hasDecimalComma].map(comma => {
+      const ofField = notationOfField(element)
+      return cell => {
+        const number = readNumber(withoutUnit(cell, unit), { ...ofField, hasDecimalComma: comma })
+        return number === undefined ? undefined : { number: fitNumberToField(number, element) }
+      }
+    })
+  },
+  Date({ notation, cells }) {
+    const read = makeDateReader(notation, cells)
+    return [
+      cell => {
+        const date = read(cell)
+        return date && { endDate: null, duration: null, ...date }
+      },
+    ]
+  },
+  Link: ({ notation: { isSeen } }) => [link => (isSeen || isAddress(link) ? { link } : undefined)],
+  Checkbox: () => [
+    cell => {
+      const checked = ticks.test(cell)
+      return checked || noTicks.test(cell) ? { checked } : readCheckbox(cell)
+    },
+  ],
   Categories: ({ element }) => [makeCategoriesReader(element)],
   Persons: ({ findPeople }) => [
     cell => {
-      const persons = findPeople(cell)
+      const persons = findPeople?.(cell)
       return persons && { persons }
     },
   ],
   Formula: null,
   Files: null,
-  References: ({ element, findEntries }) => [
+  References: ({ findEntries }) => [
     cell => {
       const references = findEntries?.(cell)
-      const hasRoom = references?.length === 1 || element.elementData?.multiple !== false
-      return references && hasRoom ? { references } : undefined
+      return references && { references }
     },
   ],
   Hierarchy: null,
@@ -127,17 +130,28 @@ const readersByType: {
 export const canFillFromFile = (element: ListElement): boolean =>
   readersByType[typeNameOf(element)] !== null && !hasFormula(element) && element.elementData?.allowSearch !== false
 
-export function readForField(cells: readonly string[], reading: Reading): FieldColumn {
-  const type = typeNameOf(reading.element)
-  const makeReaders = readersByType[type]
-  if (type === 'Textfield' || !makeReaders)
-    return { ...readTexts(cells, { mayBeMarkup: !reading.element.isPrimary }), failed: 0 }
-  let best: FieldColumn | undefined
-  for (const read of makeReaders({ ...reading, cells })) {
-    const values = cells.map(cell => (cell ? read(cell) : undefined))
-    const failed = values.filter((value, row) => !value && cells[row]).length
-    if (!best || failed < best.failed) best = { values, failed }
-    if (!failed) break
+/** Of labels, people and entries a field may hold only one. */
+const hasRoom = ({ elementData }: ListElement, value: Value | undefined): boolean =>
+  elementData?.multiple !== false || !Object.values(value ?? {}).some(part => Array.isArray(part) && part.length > 1)
+
+export function readForField(texts: readonly string[], reading: Reading): FieldColumn {
+  const { element, notation } = reading
+  const type = typeNameOf(element)
+  if (type === 'Textfield')
+    return { ...readTexts(texts, { mayBeMarkup: !element.isPrimary && !notation.isSeen }), unread: [] }
+  const cells = texts.map(text => text.trim())
+  const readWith = (read: Read): FieldColumn => {
+    const values = cells.map(cell => {
+      const value = cell ? read(cell) : undefined
+      return hasRoom(element, value) ? value : undefined
+    })
+    return { values, unread: cells.flatMap((cell, row) => (cell && !values[row] ? row : [])) }
   }
-  return best as FieldColumn
+  let best: FieldColumn | undefined
+  for (const read of readersByType[type]?.({ ...reading, cells }) ?? []) {
+    const column = readWith(read)
+    if (!best || column.unread.length < best.unread.length) best = column
+    if (!column.unread.length) break
+  }
+  return best ?? readWith(() => undefined)
 }

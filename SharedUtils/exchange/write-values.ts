@@ -6,7 +6,8 @@ import { getUniversalDateTime } from '../dates/zones'
 import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import { withoutMarkup } from '../text/without-markup'
-import { forDuration, untilEnd } from './cells'
+import { forDuration, joinValues, untilEnd } from './cells'
+import type { DayNotation } from './read-day'
 
 /** How one person writes things. */
 export interface Notation {
@@ -19,6 +20,8 @@ export interface Notation {
   /** Names the month in this language: strangers can't know which of 01/05 is the day. */
   monthLocale?: string
 }
+/** What is read besides: which day is "tomorrow", and in which language. */
+export interface ReadingNotation extends Notation, Pick<DayNotation, 'today' | 'language' | 'isSeen'> {}
 export interface Manner extends Notation {
   keepsMarkup?: boolean
   betweenValues: string
@@ -66,5 +69,5 @@ export function makeValueWriter(element: ListElement, manner: Manner): (entry: L
     // An entry without a title keeps its place among references, but not among subtasks.
     reference: ({ displayString }, type) => (type === 'References' ? displayString : displayString || undefined),
   }
-  return entry => writeValueTexts(entry, element, writing).join(manner.betweenValues)
+  return entry => joinValues(writeValueTexts(entry, element, writing), manner.betweenValues)
 }

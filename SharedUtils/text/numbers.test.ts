@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getDecimalPattern, getFormattedNumberText, getLastingNumberText, parseNumberFromInput } from './numbers'
+import { getFormattedNumberText, getLastingNumberText } from './numbers'
 
 const error = vi.spyOn(console, 'error')
 beforeEach(() => void error.mockImplementation(() => {}))
@@ -62,36 +62,3 @@ test.each([
     expect(getLastingNumberText({ number, decimalFormat, listElement })).toBe(expected)
   },
 )
-
-test.each([
-  ['1.500', comma, field(), 1500],
-  ['1.5', comma, field(), 1.5],
-  ['1,500', point, field(), 1500],
-  ['1,5', point, field(), 1.5],
-  ['1,234.5', comma, field(), 1234.5],
-  ['1,234.5', point, field(), 1234.5],
-  ['7,9', comma, field('integer'), 7],
-  ['1e+5', point, field('integer'), 100_000],
-  ['1e5', point, field(), null],
-  ['1e+999', point, field(), null],
-  ['', point, field(), null],
-  ['€ 1.234,50', comma, euro, 1234.5],
-  ['1.234,50 €', comma, euro, 1234.5],
-  ['1\u202f234\u00a0567,5', comma, field(), 1_234_567.5],
-  ['-1 240,80 €', comma, euro, -1240.8],
-  ['12 34', comma, field(), null],
-  [1.234, comma, field(), 1.234],
-  [undefined as never, comma, field(), null],
-])('%j is read as a number', (numberInput, decimalFormat, listElement, expected) => {
-  expect(parseNumberFromInput({ numberInput, decimalFormat, listElement })).toBe(expected)
-})
-
-test('a format that nobody chose accepts both', () => {
-  expect(
-    ['1.5', '1,5', 'x'].map(text => [comma, point, null].map(format => getDecimalPattern(format).test(text))),
-  ).toEqual([
-    [false, true, true],
-    [true, false, true],
-    [false, false, false],
-  ])
-})

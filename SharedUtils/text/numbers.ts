@@ -8,10 +8,8 @@ import { type CurrencyFormat, getCurrencyOf } from '../formats/currencies'
 import {
   type DecimalFormat,
   decimalFormats,
-  decimalPatterns,
   getLocaleForDecimalFormat,
   type NumberFormatName,
-  tidyNumber,
 } from '../formats/numbers'
 import { validateParameters } from '../utils/validate'
 import { isNameOfYears } from './years'
@@ -20,23 +18,15 @@ type NumberElement = Pick<ListElement, 'elementData'> & { readonly name?: string
 const settingsOf = ({ elementData }: NumberElement) =>
   (elementData ?? {}) as { format?: { name?: NumberFormatName } | null; currencyFormat?: CurrencyFormat | null }
 
-/** The sign of its currency, if it holds amounts. */
-export function findUnit(listElement: NumberElement): string | undefined {
+/** Of a field that holds amounts. */
+export function findCurrencyFormat(listElement: NumberElement): CurrencyFormat | undefined {
   const { format, currencyFormat } = settingsOf(listElement)
-  return format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : undefined
+  return format?.name === 'currency' ? (currencyFormat ?? {}) : undefined
 }
-
-/** Yen and won have no smaller coin. */
-export function hasDecimals({ elementData }: NumberElement): boolean {
-  const { format, currencyFormat } = settingsOf({ elementData })
-  return format?.name !== 'currency' || getCurrencyOf(currencyFormat).decimal_digits > 0
-}
-
-const eitherPattern = new RegExp(`${decimalPatterns.COMMA.source}|${decimalPatterns.POINT.source}`, 'i')
-/** What counts as a number in this format; without one, what counts in either. */
-export function getDecimalPattern(format?: DecimalFormat | null): RegExp {
-  if (format === decimalFormats.DECIMAL_COMMA) return decimalPatterns.COMMA
-  return format === decimalFormats.DECIMAL_POINT ? decimalPatterns.POINT : eitherPattern
+/** Its sign. */
+export function findUnit(listElement: NumberElement): string | undefined {
+  const currency = findCurrencyFormat(listElement)
+  return currency && getCurrencyOf(currency).symbol
 }
 
 const formatterFor = memoize((key: string) => {
@@ -95,46 +85,6 @@ export function getLastingNumberText(given: NumberDisplay): string {
   return findUnit(given.listElement) === undefined ? text.replace(/[.,]00$/, '') : text
 }
 
-const inputParameters = {
-  decimalFormat: { type: 'number' },
-  numberInput: { type: ['number', 'string'] },
-  listElement: { type: 'object' },
-} as const
-
-/** Not a number where no format fits. Where both do, the person's own one decides. */
-function readNumber(typed: string, decimalFormat: number): number {
-  const readComma = () => (decimalPatterns.COMMA.test(typed) ? typed.replaceAll('.', '').replace(',', '.') : undefined)
-  const readPoint = () => (decimalPatterns.POINT.test(typed) ? typed.replaceAll(',', '') : undefined)
-  const text =
-    decimalFormat === decimalFormats.DECIMAL_COMMA ? (readComma() ?? readPoint()) : (readPoint() ?? readComma())
-  if (text === undefined) console.error(`Input ${typed} did not match any decimal format`)
-  return Number.parseFloat(text ?? '')
-}
-
-interface NumberInput {
-  decimalFormat: DecimalFormat
-  /** A number is taken as it is. Written out, its decimal point could pass for the one between thousands. */
-  numberInput: number | string
-  listElement: NumberElement
-}
 /** A field for whole numbers takes no decimals, whether they are typed or converted. */
 export const fitNumberToField = (number: number, listElement: NumberElement): number =>
   settingsOf(listElement).format?.name === 'integer' ? Math.trunc(number) : number
-
-/** The number that somebody typed, or null. */
-export function parseNumberFromInput(given: NumberInput): number | null {
-  try {
-    const { decimalFormat, numberInput } = validateParameters(given, inputParameters)
-    const symbol = findUnit(given.listElement) ?? ''
-    const number =
-      typeof numberInput === 'number'
-        ? numberInput
-        : readNumber(tidyNumber(numberInput.replace(symbol, '').trim()), decimalFormat)
-    // What is more than any number would be stored as none.
-    if (!Number.isFinite(number)) return null
-    return fitNumberToField(number, given.listElement)
-  } catch (error) {
-    console.error(error)
-    return null
-  }
-}

@@ -60,7 +60,7 @@ export { toPlainText } from './text/plain-text'
 export { valuesOfPlainText } from './text/text-value'
 export { uploadIntoText } from './text/upload-into-text'
 export { type ElementsTextTemplates, writeElement } from './text-templates'
-export { getValueText } from './value-text'
+export { getCopiedText, getValueText } from './value-text'
 
 declare module '#client/core' {
   interface Texts extends ControlTexts {}

@@ -1,9 +1,12 @@
 import { getLanguage, text } from '#client/core'
-import { faceOf } from '#client/ui'
+import { faceOf, writeNumber } from '#client/ui'
+import type { ListElement } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
-import { type WritingManner, writeValue } from '#shared/fields/write-value'
+import { joinValues } from '#shared/exchange/cells'
+import { type WritingManner, writeValue, writeValueTexts } from '#shared/fields/write-value'
 import type { GeneralSettings } from '#shared/settings/settings'
-import { getFormattedNumberText } from '#shared/text/numbers'
+import { findUnit, getFormattedNumberText } from '#shared/text/numbers'
+import { withoutMarkup } from '#shared/text/without-markup'
 import { getCategories } from './categories/find-categories'
 import type { CellContext, CellProps } from './field-view'
 import { getReferenceName } from './references/reference-name'
@@ -27,9 +30,27 @@ const mannerOfScreen = ({
   reference: reference => getReferenceName(reference, findList),
 })
 
-/** The value in words: in its cell, for the tip of a cell that is too narrow, and for the clipboard. */
+/** The value in words: in its cell, and for the tip of a cell that is too narrow. */
 export const getValueText = ({ entry, element, context }: CellProps): string =>
   writeValue(entry, element, mannerOfScreen(context))
+
+/** For the clipboard: another field reads the same value from it, with all its digits and names. */
+export function getCopiedText({ entry, element, context }: CellProps): string {
+  const { decimalFormat } = context.settings
+  const write = (number: number, field: ListElement) => {
+    const unit = findUnit(field)
+    return unit ? `${unit} ${writeNumber(number, decimalFormat)}` : writeNumber(number, decimalFormat)
+  }
+  const texts = writeValueTexts(entry, element, {
+    ...mannerOfScreen(context),
+    text: ({ text, textType }) => (textType === 'html' ? withoutMarkup(text ?? '') : toPlainText(text ?? '', textType)),
+    number: (number, field) => (typeof number === 'number' ? write(number, field) : undefined),
+    // Without the last digits of a binary fraction.
+    result: (result, field) => (typeof result === 'number' ? write(Number(result.toPrecision(15)), field) : undefined),
+    reference: ({ displayString }) => displayString || undefined,
+  })
+  return joinValues(texts)
+}
 
 /** For summaries and reports, where a value stands without its field's look. */
 export function mannerOfSummary(

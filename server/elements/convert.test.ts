@@ -2,38 +2,36 @@ import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { aField, anEntry } from '#shared/entries/testing'
+import { dateCases, numberCases, writers } from '#shared/exchange/written.cases'
 import { type FormSettings, makeControl, makePage } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../lists/testing'
-import { makeSay } from './convert'
-import { readDate } from './read-date'
+import { convert, makeSay } from './convert'
 
-test.each([
-  ['15/04/2019', 'month', '2019-04-15'],
-  ['04/05/2019', 'month', '2019-04-05'],
-  ['04.05.2019', 'day', '2019-05-04'],
-  ['04/15/2019', 'day', '2019-04-15'],
-  ['19/04/05', 'year', '2019-04-05'],
-  ['2019/04/15', 'day', '2019-04-15'],
-  ['15th April 2019', 'month', '2019-04-15'],
-  ['2019 April 15', 'month', '2019-04-15'],
-  ['Friday, April 15, 2019', 'day', '2019-04-15'],
-  ['3. März 2020', 'month', '2020-03-03'],
-  ['10 juin 2027', 'day', '2027-06-10'],
-  ['3 fevr. 2027', 'day', '2027-02-03'],
-  ['jueves, 2 de diciembre de 2027', 'day', '2027-12-02'],
-  ['9 мая 2027', 'day', '2027-05-09'],
-  ['2019-04-15T16:47', 'month', '2019-04-15T14:47:00.000Z'],
-  ['2019-04-15 오후 4:47', 'month', '2019-04-15T14:47:00.000Z'],
-  ['04/15/2019 12:05 am', 'month', '2019-04-14T22:05:00.000Z'],
-  ['2019-04-15T16:47:00Z', 'month', '2019-04-15T16:47:00.000Z'],
-  ['115.11.20', 'year', '2026-11-20'],
-  ['115-12-08', 'month', '2026-12-08'],
-  ['02/30/2019', 'month', undefined],
-  ['soon', 'month', undefined],
-] as const)('%s, with the %s first, is %s', (text, dateFormat, date) => {
-  expect(readDate(text, { dateFormat, timeFormat: 'HH:mm' }, 'Europe/Berlin')?.date).toBe(date)
+/** As entries with these texts say it. */
+const said = (text: string) => ({ texts: [text] })
+const findNamed = () => undefined
+
+test.each(numberCases)('a text converted to a number: $writer "$text"', ({ writer, text, value, ...field }) => {
+  const element = aField('Number', 'f', field)
+  const { hasDecimalComma, ...settings } = writers[writer]
+  const reader = {
+    settings: { ...settings, decimalFormat: hasDecimalComma ? 0 : 1 },
+    timezone: settings.timezone,
+  } as const
+  expect(convert([said(text)], { element, reader, parameters: {}, findNamed })).toEqual([
+    value === undefined ? undefined : { f_number: value },
+  ])
+})
+
+const orders = { 'MM/DD/YYYY': 'month', 'DD/MM/YYYY': 'day', 'DD.MM.YYYY': 'day', 'YYYY-MM-DD': 'year' } as const
+test.each(dateCases)('a text converted to a date: $writer "$text"', ({ writer, text, value, isShort }) => {
+  const { timezone, ...settings } = writers[writer]
+  const parameters = { dateFormat: orders[settings.dateFormat], timeFormat: 'HH:mm' }
+  const target = { element: aField('Date', 'f'), reader: { settings, timezone }, parameters, findNamed }
+  const [date] = convert([said(text)], target)
+  expect(date && Reflect.get(date, 'f_date')).toBe(isShort ? undefined : value?.date)
 })
 
 type OpenedConversion = Awaited<ReturnType<typeof openList>>

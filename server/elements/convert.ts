@@ -3,25 +3,26 @@
  * target makes its own from these. What can't be read leaves the new field empty: the old one is still there.
  * A date's number is its moment in milliseconds.
  */
+import { uniq } from 'es-toolkit'
 import type { MigrationParameters } from '#contract/elements'
-import type { ListEntry } from '#contract/entries'
+import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
+import { toISODateString } from '#shared/dates/days'
 import { getDateDisplayString } from '#shared/dates/display'
-import { getZone, readMoment } from '#shared/dates/zones'
+import { getZone, isInCalendar, readMoment } from '#shared/dates/zones'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
-import { comma } from '#shared/exchange/cells'
-import { findNamesWithComma, readCheckbox } from '#shared/exchange/read-column'
+import { comma, joinValues } from '#shared/exchange/cells'
+import { findNotation, notationOf } from '#shared/exchange/find-notation'
+import { findNamesWithComma } from '#shared/exchange/read-column'
+import { readForField } from '#shared/exchange/read-for-field'
+import { writeNumber } from '#shared/exchange/write-values'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
-import { currencySign, isWithoutDecimals, tidyAmount } from '#shared/formats/currencies'
-import { isLargeUnit } from '#shared/formats/large-numbers'
-import { decimalFormats, joinThousands, tidyNumber } from '#shared/formats/numbers'
+import { dateFormats } from '#shared/formats/dates'
 import { foldName } from '#shared/text/fold-name'
-import { isNameOfHours, readHours } from '#shared/text/hours'
-import { fitNumberToField, getDecimalPattern, hasDecimals, parseNumberFromInput } from '#shared/text/numbers'
+import { fitNumberToField } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
-import { readDate, writeMoment } from './read-date'
 
 /** Whoever converts: texts are read and written as they would. */
 export type ConvertingUser = Pick<User, 'timezone' | 'settings'>
@@ -31,24 +32,15 @@ export interface ConvertibleValue {
   number?: number | null
 }
 
-const decimalFormatOf = ({ settings }: ConvertingUser) => settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT
-
 function mannerOf(reader: ConvertingUser): WritingManner {
   const { settings, timezone } = reader
   const translate = translatorIn(settings?.language)
-  const hasDecimalComma = decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA
-  const userSettings = {
-    dateFormat: settings?.dateFormat ?? 'YYYY-MM-DD',
-    timeFormat: settings?.timeFormat ?? 'HH:mm',
-  } as const
+  const notation = notationOf(reader)
   return {
     text: ({ text, textType, searchText }) => (textType === 'html' ? searchText : text),
-    number(number) {
-      if (typeof number !== 'number') return undefined
-      return hasDecimalComma ? String(number).replace('.', ',') : String(number)
-    },
+    number: number => writeNumber(number, notation),
     date: ({ date: startDate, ...date }) =>
-      getDateDisplayString({ startDate, ...date, timezone, userSettings, locale: settings?.language }),
+      getDateDisplayString({ startDate, ...date, timezone, userSettings: notation, locale: settings?.language }),
     checked: translate('EXCHANGE.YES'),
     unchecked: translate('EXCHANGE.NO'),
   }
@@ -89,7 +81,7 @@ export function makeSplit(texts: readonly string[], isKnown: (name: string) => b
   return text => {
     if (isKnown(text) || whole.has(text)) return [text]
     const names = partsOf(text)
-    return names.every(isKnown) ? names : text.split(mark)
+    return names.every(isKnown) ? names : text.split(text.includes('; ') ? /[;\n]/ : mark)
   }
 }
 const partsOf = (text: string): string[] => text.split(/[,;\n、，]/).map(part => part.trim())
@@ -127,83 +119,68 @@ export function makeSay(
   }
 }
 
-/**
- * "25 kg" in a column that is in kilos. Of 500 g and 1 kg nobody may make 500 and 1, and one 12a among house numbers is no
- * 12.
- */
-export function findCommonUnit(texts: readonly string[]): string | undefined {
-  const units = texts.flatMap(text => /\d\s*(\p{L}[\p{L}²³/.]*)$/u.exec(text)?.[1]?.toLowerCase() ?? [])
-  const [unit = '', ...others] = new Set(units)
-  return !others.length && units.length * 2 > texts.length && !isLargeUnit(unit) ? unit : undefined
-}
-const withoutUnit = (text: string, unit: string | undefined): string =>
-  unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
-
 export interface ConversionTarget {
   element: ListElement
-  /** Behind the numbers. */
-  unit?: string | undefined
   reader: ConvertingUser
   parameters: MigrationParameters
   /** The category or the entry that bears this name. */
   findNamed(name: string): number | string | undefined
 }
 
-function findAll({ texts }: ConvertibleValue, { element, findNamed }: ConversionTarget) {
-  const found = [...new Set(texts.flatMap(text => findNamed(text) ?? []))]
-  return element.elementData?.multiple === false ? found.slice(0, 1) : found
+/** What stands first where no date of the column shows it. */
+const dateFormatByOrder = { month: dateFormats.MDY_SLASH, day: dateFormats.DMY_SLASH, year: dateFormats.ISO } as const
+
+type FieldValues = Partial<EntryValueTypes>
+
+/** Of those who chose no time, the day on which it was for them. */
+function withoutTime({ date, endDate, ...rest }: FieldValues, timezone: string | null | undefined): FieldValues {
+  const dayOf = (moment: string | null | undefined) =>
+    moment ? toISODateString({ date: Date.parse(moment), timezone: timezone ?? null }) : moment
+  return rest.hasTime
+    ? { ...rest, date: dayOf(date), endDate: dayOf(endDate), hasTime: false }
+    : { date, endDate, ...rest }
 }
 
-const signs = new RegExp(`^${currencySign}\\s*|(?:${currencySign}|%)$`, 'gu')
-const denials = /^(0|-|off|aus)$/i
+/** Moments are counted in milliseconds. Less is a year, or a day as a text would say it: 20270105. */
+const isMoment = (number: number): boolean => Math.abs(number) >= 1e10
 
-type Make = (said: ConvertibleValue, text: string, target: ConversionTarget) => object | undefined
-
-/** Null: no field is converted to this type. */
-const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
-  Textfield: (_, text) => ({ text, textType: 'plain' }),
-  Link: (_, link) => ({ link }),
-  Checkbox: ({ number }, text) => ({
-    checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
-  }),
-  Number({ number }, text, { element, reader, unit }) {
-    const hours = typeof number !== 'number' && isNameOfHours(element.name) ? readHours(text) : undefined
-    if (hours !== undefined) return { number: fitNumberToField(hours, element) }
-    const amount = tidyAmount(text)
-    const plain = withoutUnit(amount, unit).replace(signs, '').trimEnd()
-    const numberInput =
-      number ?? tidyNumber(isWithoutDecimals(amount) || !hasDecimals(element) ? joinThousands(plain) : plain)
-    if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
-    return {
-      number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),
-    }
-  },
-  Date: ({ number }, text, { parameters, reader: { timezone } }) =>
-    typeof number === 'number'
-      ? writeMoment(number, (parameters.timeFormat ?? 'no_time') !== 'no_time', timezone)
-      : readDate(text, parameters, timezone),
-  Categories: (said, _, target) => ({ categories: findAll(said, target) }),
-  References: (said, _, target) => ({ references: findAll(said, target) }),
-  Formula: null,
-  Persons: null,
-  Files: null,
-  Hierarchy: null,
-  Subentries: null,
-  Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+/** From a number that the old value is, without a detour over its text. Undefined where there is none. */
+function makeFromNumber(number: number, element: ListElement): FieldValues | undefined {
+  switch (typeNameOf(element)) {
+    case 'Number':
+      return { number: fitNumberToField(number, element) }
+    case 'Checkbox':
+      return { checked: number !== 0 }
+    case 'Date':
+      return isMoment(number) && isInCalendar(number)
+        ? { date: new Date(number).toISOString(), hasTime: true }
+        : undefined
+    default:
+      return undefined
+  }
 }
 
-/** The values of the new field, under their names in an entry. */
-export function convert(said: ConvertibleValue, target: ConversionTarget): object | undefined {
-  const values = said.texts.length
-    ? makeByType[typeNameOf(target.element)]?.(said, said.texts.join(', '), target)
-    : undefined
-  return (
-    values && Object.fromEntries(Object.entries(values).map(([key, value]) => [`${target.element.uuid}_${key}`, value]))
-  )
+/** For each what the new field holds, under the names in an entry. Nothing for what can't be read. */
+export function convert(all: readonly ConvertibleValue[], target: ConversionTarget): (object | undefined)[] {
+  const { element, reader, parameters, findNamed } = target
+  const type = typeNameOf(element)
+  const nameValues = (values: object) =>
+    Object.fromEntries(Object.entries(values).map(([key, value]) => [`${element.uuid}_${key}`, value]))
+  if (type === 'Categories' || type === 'References')
+    return all.map(({ texts }) => {
+      const found = uniq(texts.flatMap(text => findNamed(text) ?? []))
+      const held = element.elementData?.multiple === false ? found.slice(0, 1) : found
+      return texts.length ? nameValues({ [type.toLowerCase()]: held }) : undefined
+    })
+  const texts = all.map(said => joinValues(said.texts))
+  const own = notationOf(reader)
+  const { dateFormat = 'month', timeFormat = 'no_time' } = parameters
+  const given = type === 'Date' ? { ...own, dateFormat: dateFormatByOrder[dateFormat] } : own
+  const { values } = readForField(texts, { element, notation: findNotation([texts], given) })
+  return all.map(({ number }, row) => {
+    const made = typeof number === 'number' ? makeFromNumber(number, element) : undefined
+    const read = made ?? values[row]
+    const isDay = type === 'Date' && timeFormat === 'no_time'
+    return read && nameValues(isDay ? withoutTime(read, reader.timezone) : read)
+  })
 }

@@ -9,7 +9,9 @@ import {
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { betweenValues, writeChecklists } from '#shared/exchange/cells'
+import { notationOf } from '#shared/exchange/find-notation'
 import type { Manner } from '#shared/exchange/write-values'
+import { dateFormats } from '#shared/formats/dates'
 import { readQuery } from '../core/formats'
 import { workspaceOf } from '../lists/changing'
 import { defineHttp, type HttpCall } from '../routes'
@@ -17,7 +19,6 @@ import { translatorFor } from '../texts'
 import { arrange, columnsBesides, columnsOfFields, columnsOfFolders, findElements } from './columns'
 import { writeCsv } from './export-csv'
 import { gatherList, gatherWorkspace } from './gather'
-import { notationOf } from './notation'
 import { makeOutline, writePlain } from './outline'
 import { writePdfApart } from './pdf-writer'
 
@@ -31,11 +32,16 @@ function requireFormat(format: string, ...known: string[]): void {
     throw new TavrikError('API_VALIDATION_FAILED', `exportFormat is none of ${known.join(', ')}`)
 }
 
-function mannerOf(user: User, dateFormat: string | undefined): Manner {
+/** As the person would write who asks, unless they ask for other dates. */
+function mannerOf(user: User, asked: string | undefined): Manner {
   const translate = translatorFor(user)
   const yes = translate('EXCHANGE.YES')
   const no = translate('EXCHANGE.NO')
-  return { ...notationOf(user, dateFormat), yes, no, betweenValues }
+  const own = notationOf(user)
+  const dateFormat = asked ? Object.values(dateFormats).find(format => format === asked) : own.dateFormat
+  if (!dateFormat)
+    throw new TavrikError('API_VALIDATION_FAILED', `dateFormat is none of ${Object.values(dateFormats).join(', ')}`)
+  return { ...own, dateFormat, yes, no, betweenValues }
 }
 
 const headers = { 'cache-control': 'no-store' }

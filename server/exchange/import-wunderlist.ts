@@ -7,9 +7,9 @@ import type { User } from '#contract/users'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import { readDate } from '../elements/read-date'
 import { translatorFor } from '../texts'
 import { countTasks, type ImportedTask } from './imported-tasks'
+import { readDue } from './services/dates'
 
 type Input = Record<string, unknown>
 const recordsOf = (value: unknown): Input[] => (Array.isArray(value) ? value.filter(isPlainObject) : [])
@@ -26,7 +26,7 @@ function readTask(task: Input): ImportedTask {
   return {
     title: textOf(task, 'title'),
     isDone: task.completed === true,
-    due: readDate(textOf(task, 'dueDate').slice(0, 'YYYY-MM-DD'.length), {}, 'UTC'),
+    due: readDue(textOf(task, 'dueDate').slice(0, 'YYYY-MM-DD'.length)),
     notes: [...recordsOf(task.notes).map(note => textOf(note, 'content')), ...comments].filter(Boolean).join('\n\n'),
   }
 }

@@ -6,16 +6,14 @@ import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm, untilEnd } from '#shared/exchange/cells'
-import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import { joinTimes } from '#shared/exchange/join-times'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readColumnOfHours, readTexts } from '#shared/exchange/read-column'
-import { findDateFormat } from '#shared/exchange/read-dates'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { areHours } from '#shared/text/hours'
 import { type Translate, translatorFor } from '../texts'
-import { notationOf } from './notation'
 
 interface CsvFile {
   csvString: string
@@ -249,14 +247,8 @@ export async function readCsv(
   ) {
     throw unreadable(translate('EXCHANGE.TOO_LARGE', exchangeLimits))
   }
-  const own = notationOf(user)
   const cellsByPlace = Array.from({ length: width }, (_, place) => rows.map(row => row[place] ?? ''))
-  const notation = {
-    ...own,
-    region: regionIn(languages),
-    dateFormat: findDateFormat(cellsByPlace, own.dateFormat, delimiter),
-    hasDecimalComma: findDecimalComma(cellsByPlace, own.hasDecimalComma, delimiter),
-  }
+  const notation = findNotation(cellsByPlace, { ...notationOf(user), region: regionIn(languages) }, delimiter)
   const given = cellsByPlace.flatMap((cells, place) => {
     const name = undoDisarm(names[place] ?? '').trim()
     // Spreadsheets also write what lies beside a table.

@@ -1,6 +1,6 @@
 import { component } from '#client/core'
 import { NumberInput } from '#client/ui'
-import { findUnit, hasDecimals } from '#shared/text/numbers'
+import { notationOfField } from '#shared/exchange/read-number'
 import type { FieldInputProps } from '../field-view'
 import { makeValuePart } from '../value-part'
 
@@ -10,8 +10,7 @@ export const NumberFieldInput = component<FieldInputProps>('tavrikNumberFieldInp
     <NumberInput
       value={part.value$.getValue() ?? null}
       onChange={part.set}
-      unit={findUnit(props.element$.getValue())}
-      hasDecimals={hasDecimals(props.element$.getValue())}
+      {...notationOfField(props.element$.getValue())}
       label={props.label$.getValue() ?? props.element$.getValue().name}
       placeholder={props.placeholder$.getValue()}
       autofocus={props.autofocus$.getValue()}

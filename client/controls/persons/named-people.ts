@@ -1,6 +1,5 @@
 import { uniq } from 'es-toolkit'
 import type { Services } from '#client/core'
-import { betweenValues } from '#shared/exchange/cells'
 import { type FindPeople, makePeopleFinder } from '#shared/exchange/people'
 import { isEmailAddress } from '#shared/text/email-address'
 
@@ -28,6 +27,5 @@ export async function loadPeopleFinder(
   }
   const addresses = uniq(cells.flatMap(splitPeople).filter(isEmailAddress)).slice(0, maxAddresses)
   const found = await Promise.all(addresses.map(address => findMember(address).catch(() => [])))
-  const find = makePeopleFinder([...members, ...found.flat()])
-  return cell => find(splitPeople(cell).filter(Boolean).join(betweenValues))
+  return makePeopleFinder([...members, ...found.flat()])
 }

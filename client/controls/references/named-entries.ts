@@ -3,7 +3,7 @@ import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { comma } from '#shared/exchange/cells'
+import { comma, findNamed } from '#shared/exchange/cells'
 import { canFillFromFile, type FindEntries } from '#shared/exchange/read-for-field'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { foldName } from '#shared/text/fold-name'
@@ -19,7 +19,6 @@ export const takesNamesOfEntries = (element: ListElement): boolean =>
 
 const splitNames = (cell: string) => cell.split(comma)
 
-/** A name may hold a comma itself. */
 export function makeEntryFinder(entries: readonly { uuid: string; displayString?: string | null }[]): FindEntries {
   const uuids = new Map<string, string | null>()
   for (const { uuid, displayString } of entries) {
@@ -27,10 +26,8 @@ export function makeEntryFinder(entries: readonly { uuid: string; displayString?
     if (key) uuids.set(key, uuids.has(key) ? null : uuid)
   }
   return cell => {
-    const whole = uuids.get(foldName(cell))
-    if (whole !== undefined) return whole === null ? undefined : [whole]
-    const found = splitNames(cell).map(name => uuids.get(foldName(name)))
-    return found.every(uuid => typeof uuid === 'string') ? uniq(found) : undefined
+    const found = findNamed(cell, name => uuids.get(foldName(name)))
+    return found?.every(uuid => uuid !== null) ? uniq(found) : undefined
   }
 }
 

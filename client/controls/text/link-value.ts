@@ -1,4 +1,5 @@
 import { isSafeAddress, linkTo, text } from '#client/core'
+import { isAddress } from '#shared/exchange/address'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 /** Users type addresses as they say them. */
@@ -18,6 +19,7 @@ export const linkOf = ({ entry, element }: Pick<CellProps, 'entry' | 'element'>)
 export const linkLine: LineEditor = {
   inputMode: 'url',
   placeholder: () => text('CONTROLS.LINK.ENTER_A_LINK'),
-  write: (props, initialInput = '') => linkOf(props) + initialInput,
+  // What is typed goes on; a pasted address is another one.
+  write: (props, initialInput = '') => (isAddress(initialInput) ? '' : linkOf(props)) + initialInput,
   read: (typed, props) => (typed === linkOf(props) ? null : valuesFor(props.element, { link: typed || null })),
 }

@@ -1,17 +1,9 @@
 import './date-edit.css'
 import { type DateEditResult, leaveByTabBehindFields, ReminderOffsetControl } from '#client/controls'
 import { component, device, ObservableValue as Holder, type ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  DateTimePicker,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Form,
-  makeForm,
-  splitTypedTime,
-} from '#client/ui'
+import { Button, DateTimePicker, DialogContent, DialogHeader, defineDialog, Form, makeForm } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { splitTime } from '#shared/exchange/read-time'
 import { isSameResult } from './same-result'
 
 type DateTime = Temporal.ZonedDateTime
@@ -97,7 +89,7 @@ export const DateEditDialog = defineDialog<DateEditInput, DateEditResult>(
         // The time can be typed behind the day.
         return (
           field === fields.at(-1) ||
-          (fields.length === 2 && field === fields[0] && splitTypedTime(field.value).time !== undefined)
+          (fields.length === 2 && field === fields[0] && splitTime(field.value).time !== undefined)
         )
       },
       onTab: () => form.check() && props.onTab(),

@@ -30,16 +30,14 @@ import type { ListElement } from '#contract/lists'
 import { TavrikElementcategories as elementcategories } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
-import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import { joinTimes } from '#shared/exchange/join-times'
 import type { FindPeople } from '#shared/exchange/people'
 import { readColumn } from '#shared/exchange/read-column'
-import { findDateFormat } from '#shared/exchange/read-dates'
 import { canFillFromFile, type FieldColumn, type FindEntries, readForField } from '#shared/exchange/read-for-field'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
-import { dateFormats, timeFormats } from '#shared/formats/dates'
+import type { ReadingNotation } from '#shared/exchange/write-values'
 import { textEllipsis } from '#shared/formats/entries'
-import { decimalFormats } from '#shared/formats/numbers'
 import { shorten } from '#shared/text/shorten'
 import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
 import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
@@ -55,13 +53,13 @@ const comesIntoView = directive<HTMLElement>(element => {
 })
 
 /** As an import into a new list does it: the time beside a day becomes its time. */
-function withJoinedTimes(rows: readonly (readonly string[])[], timezone: string): readonly (readonly string[])[] {
+function withJoinedTimes(
+  rows: readonly (readonly string[])[],
+  notation: ReadingNotation,
+): readonly (readonly string[])[] {
   const [names = [], ...lines] = rows
   const columns = names.map((name, place) => ({ name, cells: lines.map(line => line[place] ?? '') }))
-  const joined = joinTimes(columns, cells => {
-    const dateFormat = findDateFormat([cells], dateFormats.DMY_SLASH)
-    return readColumn(cells, { dateFormat, timeFormat: timeFormats.CLOCK_24, timezone, hasDecimalComma: false })
-  })
+  const joined = joinTimes(columns, cells => readColumn(cells, findNotation([cells], notation)))
   if (joined.length === columns.length) return rows
   return [joined.map(({ name }) => name), ...lines.map((_, row) => joined.map(({ cells }) => cells[row] ?? ''))]
 }
@@ -89,6 +87,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const elements$ = ObservableValue<readonly ListElement[]>([])
     const chosen$ = ObservableValue<Matching>({})
 
+    const getOwnNotation = () =>
+      notationOf({ settings: authentication.getUserSettings(), timezone: authentication.getTimezone() })
+
     const elements = store.elements({ listId })
     elements.load().then(
       loaded => elements$.setValue(loaded),
@@ -97,8 +98,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
 
     const rows$ = scope.ComputedObservableValue(
-      () =>
-        hasHeader$.getValue() ? withJoinedTimes(given$.getValue(), authentication.getTimezone()) : given$.getValue(),
+      () => (hasHeader$.getValue() ? withJoinedTimes(given$.getValue(), getOwnNotation()) : given$.getValue()),
       { distinctUntilChanged: true },
     )
     const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
@@ -112,18 +112,8 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     )
     const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
     const notation$ = scope.ComputedObservableValue(() => {
-      const { dateFormat, timeFormat, decimalFormat } = authentication.getUserSettings()
       const columns = columns$.getValue().map((_, place) => cells$.getValue().map(row => row[place] ?? ''))
-      return {
-        dateFormat: findDateFormat(columns, dateFormat ?? dateFormats.ISO, foundDelimiter$.getValue()),
-        timeFormat: timeFormat ?? timeFormats.CLOCK_24,
-        timezone: authentication.getTimezone(),
-        hasDecimalComma: findDecimalComma(
-          columns,
-          decimalFormat === decimalFormats.DECIMAL_COMMA,
-          foundDelimiter$.getValue(),
-        ),
-      }
+      return findNotation(columns, getOwnNotation(), foundDelimiter$.getValue())
     })
     const nobody: FindPeople = () => undefined
     const cellsOfPeople$ = scope.ComputedObservableValue(
@@ -197,7 +187,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const leftEmpty$ = ObservableValue<readonly string[]>([])
     const nameMatch = ({ uuid, index }: { uuid: string; index: number }) => `${uuid}/${index}`
     const hasFailed = (filled: { uuid: string; index: number; column: FieldColumn }) =>
-      filled.column.failed > 0 && !leftEmpty$.getValue().includes(nameMatch(filled))
+      filled.column.unread.length > 0 && !leftEmpty$.getValue().includes(nameMatch(filled))
     const failed$ = scope.ComputedObservableValue(() => filled$.getValue().filter(hasFailed))
     const entries$ = scope.ComputedObservableValue((): NewEntry[] =>
       failed$.getValue().length || !filled$.getValue().length
@@ -264,8 +254,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
 
     /** The first cells that can't be read: whoever corrects the file has to find them. */
     function nameUnread({ index, column }: { index: number; column: FieldColumn }): string {
-      const cells = cells$.getValue().flatMap((row, place) => (column.values[place] ? [] : (row[index] ?? '').trim()))
-      const names = uniq(cells.filter(Boolean))
+      const names = uniq(column.unread.map(row => (cells$.getValue()[row]?.[index] ?? '').trim()))
       const shown = names.slice(0, maxNamedCells).map(name => shorten(name, 40))
       return [...shown, ...(names.length > shown.length ? [textEllipsis] : [])].join(', ')
     }
@@ -316,7 +305,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             <div class="tavrik-import__error" ref={failed$.getValue().length === 1 ? comesIntoView : undefined}>
               <p class="ui-field__error" role="alert">
                 {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
-                  rows: filled.column.failed,
+                  rows: filled.column.unread.length,
                   type: typeNameOf(element),
                 })}
               </p>

@@ -10,6 +10,8 @@ import {
   text,
 } from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
+import { readDay } from '#shared/exchange/read-day'
+import { readTime, splitTime } from '#shared/exchange/read-time'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
 import { FormContext } from '../field/form'
 import { Icon } from '../icons/icon'
@@ -19,7 +21,6 @@ import { type DateTime, moveTo } from './calendar-logic'
 import { dateSettingsOf } from './date-settings'
 import { guessHalfOfDay } from './half-of-day'
 import { nowFor, rememberTime } from './now'
-import { readTypedDate, readTypedTime, splitTypedTime } from './read-date'
 
 interface DateTimeInputProps {
   value$: ObservableValue<DateTime | null>
@@ -49,7 +50,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   const { isTimeAdded$ } = props
   const isTimeOptional = peek(hasTime$) !== undefined
   const canAddTime = peek(isTimeAdded$) !== undefined
-  const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTypedTime(typed) : { day: typed })
+  const split = (typed: string) => (canAddTime || showTime$.getValue() ? splitTime(typed) : { day: typed })
   const present = () => value$.getValue() ?? props.other$.getValue() ?? nowFor(scope)
   const getLastTime = rememberTime(value$, scope)
   /** The present moment that stands there for want of a time says nothing about the one that is meant. */
@@ -73,8 +74,10 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     read: typed => {
       if (!typed.trim()) return null
       const { day: typedDay, time: clock } = split(typed)
-      const day = readTypedDate(typedDay, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
-      const value = day && moveTo(getLastTime(), day)
+      const { dateFormat } = dateSettingsOf(scope)
+      const today = nowFor(scope).toPlainDate().toString()
+      const day = readDay(typedDay, { dateFormat, today, language: getLocale(), isSeen: true })
+      const value = day ? moveTo(getLastTime(), Temporal.PlainDate.from(day)) : undefined
       const known = clock ? meant(clock, typed) : clockToCome
       return value && known ? at(value, known) : value
     },
@@ -92,16 +95,16 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     example: value => formatDateTime(value, dateSettingsOf(scope).timeFormat),
     write: value => (isTimeOptional && !hasTime$.getValue() ? '' : time.example(value)),
     read: typed => {
-      const clock = readTypedTime(typed)
+      const clock = readTime(typed)
       const isWaiting = isDayUnread$.getValue()
       clockToCome = isWaiting && clock ? meant(clock, typed) : undefined
       return isWaiting ? undefined : clock && at(present(), meant(clock, typed))
     },
     // It waits for the day, where people look for what is wrong.
-    isReadable: typed => readTypedTime(typed) !== undefined,
+    isReadable: typed => readTime(typed) !== undefined,
     onTyped(typed) {
-      if (readTypedTime(typed)) isTimeKnown = true
-      if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
+      if (readTime(typed)) isTimeKnown = true
+      if (isTimeOptional && (!typed.trim() || readTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
     },
   }
   return () => {

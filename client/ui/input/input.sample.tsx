@@ -25,7 +25,7 @@ export const states = {
   Search: () => <SearchField placeholder="Search people" value$={query$} />,
   'Search that loads': () => <SearchField value="lind" isLoading />,
   Password: () => <PasswordInput label="Password" value$={password$} />,
-  Number: () => <NumberInput label="Budget" value$={budget$} unit="€" />,
+  Number: () => <NumberInput label="Budget" value$={budget$} currency={{ code: 'EUR' }} />,
   'One of a few': () => <Select label="First view" value$={view$} options={views} />,
   'Text that grows': () => (
     <DynamicInput label="Note" placeholder="What should be different afterwards?" value$={note$} />

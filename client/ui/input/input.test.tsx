@@ -118,16 +118,16 @@ test.each([
   ['thousands, though they could be decimals elsewhere', '8,500', 8500],
   ['an amount with its sign', '€ 1.5', 1.5],
   ['nothing', '', null],
-  ['pesos as Mexicans write them', '$650', 650, 'MX$'],
+  ['pesos as Mexicans write them', '$650', 650, 'MXN'],
   ['a sign alone', '€', null],
   ['something else', '12 pieces', null],
   ['an amount of another currency', '£12.50', null],
   ['an amount where any number is meant', '£12.50', 12.5, ''],
-  ['yen from where the point joins thousands', '¥1.250', 1250, '¥'],
-])('a number field reads %s, and leaves alone what was typed', async (...[_case, typed, number, unit = '€']) => {
+  ['yen from where the point joins thousands', '¥1.250', 1250, 'JPY'],
+])('a number field reads %s, and leaves alone what was typed', async (...[_case, typed, number, code = 'EUR']) => {
   const value$ = ObservableValue<number | null>(7)
   const field = await open(
-    <NumberInput label="Hours" value$={value$} unit={unit} hasDecimals={unit !== '¥'} />,
+    <NumberInput label="Hours" value$={value$} currency={code === '' ? undefined : { code }} />,
     pageWithListener().scope,
   )
   await userEvent.fill(field, typed)

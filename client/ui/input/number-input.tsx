@@ -1,5 +1,7 @@
 import { component, getLanguage, ObservableValue, peek, type Scope, text, writeWithName } from '#client/core'
-import { type DecimalFormat, decimalFormats, decimalPatterns, joinThousands, tidyNumber } from '#shared/formats/numbers'
+import { readTypedNumber } from '#shared/exchange/read-number'
+import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
+import { type DecimalFormat, decimalFormats } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { DecimalFormatContext } from './decimal-format'
@@ -14,31 +16,6 @@ function formatOfLanguage(language: string): DecimalFormat {
   return hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
 }
 
-/**
- * Null for an empty text, undefined for one that is no number. What is none in this person's format may be one in the
- * other: the number keys of many phones have only a comma, whatever language somebody reads.
- */
-export function readNumber(typed: string, format: DecimalFormat): number | null | undefined {
-  const trimmed = tidyNumber(typed.trim())
-  if (!trimmed) return null
-  const [hasPoint, hasComma] = [decimalPatterns.POINT.test(trimmed), decimalPatterns.COMMA.test(trimmed)]
-  if (!hasPoint && !hasComma) return undefined
-  const isComma = format === decimalFormats.DECIMAL_COMMA ? hasComma : !hasPoint
-  const plain = isComma ? trimmed.replaceAll('.', '').replace(',', '.') : trimmed.replaceAll(',', '')
-  const number = Number(plain)
-  return Number.isFinite(number) && plain !== '.' ? number : undefined
-}
-
-/**
- * Whoever copies an amount copies its sign, too. A sign alone is no number, and one of another currency no amount. At home
- * "MX$" is written "$".
- */
-export function withoutUnit(typed: string, unit = ''): string {
-  const sign = typed.includes(unit) ? unit : (/\p{Sc}$/u.exec(unit)?.[0] ?? unit)
-  const rest = typed.replace(sign || /\p{Lu}{0,3}\p{Sc}/u, '')
-  return rest.trim() ? rest : typed
-}
-
 /** As people would type it: without marks between the thousands. */
 export const writeNumber = (number: number | null | undefined, format: DecimalFormat): string =>
   number === null || number === undefined
@@ -48,10 +25,10 @@ export const writeNumber = (number: number | null | undefined, format: DecimalFo
 interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'isDisabled' | 'autofocus'> {
   min?: number
   max?: number
-  /** Stands behind the number. It may be typed with it, too. */
-  unit?: string | undefined
-  /** Not for yen: there "1,250" is more than a thousand for everybody. */
-  hasDecimals?: boolean
+  /** Its sign stands behind the number. It may be typed with it, too. */
+  currency?: CurrencyFormat | undefined
+  /** "6:30" is six and a half. */
+  isHours?: boolean
   onCommit?: (number: number | null) => void
   /** What was typed before and is no number. It stands here again, and still has to be mended. */
   draft?: string | undefined
@@ -62,10 +39,20 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
 export const NumberInput = component<BoundInside<number | null> & NumberInputProps>(
   'tavrikUiNumberInput',
   (props, scope) => {
-    const { value$, onChange, min$, max$, unit$, onCommit, onDraft } = props
+    const { value$, onChange, min$, max$, currency$, isHours$, onCommit, onDraft } = props
+    const getUnit = () => {
+      const currency = currency$.getValue()
+      return currency && getCurrencyOf(currency).symbol
+    }
+    /** Null for an empty text, undefined for one that is no number. */
     function read(): number | null | undefined {
-      const typed = withoutUnit(typed$.getValue(), unit$.getValue())
-      return readNumber(props.hasDecimals$.getValue() === false ? joinThousands(typed) : typed, decimalFormatOf(scope))
+      const typed = typed$.getValue()
+      if (!typed.trim()) return null
+      return readTypedNumber(typed, {
+        hasDecimalComma: decimalFormatOf(scope) === decimalFormats.DECIMAL_COMMA,
+        currency: currency$.getValue(),
+        isHours: isHours$.getValue(),
+      })
     }
     const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
     const draft = peek(props.draft$)
@@ -99,7 +86,7 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
         onCommit={() => onCommit(value$.getValue())}
       >
         {(min$.getValue() ?? -1) < 0 && <SignKey />}
-        {unit$.getValue() && <span class="ui-muted">{unit$.getValue()}</span>}
+        {getUnit() && <span class="ui-muted">{getUnit()}</span>}
       </Input>
     )
   },

@@ -16,7 +16,7 @@ export {
   oneCell,
   rangeIndexes,
 } from './cells/cell-selection'
-export { pickValues } from './cells/picked-values'
+export { emptyValues, pickValues } from './cells/picked-values'
 export { type CardShortcuts, listenForCardShortcuts } from './column/card-shortcuts'
 export {
   type ColumnContent,

@@ -1,12 +1,15 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { type CellContext, findNewLabels, loadPeopleFinder } from '#client/controls'
-import type { Services } from '#client/core'
+import { type CellProps, findNewLabels, getCopiedText, loadPeopleFinder } from '#client/controls'
+import { ObservableValue, type Services } from '#client/core'
+import type { EntryValueTypes, NewEntry } from '#contract/entries'
+import type { ElementData, ListElement } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
+import { findNotation, notationOf } from '#shared/exchange/find-notation'
+import type { GeneralSettings } from '#shared/settings/settings'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
-import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
-import { orderOfPastedDates } from './pasted-dates'
+import { hasForm, holdsCells, type PastedNames, readPasted, splitPastedCells, writeCopiedCells } from './pasted-cells'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -37,8 +40,10 @@ test.each([
   ["a quote that is only a word's", '"Bag" for beans\n"Box', [['"Bag" for beans'], ['"Box']]],
 ])("a spreadsheet's text is split into its cells: %s", (_case, pasted, cells) => {
   expect(splitPastedCells(pasted)).toEqual(cells)
-  const written = cells.map(row => row.map(writeCopiedCell).join('\t')).join('\n')
-  expect(splitPastedCells(written)).toEqual(cells)
+})
+
+test.each([[['7', '', '9']], [['7', '']], [['one\ntwo', '"quoted"', 'a\tb']]])('copied cells come back: %j', texts => {
+  expect(splitPastedCells(writeCopiedCells(texts))).toEqual(texts.map(text => [text]))
 })
 
 const nobody: PastedNames = { findPeople: () => undefined, entryFinders: new Map() }
@@ -46,6 +51,19 @@ const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0
 const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, language: 'en' } as const
 const day = (date: string) => ({ date, endDate: null, duration: null, hasTime: false })
 const moment = (date: string) => ({ ...day(date), hasTime: true })
+const named = (values: object | undefined, uuid: string) =>
+  values && Object.fromEntries(Object.entries(values).map(([key, value]) => [`${uuid}_${key}`, value]))
+
+/** Together, as they stand in a column. */
+function read(
+  texts: readonly string[],
+  element: ListElement,
+  settings: Partial<GeneralSettings> = american,
+  names = nobody,
+): (NewEntry | undefined)[] {
+  const own = notationOf({ settings: getUserSettingsWithDefaults(settings), timezone: 'Europe/Berlin' })
+  return readPasted(texts, element, { ...findNotation([texts], own), isSeen: true }, names)
+}
 
 test.each([
   ['13.5.2031', german, day('2031-05-13')],
@@ -74,36 +92,32 @@ test.each([
   ['5 of 12', american, undefined],
   ['13.05.2031 - soon', german, undefined],
 ])('a pasted date: %s', (pasted, settings, expected) => {
-  const context = {
-    settings: getUserSettingsWithDefaults(settings),
-    timezone: 'Europe/Berlin',
-  } as unknown as CellContext
-  const read = readPastedCell(pasted, { entry: anEntry('a'), element: aField('Date', 'due'), context }, nobody)
-  const values = expected && Object.fromEntries(Object.entries(expected).map(([key, value]) => [`due_${key}`, value]))
-  expect(read).toEqual(values)
+  expect(read([pasted], aField('Date', 'due'), settings)).toEqual([named(expected, 'due')])
 })
 
 test.each([
-  [['30/12/2026 08:30', '04/01/2027 08:00'], american, 'DD/MM/YYYY'],
-  [['12/30/2026', '01/04/2027'], german, 'MM/DD/YYYY'],
-  [['', '30-12-2026', '04-01-2027'], american, 'DD/MM/YYYY'],
-  [['Mon 04/01/2027', 'Wed, 30/12/2026'], american, 'DD/MM/YYYY'],
-  [['04/01/2027', '2026-12-30', '30 Dec 2026'], american, american.dateFormat],
-  [['11.01.2027', '4.1.27'], american, 'DD/MM/YYYY'],
-  [['12.30.2026', '01.04.2027'], american, 'MM/DD/YYYY'],
-  [['30/12/2026', '12/30/2026'], german, german.dateFormat],
-])('the dates of a pasted column are read in one order: %j', (column, { dateFormat }, order) => {
-  expect(orderOfPastedDates(column, dateFormat)).toBe(order)
+  [['30/12/2026', '04/01/2027'], american, '2027-01-04'],
+  [['30/12 08:30', '04/01 08:00'], american, '-01-04T'],
+  [['12/30/2026', '01/04/2027'], german, '2027-01-04'],
+  [['', '30-12-2026', '04-01-2027'], american, '2027-01-04'],
+  [['Wed, 30/12/2026', 'Mon 04/01/2027'], american, '2027-01-04'],
+  [['2026-12-30', '30 Dec 2026', '04/01/2027'], american, '2027-04-01'],
+  [['4.1.27', '11.01.2027'], american, '2027-01-11'],
+  [['12.30.2026', '01.04.2027'], american, '2027-01-04'],
+  [['30/12/2026', '12/30/2026', '04/01/2027'], german, '2027-01-04'],
+])('the dates of a pasted column are read in one order: the last of %j', (column, settings, date) => {
+  expect(Reflect.get(read(column, aField('Date', 'due'), settings).at(-1) ?? {}, 'due_date')).toContain(date)
 })
 
-test.each([
-  ['nothing yet', {}, { notes_text: '<b>Two</b> lamps', notes_textType: 'plain' }],
-  ['a text with headings', { notes_text: '<h1>Lamps</h1>' }, undefined],
-])('a field for formatted texts takes a pasted one where it holds %s', (_case, values, expected) => {
-  const element = aField('Textfield', 'notes', { businessData: { text: '', textType: 'html' } })
-  const entry = anEntry('a', { notes_textType: 'html', ...values })
-  const cell = { entry, element, context: {} as CellContext }
-  expect(readPastedCell('<b>Two</b> lamps', cell, nobody)).toEqual(expected)
+test('a field for formatted texts takes a pasted one as it is written, but not in place of another', () => {
+  const notes = aField('Textfield', 'notes', { businessData: { text: '', textType: 'html' } })
+  expect(read(['<b>Two</b> lamps'], notes)).toEqual([{ notes_text: '<b>Two</b> lamps', notes_textType: 'plain' }])
+  const held = [
+    {},
+    { notes_text: 'One\ntwo', notes_textType: 'plain' },
+    { notes_text: '<h1>Lamps</h1>', notes_textType: 'html' },
+  ]
+  expect(held.map(values => hasForm(anEntry('a', values as NewEntry), notes))).toEqual([false, false, true])
 })
 
 test.each([
@@ -114,8 +128,7 @@ test.each([
 ])('a pasted amount is read %s: %s', (_case, pasted, code, expected) => {
   const elementData = code ? { format: { name: 'currency' }, currencyFormat: { code } } : {}
   const element = aField('Number', 'fee', { elementData } as object)
-  const cell = { entry: anEntry('a'), element, context: { settings: german } as CellContext }
-  expect(readPastedCell(pasted, cell, nobody)).toEqual(expected)
+  expect(read([pasted], element, german)).toEqual([expected])
 })
 
 test('pasted people are found in their list, by names and by addresses', async () => {
@@ -131,19 +144,15 @@ test('pasted people are found in their list, by names and by addresses', async (
     listUsers: () => ({ search: async () => ({ users: members }) }),
     users: () => ({ search: async ({ query }: { query: string }) => accounts[query] ?? [] }),
   } as unknown as Services['TavrikStore']
-  const read = async (pasted: string, multiple = true) => {
+  const find = async (pasted: string, multiple = true) => {
     const findPeople = await loadPeopleFinder(store, 1, [pasted])
     const element = aField('Persons', 'who', { elementData: { multiple } })
-    return readPastedCell(
-      pasted,
-      { entry: anEntry('a'), element, context: {} as CellContext },
-      { ...nobody, findPeople },
-    )
+    return read([pasted], element, american, { ...nobody, findPeople })[0]
   }
-  expect(await read('Mara Lind')).toEqual({ who_persons: [1] })
-  expect(await read('mara; ben@example.org')).toEqual({ who_persons: [1, 2] })
-  expect(await read('mara, ben', false)).toBeUndefined()
-  expect(await read('mara, eve@example.org')).toBeUndefined()
+  expect(await find('Mara Lind')).toEqual({ who_persons: [1] })
+  expect(await find('mara; ben@example.org')).toEqual({ who_persons: [1, 2] })
+  expect(await find('mara, ben', false)).toBeUndefined()
+  expect(await find('mara, eve@example.org')).toBeUndefined()
 })
 
 const labels = (multiple: boolean, more = {}) =>
@@ -165,3 +174,42 @@ test.each([
 ])('pasted labels that a field lacks: %s', (_case, element, texts, names) =>
   expect(findNewLabels({ element, texts })).toEqual(names),
 )
+
+test('several lines are cells where a table was copied, and else one text', () => {
+  const address = 'Harbour Street 5\n20457 Hamburg'
+  expect([holdsCells(address, ''), holdsCells(address, '<p>Harbour</p>')]).toEqual([false, false])
+  expect([holdsCells('a\t1\nb\t2', ''), holdsCells('a\nb', '<table><tr><td>a')]).toEqual([true, true])
+})
+
+const kinds = {
+  predefinedCategories: [
+    { id: 1, name: 'Print, web' },
+    { id: 2, name: 'Photo' },
+  ],
+} as ElementData
+const inEuros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as ElementData
+test.each<
+  ['Number' | 'Date' | 'Checkbox' | 'Link' | 'Categories' | 'Textfield', Partial<EntryValueTypes>, ElementData?]
+>([
+  ['Number', { number: 0.125 }],
+  ['Number', { number: 1234.5678 }],
+  ['Number', { number: 1850.255 }, inEuros],
+  ['Date', { ...day('2031-03-04'), endDate: '2031-03-05' }],
+  ['Date', { ...day('2031-03-04'), duration: '1 day' }],
+  ['Date', moment('2031-03-04T20:30:00.000Z')],
+  ['Checkbox', { checked: true }],
+  ['Link', { link: 'flour.example/ü' }],
+  ['Textfield', { text: 'Harbour Street 5\n20457 Hamburg' }],
+  ['Categories', { categories: [2, 1] }, kinds],
+])('a copied value arrives whole in another column: %s %j', (type, value, elementData = {}) => {
+  for (const settings of [german, american]) {
+    const context = {
+      settings: getUserSettingsWithDefaults(settings),
+      timezone: 'Europe/Berlin',
+      now$: ObservableValue(0),
+    } as unknown as CellProps['context']
+    const entry = anEntry('a', named(value, 'from') as NewEntry)
+    const copied = getCopiedText({ entry, element: aField(type, 'from', { elementData }), context })
+    expect(read([copied], aField(type, 'to', { elementData }), settings)).toEqual([named(value, 'to')])
+  }
+})

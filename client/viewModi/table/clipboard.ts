@@ -4,28 +4,27 @@
  */
 import { chunk, isEqual, mapValues } from 'es-toolkit'
 import {
-  type CellContext,
   type FieldView,
   type FilledField,
   fieldViewOf,
-  getValueText,
+  getCopiedText,
   loadEntryFinder,
   loadPeopleFinder,
   takesNamesOfEntries,
 } from '#client/controls'
 import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
-import { type CellAddress, pickValues } from '#client/viewModi/framework'
+import { type CellAddress, emptyValues, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
-import { findDecimalComma } from '#shared/exchange/decimal-mark'
+import { typeNameOf } from '#shared/entries/rules'
+import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { FindEntries } from '#shared/exchange/read-for-field'
-import { decimalFormats } from '#shared/formats/numbers'
+import { normalizeLineEnds } from '#shared/text/pasted-lines'
 import { type LeftText, makeLeftOutNotice } from './left-out'
-import { type PastedNames, readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
-import { orderOfPastedDates } from './pasted-dates'
+import { hasForm, holdsCells, type PastedNames, readPasted, splitPastedCells, writeCopiedCells } from './pasted-cells'
 import { offerNewLabels } from './pasted-labels'
 import type { TableController } from './table-controller'
 
@@ -37,6 +36,16 @@ const isTypedInDialog = (element: ListElement) =>
   element.elementcategory === elementcategoriesByName.References.id
 /** What waits for an answer each leaves the store time for others. */
 const changedInOneStep = 200
+
+/** The texts that meet one field. None where it is to the right of the last column. */
+interface PastedColumn {
+  element: ListElement | undefined
+  texts: readonly string[]
+  /** One a row; none for an empty text, and for one that the field can't take. */
+  values: readonly (NewEntry | undefined)[]
+  /** Its field is for members of the list, who are known. */
+  takesMembers: boolean
+}
 
 interface CopiedValues {
   elementUuid: string
@@ -51,21 +60,26 @@ type Pasting = Pick<ClipboardEvent, 'target' | 'preventDefault'> & {
 const hasUsualStage = ({ businessData }: ListElement) =>
   ((businessData?.categories ?? []) as readonly number[]).length > 0
 
-/** By their uuids: the table hears of their new labels a moment later. */
-type ChangedFields = ReadonlyMap<string, ListElement>
-const noFields: ChangedFields = new Map()
 /** Instead of those that could not be loaded: their names may be right. */
 const findUnloaded = () => undefined
 
+function parseCopied(text: string): Partial<CopiedValues> {
+  try {
+    return Object(JSON.parse(text))
+  } catch {
+    return {}
+  }
+}
 /** Any page can write to the clipboard: only values that this very field could hold count. */
 export function readCopiedValues(text: string, element: ListElement): readonly NewEntry[] {
-  try {
-    const { elementUuid, values } = JSON.parse(text) as Partial<CopiedValues>
-    if (elementUuid !== element.uuid || !Array.isArray(values)) return []
-    return values.map(each => pickValues(Object(each), element)).filter(each => Object.keys(each).length > 0)
-  } catch {
-    return []
-  }
+  const { elementUuid, values } = parseCopied(text)
+  if (elementUuid !== element.uuid || !Array.isArray(values)) return []
+  return values.map(each => pickValues(Object(each), element)).filter(each => Object.keys(each).length > 0)
+}
+/** Of this table or another one. */
+function countCopiedCells(text: string): number {
+  const { values } = parseCopied(text)
+  return Array.isArray(values) ? values.length : 0
 }
 
 /** Also whole rows, for those that came too late for the table. */
@@ -112,10 +126,11 @@ export const withClipboard =
       const context = peek(cellContext$)
       const copied: CopiedValues = {
         elementUuid: element.uuid,
-        values: entries.map(entry => pickValues(entry, element)),
+        // What was never filled is copied as empty, too.
+        values: entries.map(entry => ({ ...emptyValues(element), ...pickValues(entry, element) })),
       }
-      const texts = entries.map(entry => getValueText({ entry, element, context }))
-      event.clipboardData.setData('text/plain', (texts.length > 1 ? texts.map(writeCopiedCell) : texts).join('\n'))
+      const texts = entries.map(entry => getCopiedText({ entry, element, context }))
+      event.clipboardData.setData('text/plain', texts.length > 1 ? writeCopiedCells(texts) : (texts[0] ?? ''))
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
 
@@ -143,8 +158,7 @@ export const withClipboard =
       const { target, clipboardData } = event
       if (clipboardData && cells.typing.isAtPanel(target)) return void leaveDialog(event, clipboardData)
       if (!clipboardData || !(target instanceof HTMLInputElement) || table.contains(target)) return
-      const pasted = splitPastedCells(clipboardData.getData('text/plain'))
-      if (pasted.length === 1 && pasted[0]?.length === 1) return
+      if (isOneCell(splitPasted(clipboardData, undefined))) return
       leaveDialog(event, clipboardData)
     }
     /** It would come up over what was pasted, and hold what stood there before. */
@@ -154,7 +168,7 @@ export const withClipboard =
     /** Answers whether the paste waits until that is closed. */
     function leaveDialog(event: ClipboardEvent, clipboardData: DataTransfer): boolean {
       // The clipboard can be read only now.
-      const texts = new Map(['text/plain', valuesType].map(type => [type, clipboardData.getData(type)]))
+      const texts = new Map(['text/plain', 'text/html', valuesType].map(type => [type, clipboardData.getData(type)]))
       const goOn = () =>
         paste({
           target: document.activeElement,
@@ -165,6 +179,16 @@ export const withClipboard =
       if (isLeft) event.preventDefault()
       return isLeft
     }
+    const isOneCell = (pasted: readonly string[][]) => pasted.length === 1 && pasted[0]?.length === 1
+    /** Lines that are no cells stay together where the field holds lines. */
+    function splitPasted(clipboardData: Pick<DataTransfer, 'getData'>, element: ListElement | undefined): string[][] {
+      const pasted = clipboardData.getData('text/plain')
+      const holdsLines = element && typeNameOf(element) === 'Textfield'
+      const areCells =
+        holdsCells(pasted, clipboardData.getData('text/html')) ||
+        countCopiedCells(clipboardData.getData(valuesType)) > 1
+      return holdsLines && !areCells ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
+    }
     function paste(event: Pasting): void {
       const range = peek(cells.range$)
       const row = range && cells.findRow(range.rowKey)
@@ -172,29 +196,32 @@ export const withClipboard =
       if (!range || !clipboardData) return
       // A press beside a dialog that has only just opened leaves that open, and its cell selected, but takes the focus.
       if (cells.typing.isDialogOpen() && !isTextField(event.target)) return
-      const pasted = splitPastedCells(clipboardData.getData('text/plain'))
-      const isOneCell = pasted.length === 1 && pasted[0]?.length === 1
       if (row?.type === 'addEntryRow') {
+        const lines = splitPasted(clipboardData, undefined)
         const isEmpty = (event.target as HTMLInputElement).value === ''
-        if (isOneCell || !isEmpty || !peek(rights.canCreate$)) return
+        if (isOneCell(lines) || !isEmpty || !peek(rights.canCreate$)) return
         event.preventDefault()
-        carryOut(createEntries(range, row.groupKey, pasted))
+        carryOut(createEntries(range, row.groupKey, lines))
         return
       }
+      const pasted = splitPasted(clipboardData, cells.findElement(range.columnKey))
+      // A line of an editor would join them.
+      const isOneLine = isOneCell(pasted) && !pasted[0]?.[0]?.includes('\n')
       if (!peek(rights.canEdit$)) return
       // A press on a text begins to change it, with all of it selected: cells take its place, and more beside it.
       const { selectionStart, selectionEnd, value } = event.target as HTMLInputElement
       const isAllSelected = selectionStart === 0 && selectionEnd === value.length
       const { rowKey, columnKey } = range
-      if (peek(cells.typing.isEditing$) && (isOneCell || !isAllSelected || !cells.typing.select({ rowKey, columnKey })))
+      if (peek(cells.typing.isEditing$) && (isOneLine || !isAllSelected || !cells.typing.select({ rowKey, columnKey })))
         return
       const { element, entries = [] } = selected() ?? {}
       if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
       // A single text goes into the editor of a single cell, where it can be corrected.
       const hasEditor = fieldViewOf(element).line !== undefined && entries.length < 2
-      const isTyped = hasEditor || isEntryValueReadOnlyForElement(element)
-      if (!copied.length && isOneCell && isTyped) return
+      const isTyped = (hasEditor && pasted[0]?.[0] !== '') || isEntryValueReadOnlyForElement(element)
+      const isNothing = !clipboardData.getData('text/plain') && !countCopiedCells(clipboardData.getData(valuesType))
+      if (!copied.length && isOneLine && (isTyped || isNothing)) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.
       const count = Math.max(copied.length || pasted.length, entries.length)
@@ -204,7 +231,7 @@ export const withClipboard =
         const changes = targets.map((entry, index) => ({ entry, values: copied[index % copied.length] as NewEntry }))
         return void save(changes)
       }
-      const opensDialog = isOneCell && isTypedInDialog(element)
+      const opensDialog = isOneLine && isTypedInDialog(element)
       void fill(targets, pasted, columnKey, opensDialog ? (event.target as HTMLInputElement) : undefined)
     }
 
@@ -215,31 +242,36 @@ export const withClipboard =
       columnKey: string,
       field: HTMLInputElement | undefined,
     ): Promise<void> {
-      const names = await findNamedIn(pasted, columnKey)
       // A dialog offers to add what is typed there.
-      const fields = field ? noFields : await offerLabelsIn(pasted.slice(0, targets.length), columnKey)
-      const contexts = contextsFor(pasted, columnKey)
-      const left: LeftText[] = []
-      const all = targets.map((entry, index) => {
-        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, {
-          names,
-          fields,
-          contexts,
-        })
-        left.push(...rest)
-        return { entry, values }
-      })
-      const changes = all.filter(({ values }) => Object.keys(values).length > 0)
-      const saving = save(changes)
+      const columns = await readColumns(pasted, columnKey, field ? 0 : targets.length)
+      const read = targets.map((entry, index) => ({
+        entry,
+        ...readRow(columns, index % pasted.length, entry, 'clears'),
+      }))
+      const left = read.flatMap(({ rest }) => rest)
+      const saving = save(read.filter(({ values }) => Object.keys(values).length > 0))
       if (field && left[0] && field === document.activeElement && field.value === '') {
         field.value = left[0].text.trim()
         field.dispatchEvent(new InputEvent('input', { bubbles: true }))
         return
       }
-      const below = pasted.slice(targets.length).map(texts => ({ text: texts.join(' ') }))
       // What was there before must not pass for the paste taken back.
       await saving
-      tellWhatIsLeft({ texts: textsOf(pasted), left: [...left, ...below], entry: findChanged(changes) })
+      const below = pasted.slice(targets.length)
+      const isAdded = below.length > 0 && (await offerToAdd(below, columnKey))
+      tellWhatIsLeft({
+        texts: textsOf(pasted),
+        left: [...left, ...(isAdded ? [] : below.map(texts => ({ text: texts.join(' ') })))],
+        entry: findChanged(read),
+      })
+    }
+
+    /** Rows of a spreadsheet that find no row below the last one can be new entries, if they say how these are called. */
+    async function offerToAdd(pasted: string[][], columnKey: string): Promise<boolean> {
+      const range = peek(cells.range$)
+      const row = range && cells.findRow(range.rowKey)
+      if (!row || !cells.findElement(columnKey)?.isPrimary || !peek(rights.canCreate$)) return false
+      return createEntries({ rowKey: row.key, columnKey }, row.groupKey, pasted, { mayEdit: false })
     }
 
     const fieldAt = (columnKey: string, index: number): ListElement | undefined => {
@@ -247,16 +279,19 @@ export const withClipboard =
       const key = columnKeys[columnKeys.indexOf(columnKey) + index]
       return key === undefined ? undefined : cells.findElement(key)
     }
-    function columnsOf(pasted: readonly string[][], columnKey: string): FilledField[] {
+    function columnsOf(
+      pasted: readonly string[][],
+      columnKey: string,
+    ): { element: ListElement | undefined; texts: string[] }[] {
       const width = Math.max(...pasted.map(({ length }) => length))
-      return Array.from({ length: width }, (_, index) => {
-        const element = fieldAt(columnKey, index)
-        return element ? [{ element, texts: pasted.flatMap(row => row[index] ?? []) }] : []
-      }).flat()
+      return Array.from({ length: width }, (_, index) => ({
+        element: fieldAt(columnKey, index),
+        texts: pasted.map(row => row[index] ?? ''),
+      }))
     }
     /** People and entries are looked for only where a cell meets a field of them. */
-    async function findNamedIn(pasted: readonly string[][], columnKey: string): Promise<PastedNames> {
-      const columns = columnsOf(pasted, columnKey).filter(({ texts }) => texts.some(each => each.trim()))
+    async function findNamedIn(all: readonly FilledField[]): Promise<PastedNames> {
+      const columns = all.filter(({ texts }) => texts.some(each => each.trim()))
       const ofPeople = columns.filter(({ element }) => fieldViewOf(element).dialog === 'persons')
       const findNothing = (error: unknown) => {
         console.error('What pasted cells name was not loaded', error)
@@ -275,75 +310,70 @@ export const withClipboard =
       return { findPeople, entryFinders: new Map(finders) }
     }
 
-    const offerLabelsIn = (pasted: readonly string[][], columnKey: string): Promise<ChangedFields> =>
-      offerNewLabels(scope, peek(list$).id, columnsOf(pasted, columnKey))
-
-    /** By the uuids of the fields: which number of a date is the month, and what stands before decimals. */
-    function contextsFor(pasted: readonly string[][], columnKey: string): ReadonlyMap<string, CellContext> {
-      const context = peek(cellContext$)
+    /** `rowCount`: so many rows bring new labels with them. */
+    async function readColumns(
+      pasted: readonly string[][],
+      columnKey: string,
+      rowCount: number,
+    ): Promise<readonly PastedColumn[]> {
       const columns = columnsOf(pasted, columnKey)
-      const ownComma = context.settings.decimalFormat === decimalFormats.DECIMAL_COMMA
-      const hasComma = findDecimalComma(
+      const filled = columns.flatMap(({ element, texts }) => (element ? { element, texts } : []))
+      const names = await findNamedIn(filled)
+      const areMembersKnown = names.findPeople !== findUnloaded
+      const labelled = filled.map(({ element, texts }) => ({ element, texts: texts.slice(0, rowCount) }))
+      const fields = await offerNewLabels(scope, peek(list$).id, labelled)
+      const own = { ...notationOf(peek(cellContext$)), isSeen: true }
+      const notation = findNotation(
         columns.map(({ texts }) => texts),
-        ownComma,
+        own,
       )
-      const decimalFormat = hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
-      const settings = { ...context.settings, decimalFormat }
-      const isDate = ({ element }: { element: ListElement }) => fieldViewOf(element).dialog === 'date'
-      // One column alone may not show it.
-      const dates = columns.filter(isDate).flatMap(({ texts }) => texts)
-      return new Map(
-        columns.map(column => {
-          const { element } = column
-          const dateFormat = isDate(column) ? orderOfPastedDates(dates, settings.dateFormat) : settings.dateFormat
-          return [element.uuid, { ...context, settings: { ...settings, dateFormat } }]
-        }),
-      )
+      return columns.map(({ element, texts }) => ({
+        element,
+        texts,
+        values: element ? readPasted(texts, fields.get(element.uuid) ?? element, notation, names) : [],
+        takesMembers: element !== undefined && fieldViewOf(element).dialog === 'persons' && areMembersKnown,
+      }))
     }
 
-    /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
-    function readRow(
-      texts: readonly string[],
-      columnKey: string,
-      entry: ListEntry,
-      {
-        names,
-        fields,
-        contexts,
-      }: { names: PastedNames; fields: ChangedFields; contexts: ReadonlyMap<string, CellContext> },
-    ) {
+    /**
+     * What a row gives an entry. Empty cells clear those that are there, as in a spreadsheet, but for the stage: without one a
+     * task would leave its board.
+     */
+    function readRow(columns: readonly PastedColumn[], row: number, entry: ListEntry, ofEmpty: 'clears' | 'leaves') {
       const values: NewEntry = {}
       const rest: LeftText[] = []
       /** Fields that are to hold something else than their group. A task needs some stage: its field's usual one, if there is any. */
       const unread: string[] = []
-      texts.forEach((pasted, index) => {
-        if (!pasted.trim()) return
-        const present = fieldAt(columnKey, index)
-        const element = present && (fields.get(present.uuid) ?? present)
-        if (element && isEntryValueReadOnlyForElement(element)) return
-        const context = (element && contexts.get(element.uuid)) ?? peek(cellContext$)
-        const read = element && readPastedCell(pasted, { entry, element, context }, names)
+      for (const { element, texts, values: read, takesMembers } of columns) {
+        const pasted = texts[row] ?? ''
+        if (element && isEntryValueReadOnlyForElement(element)) continue
+        if (!pasted.trim()) {
+          if (element && ofEmpty === 'clears' && !isElementStage(element)) Object.assign(values, emptyValues(element))
+          continue
+        }
         const cell = element && { entryUuid: entry.uuid, elementUuid: element.uuid }
-        if (read) {
-          Object.assign(values, read)
+        const value = element && !hasForm(entry, element) ? read[row] : undefined
+        if (value) {
+          Object.assign(values, value)
+          const context = peek(cellContext$)
           const loss = element && fieldViewOf(element).line?.explainLoss?.(pasted.trim(), { entry, element, context })
           if (loss) rest.push({ text: pasted, loss, cell })
         } else if (element) {
           if (!isElementStage(element) || hasUsualStage(element)) unread.push(element.uuid)
-          const isPerson = fieldViewOf(element).dialog === 'persons' && names.findPeople !== findUnloaded
-          rest.push({ text: pasted, isPerson, cell })
+          rest.push({ text: pasted, isPerson: takesMembers, cell })
         } else rest.push({ text: pasted, isBeside: true })
-      })
+      }
       return { values, rest, unread }
     }
     /**
-     * Of each row one. Other views ask the same before they make entries of pasted lines.
+     * Of each row one. Other views ask the same before they make entries of pasted lines. Answers whether there are any now.
      */
     async function createEntries(
       { rowKey, columnKey }: CellAddress,
       groupKey: string,
       pasted: string[][],
-    ): Promise<void> {
+      { mayEdit = true } = {},
+    ): Promise<boolean> {
       const rows = pasted.filter(texts => texts.some(each => each.trim()))
       const { length: count } = rows
       const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
@@ -354,14 +384,15 @@ export const withClipboard =
           text: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.QUESTION', { count, name: nameOf(2) }),
           okButtonText: text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count, name: nameOf(count) }),
           okButtonClass: 'tavrik-button--primary',
-          cancelButtonText: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT'),
+          cancelButtonText: text(mayEdit ? 'ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT' : 'BUTTONS.CANCEL'),
         }))
-      if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
-      const names = await findNamedIn(rows, columnKey)
-      const fields = await offerLabelsIn(rows, columnKey)
-      const contexts = contextsFor(rows, columnKey)
+      if (!isWanted) {
+        if (mayEdit) cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
+        return false
+      }
+      const columns = await readColumns(rows, columnKey, rows.length)
       const entry = newEntries.nextIn(groupKey)
-      const read = rows.map(texts => readRow(texts, columnKey, entry, { names, fields, contexts }))
+      const read = rows.map((_, row) => readRow(columns, row, entry, 'leaves'))
       const all = read.map(({ values }) => values)
       const otherwise = read.map(({ unread }) => unread)
       const uuids = await newEntries.createAll(groupKey, all, otherwise)
@@ -370,6 +401,7 @@ export const withClipboard =
       )
       const uuid = uuids.at(-1)
       tellWhatIsLeft({ texts: textsOf(rows), left, entry: uuid === undefined ? undefined : { uuid } })
+      return true
     }
     /** One undo takes all of it back. */
     async function save(changes: readonly { entry: ListEntry; values: NewEntry }[]): Promise<void> {

@@ -739,7 +739,8 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   paste('Tag\t\tx\t12/30/2031 14:30\nCarton\tmany\n')
   await expect.poll(titles).toEqual(['Logo', 'Tag', 'Carton'])
   expect(await stored('Label')).toMatchObject({
-    hours_number: 2,
+    // An empty cell is copied, too.
+    hours_number: null,
     ok_checked: true,
     due_date: '2031-12-30T13:30:00.000Z',
   })

@@ -1,7 +1,7 @@
 import { partition, pick, uniq, uniqBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { PayloadOf } from '#contract/define'
-import { elementActions, elementKeys, type MigrationParameters, type NewElementPrototype } from '#contract/elements'
+import { elementActions, elementKeys, type NewElementPrototype } from '#contract/elements'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
@@ -22,12 +22,11 @@ import { getVisibleList } from '../../entries/visible-list'
 import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
 import { listViews } from '../../views/shelves'
-import { type ConversionTarget, convert, findCommonUnit, makeSay, makeSplit, makeSplitOfNames } from '../convert'
+import { type ConversionTarget, convert, makeSay, makeSplit, makeSplitOfNames } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
 import { addMirror } from '../mirrors'
-import { findDateOrder } from '../read-date'
 
 type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 
@@ -176,16 +175,14 @@ function migrate(call: Call) {
     type === 'References'
       ? findReferenced(call, element, names)
       : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [foldName(name), id]))
-  const parameters: MigrationParameters = payload.migrationParameters ?? {}
-  const texts = type === 'Date' || type === 'Number' ? [...said.values()].flatMap(each => each.texts) : []
   const target: ConversionTarget = {
     element,
-    unit: findCommonUnit(texts),
     reader: user,
-    parameters: { ...parameters, dateFormat: findDateOrder(texts, parameters.dateFormat) },
+    parameters: payload.migrationParameters ?? {},
     findNamed: name => named.get(foldName(name)),
   }
-  const converted = new Map([...said].map(([uuid, each]) => [uuid, convert(each, target)]))
+  const values = convert([...said.values()], target)
+  const converted = new Map([...said.keys()].map((uuid, place) => [uuid, values[place]]))
   const filled = fillEntries(call, listId, ({ uuid }) => converted.get(uuid) as EntryValues | undefined)
   // A template holds what entries hold, but for the names that their ids stand for.
   const keys = buildRuleTemplateKeysForElements({ elements: [original] }) as (keyof ListEntry)[]
@@ -194,7 +191,7 @@ function migrate(call: Call) {
   const planned = fillTemplates(
     call,
     listId,
-    template => (byValue.get(valueIn(template)) ?? convert(say(template), target)) as EntryValues | undefined,
+    template => (byValue.get(valueIn(template)) ?? convert([say(template)], target)[0]) as EntryValues | undefined,
   )
   const isEmpty = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
   const unread = entries.flatMap(({ uuid, deprecated_at }) => {

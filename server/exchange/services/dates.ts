@@ -1,6 +1,7 @@
 /** Dates as other services write them. What can't be read stays empty. */
 import type { User } from '#contract/users'
-import { writeMoment } from '../../elements/read-date'
+import { toISODateString } from '#shared/dates/days'
+import { isInCalendar } from '#shared/dates/zones'
 import type { ImportedDate } from '../imported-tasks'
 
 /** `YYYY-MM-DD`, or a moment as ISO 8601 has it. */
@@ -10,6 +11,9 @@ const readMoment = (written: WrittenDate): number | undefined => {
   const moment = Date.parse(written ?? '')
   return Number.isNaN(moment) ? undefined : moment
 }
+
+const writeMoment = (date: number, hasTime: boolean, timezone: string | null | undefined): ImportedDate | undefined =>
+  isInCalendar(date) ? { date: toISODateString({ date, hasTime, timezone: timezone ?? null }), hasTime } : undefined
 
 /** A start without an end counts for nothing: what these services show is when something is due. */
 export function readDue(due: WrittenDate, start?: WrittenDate): ImportedDate | undefined {

@@ -1,7 +1,8 @@
 import { clamp } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
-import { findUnit, hasDecimals } from '#shared/text/numbers'
+import { notationOfField } from '#shared/exchange/read-number'
+import { findUnit, fitNumberToField } from '#shared/text/numbers'
 import { FormRunContext } from '../../run/form-run'
 import { answerOf, readDefault } from '../answer'
 import type { ControlProps } from '../control-view'
@@ -26,11 +27,10 @@ export const NumberControl = component<ControlProps>(
     const number$ = ObservableValue<number | null>(initial)
     // Links and kept answers can bring one that is out of bounds: what is sent must be what is shown.
     if (initial !== null && initial !== answer) write({ number: initial })
-    const isInteger = () => {
-      const { format } = (control$.getValue().element?.elementData ?? {}) as { format?: { name?: string } }
-      return format?.name === 'integer'
+    const toWhole = (number: number | null) => {
+      const { element } = control$.getValue()
+      return number === null || !element ? number : fitNumberToField(number, element)
     }
-    const toWhole = (number: number | null) => (number !== null && isInteger() ? Math.floor(number) : number)
     const set = (number: number | null) => {
       number$.setValue(number)
       write({ number: toWhole(number) })
@@ -77,8 +77,7 @@ export const NumberControl = component<ControlProps>(
               onDraft={keepDraft}
               min={min}
               max={max}
-              unit={unit}
-              hasDecimals={!element || hasDecimals(element)}
+              {...(element && notationOfField(element))}
               label={label}
               placeholder={placeholder ?? undefined}
             />

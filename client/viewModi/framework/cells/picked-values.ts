@@ -11,16 +11,24 @@ const isOfKind = (value: unknown, { type }: ValueDefinition): boolean => {
   return typeof value === (type === 'float' || type === 'integer' ? 'number' : 'string')
 }
 
-/** The values that this very field could hold, and nothing else. */
-export function pickValues(values: object, { uuid, elementcategory }: ListElement): NewEntry {
+function findStored({ uuid, elementcategory }: ListElement): [key: string, kind: ValueDefinition][] {
   const { businessDataDefinition } = elementcategoriesById[elementcategory] as {
     businessDataDefinition?: Readonly<Record<string, ValueDefinition>>
   }
-  const stored = Object.entries(businessDataDefinition ?? {}).filter(([, kind]) => kind.createColumnInDatabase)
-  const picked = stored.flatMap(([name, kind]) => {
-    const key = `${uuid}_${name}`
-    const value = (values as Record<string, unknown>)[key]
-    return isOfKind(value, kind) ? [[key, value]] : []
-  })
-  return Object.fromEntries(picked) as NewEntry
+  return Object.entries(businessDataDefinition ?? {}).flatMap(([name, kind]) =>
+    kind.createColumnInDatabase ? [[`${uuid}_${name}`, kind]] : [],
+  )
 }
+
+/** The values that this very field could hold, and nothing else. */
+export const pickValues = (values: object, element: ListElement): NewEntry =>
+  Object.fromEntries(
+    findStored(element).flatMap(([key, kind]) => {
+      const value = (values as Record<string, unknown>)[key]
+      return isOfKind(value, kind) ? [[key, value]] : []
+    }),
+  ) as NewEntry
+
+/** Of a field that holds nothing. */
+export const emptyValues = (element: ListElement): NewEntry =>
+  Object.fromEntries(findStored(element).map(([key]) => [key, null]))
