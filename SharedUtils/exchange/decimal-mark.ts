@@ -1,8 +1,9 @@
 import { uniq } from 'es-toolkit'
-import { currencySign, isWithoutDecimals, tidyAmount } from '../formats/currencies'
+import { isWithoutDecimals, tidyAmount } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
+import { withoutSign } from './read-number'
 
-const signs = new RegExp(`^${currencySign}\\s*|\\s*${currencySign}$`, 'gu')
+const withoutAnySign = (cell: string): string => withoutSign(tidyAmount(cell)) ?? ''
 
 /** Decimals would not all have three digits, beside whole hundreds that have none. */
 function holdsThousands(column: readonly string[]): boolean {
@@ -15,14 +16,14 @@ function holdsThousands(column: readonly string[]): boolean {
 
 /** Yen and won have no decimals: in "¥105,600" the comma joins thousands, whoever reads the file. */
 function findMarkOfThousands(column: readonly string[]): string | undefined {
-  const filled = column.map(cell => tidyAmount(cell).trim()).filter(Boolean)
+  const filled = column.map(tidyAmount).filter(Boolean)
   if (!isWithoutDecimals(filled[0] ?? '')) return undefined
-  const marks = filled.map(cell => /^-?\d{1,3}(?:([.,])\d{3})*$/.exec(cell.replace(signs, '')))
+  const marks = filled.map(cell => /^-?\d{1,3}(?:([.,])\d{3})*$/.exec(withoutAnySign(cell)))
   return marks.every(Boolean) ? marks.find(found => found?.[1])?.[1] : undefined
 }
 
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
-  column.every(cell => pattern.test(tidyNumber(tidyAmount(cell).trim().replace(signs, ''))))
+  column.every(cell => pattern.test(tidyNumber(withoutAnySign(cell))))
 
 /** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
 export function areChapters(cells: readonly string[]): boolean {
@@ -57,7 +58,7 @@ const isOfDevice = (columns: readonly (readonly string[])[], delimiter: string |
  * thousand, unless another column has decimals behind its comma. "1,240.5" says so in any file.
  */
 function hasForeignThousands(columns: readonly (readonly string[])[], delimiter: string | undefined): boolean {
-  const plain = columns.map(column => column.map(cell => tidyNumber(tidyAmount(cell).trim().replace(signs, ''))))
+  const plain = columns.map(column => column.map(cell => tidyNumber(withoutAnySign(cell))))
   const numbers = plain.filter(column => !holdsChapters(column) && column.some(cell => cell.includes(',')))
   if (numbers.some(column => isWrittenAs(column, decimalPatterns.COMMA) && !isWrittenAs(column, decimalPatterns.POINT)))
     return false

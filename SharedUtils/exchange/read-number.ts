@@ -46,7 +46,7 @@ const signsAround = memoize((own: string) => {
 })
 
 /** Undefined for an amount in another currency. */
-function withoutSign(amount: string, currency: CurrencyFormat | undefined): string | undefined {
+export function withoutSign(amount: string, currency?: CurrencyFormat): string | undefined {
   const own = currency ? findOwnSigns(currency) : []
   const isOther = (sign: string) => own.length > 0 && !own.includes(sign)
   const [inFront, behind] = signsAround(own.join('\n'))
@@ -64,7 +64,7 @@ export function readNumber(
   if (written.length > maxLength) return undefined
   const hours = isHours ? readHours(toHalfWidth(written)) : undefined
   if (hours !== undefined) return hours
-  const amount = tidyAmount(written).trim()
+  const amount = tidyAmount(written)
   const plain = withoutSign(amount, currency)?.replace(/\p{Zs}?%$/u, '')
   if (plain === undefined) return undefined
   const isWhole = currency ? getCurrencyOf(currency).decimal_digits === 0 : false

@@ -187,21 +187,24 @@ export function isWithoutDecimals(amount: string): boolean {
   return !!sign && findCurrency(sign, () => true)?.decimal_digits === 0
 }
 
-const dash = new RegExp(
-  `^\\s*(?:(${currencySign})\\s*[-–—]|[-–—]\\s*(${currencySign})|(?<=\\s)[-–—](?=\\s\\s))\\s*$`,
-  'u',
-)
+/** Spreadsheets fill the place of the digits with blanks. */
+const dash = new RegExp(`^(?:(${currencySign})\\p{Zs}{0,40}[-–—]|[-–—]\\p{Zs}{0,40}(${currencySign}))$`, 'u')
 const signOfWord: Readonly<Record<string, string>> = { 円: '¥', 원: '₩', руб: '₽' }
 const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
+/** What is longer is no amount, and takes its time. */
+const maxLength = 100
 /**
  * "24,200円" as "24,200¥". Korean and Japanese keyboards write their sign as a backslash. "-   €" as "0.– €": spreadsheets
- * set a dash for nothing, with blanks where the cents would stand.
+ * set a dash for nothing.
  */
-export const tidyAmount = (amount: string): string =>
-  spellOutLargeNumber(toHalfWidth(amount))
-    .replace(/^(\s*-?)\\(?=\d)/, '$1')
+export function tidyAmount(written: string): string {
+  const amount = written.trim()
+  if (amount.length > maxLength) return amount
+  return spellOutLargeNumber(toHalfWidth(amount))
+    .replace(/^(-?)\\(?=\d)/, '$1')
     .replace(wordBehindNumber, (_, word) => signOfWord[word] ?? word)
     .replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
+}
 
 /** What a field keeps of its currency: the code, and sometimes how to write it. */
 export interface CurrencyFormat {

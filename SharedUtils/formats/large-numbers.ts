@@ -6,7 +6,10 @@ const units: Readonly<Record<string, number>> = {
 }
 /** Behind them stands a sign at most, as in "만원" and "万人": 백설기 is a cake. */
 const signs = Object.keys(units).join('')
-const inUnits = new RegExp(`(?<![\\d.,])(?:\\d[\\d.,]*\\s?[${signs}]+\\s?)+(?:\\d[\\d,]*)?(?!\\p{L}{2})`, 'gu')
+const inUnits = new RegExp(
+  `(?<![\\d.,])(?:\\d[\\d.,]{0,15}\\s?[${signs}]{1,3}\\s?){1,4}(?:\\d[\\d,]{0,15})?(?!\\p{L}{2})`,
+  'gu',
+)
 const part = new RegExp(`(\\d[\\d.,]*)\\s?([${signs}]*)`, 'g')
 
 /** "35만원" as "350000원", "1億2,000万円" as "120000000円": East Asia counts in ten thousands. */
