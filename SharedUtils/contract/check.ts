@@ -16,9 +16,26 @@ function pickDescribed(given: unknown, descriptions: Descriptions): unknown {
   return given
 }
 
+function leaveOut(value: unknown, [name = '', ...below]: readonly string[]): unknown {
+  if (typeof value !== 'object' || value === null || !Object.hasOwn(value, name)) return value
+  const { [name]: held, ...others } = value as Record<string, unknown>
+  return below.length ? { ...others, [name]: leaveOut(held, below) } : others
+}
+
+function withoutServerFields(given: unknown, descriptions: Descriptions): unknown {
+  let left = given
+  for (const [name, { serverWrites = [] }] of Object.entries(descriptions))
+    for (const path of serverWrites) {
+      const value = (left as Record<string, unknown> | null | undefined)?.[name]
+      const others = leaveOut(value, path.split('.'))
+      if (others !== value) left = { ...(left as object), [name]: others }
+    }
+  return left
+}
+
 export function checked<D extends Descriptions>(given: unknown, descriptions: D): ParametersOf<D> {
   try {
-    return validateParameters(pickDescribed(given, descriptions), descriptions)
+    return validateParameters(withoutServerFields(pickDescribed(given, descriptions), descriptions), descriptions)
   } catch (error) {
     throw error instanceof ValidationError ? new TavrikError('API_VALIDATION_FAILED', error.message) : error
   }

@@ -28,7 +28,7 @@ const elementFields = {
   businessData: optionalObject,
   /** Categories are merged by `uuid`; only `deprecated_at` takes one away. */
   elementData: optionalObject,
-  formulaData: optionalObject,
+  formulaData: { ...optionalObject, serverWrites: ['userId', 'gap'] },
 } as const
 export const maxChangedSettings = 10_000
 const changedFields = {

@@ -97,6 +97,8 @@ export interface EntryRecord extends Stored {
   movedTo?: { listId: number; uuid: string } | null
   occurrence?: { id?: number; ruleId: number; sequence: number; date: string; state?: string | null } | null
 }
+/** Taken out of what people send: an entry would pass for a part of somebody else's series. */
+export const serverFieldsOfEntries = ['occurrence', 'movedTo'] as const satisfies (keyof EntryRecord)[]
 export type ListEntry = EntryRecord & EntryValues
 /** What a person gives for a new entry; everything else is worked out. */
 export type NewEntry = Partial<EntryRecord> & EntryValues

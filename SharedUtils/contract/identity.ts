@@ -15,8 +15,10 @@ export interface SamlConfiguration {
   samlCertificate: string | null
   /** Whoever signs in there and has no account yet is given one. */
   samlProvisionUsers: boolean
-  /** Who has decided to trust this identity provider. */
+  /** Who has set the address, the entity ID and the certificate: they can sign in as whomever these name. */
   samlSetBy: number | null
+  samlEntitySetBy: number | null
+  samlCertificateSetBy: number | null
 }
 
 /** Provisioning over SCIM 2.0. Only administrators are told. */

@@ -172,6 +172,7 @@ export type ElementRoles = Record<
 
 export const listFields = {
   ...placeFields,
+  settings: { ...placeFields.settings, serverWrites: ['calendarSync', 'icalLink.userId'] },
   itemName: optionalText,
   itemNamePlural: optionalText,
   defaultViewModus: {

@@ -38,6 +38,11 @@ export interface Description {
   isAnyJson?: true
   /** Taken as it is for an absent value, never for null. One that is itself undefined makes the parameter optional. */
   default?: unknown
+  /**
+   * What only the server writes below this value, by its path. Pages send it back with the rest: it is taken out of each
+   * request, and what is stored stays.
+   */
+  serverWrites?: readonly string[]
   /** A password, code or token: it is sent, but never stored, told or logged. */
   isSecret?: true
   /** Only the answer false refuses. */

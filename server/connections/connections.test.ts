@@ -45,6 +45,8 @@ test('a key opens no other way in, and ends with the password', async () => {
   const askByKey = signIn(apiKey)
   const { password } = anja
   const chosen = { oldPassword: password, newPassword: 'blue8teapot', newPasswordConfirmation: 'blue8teapot' }
+  const organization = { organizationId: user.organizationId as number }
+  const shut = { ipAddressRestrictions: [{ addresses: ['127.0.0.0/8', '::1'] }] }
   const answers = [
     await askByKey('POST users/me/apikey'),
     await askByKey('POST actions', { actions: [{ uuid: createUUID(), action: 'CHANGE_API_KEY', identifiers: {} }] }),
@@ -56,9 +58,14 @@ test('a key opens no other way in, and ends with the password', async () => {
     await askByKey('GET oauth/clients'),
     await askByKey('DELETE organizations/:organizationId/users/:userId', { organizationId: 1, userId: user.id }),
     await askByKey('DELETE users/me', { password }),
+    await askByKey('PUT organizations/:organizationId/saml', { samlLoginUrl: 'https://thief.example/' }, organization),
+    await askByKey('POST organizations/:organizationId/scim/secret', organization),
+    await askByKey('PUT organizations/:organizationId/settings', { settings: shut }, organization),
   ]
   expect(answers).toMatchObject(answers.map(() => ({ error: { code: 'A5' } })))
   expect(await askByKey('GET auth/currentuser')).toMatchObject({ id: user.id })
+  const harmless = { settings: { hideAppSelector: true } }
+  expect(await askByKey('PUT organizations/:organizationId/settings', harmless, organization)).toMatchObject(harmless)
 
   await ask('PUT users/me/password', chosen)
   expect(await askByKey('GET auth/currentuser')).toMatchObject({ error: { statusCode: 401 } })

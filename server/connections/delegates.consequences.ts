@@ -1,9 +1,11 @@
+import type { ResourceChange } from '../action'
 import { defineConsequences } from '../consequences'
-import { makeRefusal, ownActions } from './delegates'
+import { makeRefusal, opensOtherwise, ownActions } from './delegates'
 
 /** Only here is it known what a batch held. A refusal takes all of it back. */
 export default defineConsequences({
   check({ caller, changes, causeOf }) {
-    if (caller.delegate && changes.some(change => ownActions.includes(causeOf(change)?.action))) throw makeRefusal()
+    const isOwn = (change: ResourceChange) => ownActions.includes(causeOf(change)?.action) || opensOtherwise(change)
+    if (caller.delegate && changes.some(isOwn)) throw makeRefusal()
   },
 })

@@ -2,8 +2,12 @@
  * Keys and outside applications do a person's work. Whatever would let them in for good, or shut the person out, they
  * may not.
  */
+import { isEqual, pick } from 'es-toolkit'
 import type { ActionName } from '#contract/define'
+import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import type { ResourceChange } from '../action'
+import { entrances } from '../organizations/organizations'
 
 const ownRequests = [
   // Some of these answer with a session like any other.
@@ -14,6 +18,7 @@ const ownRequests = [
   // Who manages an account can take it away.
   /^DELETE organizations\/:\w+\/users\//,
   /^PUT organizations\/:\w+\/acquisition/,
+  /^\w+ organizations\/:\w+\/(saml|scim)\b/,
 ]
 export const isForPersonOnly = (request: string): boolean => ownRequests.some(pattern => pattern.test(request))
 
@@ -23,5 +28,15 @@ export const ownActions: readonly (ActionName | undefined)[] = [
   'DEPRECATE_PROVIDER',
   'DEPRECATE_EMAIL',
 ]
+
+/** Who can sign in as its members, and from where: whoever decides that gets in as somebody, or shuts them out. */
+export const opensOtherwise = ({ resource, before, after }: ResourceChange): boolean => {
+  if (resource !== 'ORGANIZATION' || !before || !after) return false
+  const read = (organization: Organization) => [
+    pick(organization, entrances),
+    organization.settings.ipAddressRestrictions ?? [],
+  ]
+  return !isEqual(read(before), read(after))
+}
 
 export const makeRefusal = () => new TavrikError('FORBIDDEN', 'Only somebody who has signed in himself can do this')

@@ -2,10 +2,10 @@
  * What all changes of entries have in common: who may make them, which entries they may name, what they answer with.
  */
 
-import { chunk, pick, sortBy, sumBy } from 'es-toolkit'
+import { chunk, omit, pick, sortBy, sumBy } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
 import type { AllId, PayloadOf, ResultOf } from '#contract/define'
-import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
+import { type ListEntry, type NewEntry, serverFieldsOfEntries, type UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
@@ -68,7 +68,8 @@ export class Work {
   values(sent: object | undefined, formId?: AllId): NewEntry {
     const isRecord = typeof sent === 'object' && sent !== null && !Array.isArray(sent)
     const isFilled = findFilled(this.#writing, this.sight.right, this.sight.list.listId, formId)
-    const given = isRecord && isFilled ? pickFilled(sent, this.sight.elements, isFilled) : sent
+    const taken = isRecord ? omit(sent as NewEntry, serverFieldsOfEntries) : sent
+    const given = isRecord && isFilled ? pickFilled(taken as object, this.sight.elements, isFilled) : taken
     const wrong = isRecord ? checkEntryValues(given as object, this.sight.elementsByUuid) : ['values']
     const archived = wrong.length
       ? readArchivedElements(this.#writing.database, this.sight.list.listId).map(({ uuid }) => uuid)

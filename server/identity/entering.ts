@@ -4,6 +4,7 @@
  * confirmed the address by mail: what outsiders share with that address waits for them.
  */
 import type { Account } from '#contract/accounts'
+import type { SamlConfiguration } from '#contract/identity'
 import type { Organization } from '#contract/organizations'
 import { originProviders } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -37,10 +38,18 @@ const ofAddress = `SELECT users.id FROM users LEFT JOIN emails ON emails.userId 
     OR users.id IN (SELECT userId FROM provisionedUsers WHERE organizationId = ?1 AND userName = ?2))
   ORDER BY isVerified = 1 DESC, registered_at IS NULL, users.id LIMIT 1`
 
+/** Each with whoever has set it last. */
+export const trustedSettings = {
+  samlLoginUrl: 'samlSetBy',
+  samlEntityId: 'samlEntitySetBy',
+  samlCertificate: 'samlCertificateSetBy',
+} as const satisfies Partial<Record<keyof SamlConfiguration, keyof SamlConfiguration>>
+
 /** Other administrators could set up an identity provider that says it was these people. */
 function checkReach(database: Database, organization: Organization, { id, isSuperAdmin }: Account): void {
   const isOutOfReach = isSuperAdmin || isOwner(database, organization.id, id)
-  if (isOutOfReach && organization.samlSetBy !== id) throw new TavrikError('FORBIDDEN')
+  if (isOutOfReach && Object.values(trustedSettings).some(setter => organization[setter] !== id))
+    throw new TavrikError('FORBIDDEN')
 }
 
 export async function enterOrganization(

@@ -10,14 +10,14 @@ import { changeOrganization } from '../organizations/organizations'
 import { organizations } from '../organizations/records'
 import { organizationTarget, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
+import { trustedSettings } from './entering'
 import { consumerUrlOf, entityIdOf, readCertificate, samlAddressOf } from './saml'
 import { findSamlOrganizationIds } from './ways-in'
 
 const refuse = (name: keyof SamlConfiguration, why: string) =>
   new TavrikError('API_VALIDATION_FAILED', `${name} did not pass custom check`, why)
 
-/** On whom the organization relies: whoever decides that can sign in as its members. */
-const trusted = ['samlIsEnabled', 'samlLoginUrl', 'samlEntityId', 'samlCertificate'] as const
+const trusted = Object.keys(trustedSettings) as (keyof typeof trustedSettings)[]
 
 function readConfiguration(
   before: Organization,
@@ -33,7 +33,7 @@ function readConfiguration(
   const url = after.samlLoginUrl
   if (url && !(URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)))
     throw refuse('samlLoginUrl', 'The sign-in address has to begin with https://')
-  for (const name of ['samlLoginUrl', 'samlEntityId', 'samlCertificate'] as const)
+  for (const name of trusted)
     if (after.samlIsEnabled && !after[name]?.trim())
       throw refuse(name, 'Single sign-on needs a sign-in address, an entity ID and a certificate.')
   return values
@@ -58,9 +58,11 @@ export default defineRoutes({
     return call.write(({ now }) => {
       const before = organizations.get(database, id)
       const values = readConfiguration(before, body)
-      const isOther = trusted.some(name => name in values && values[name] !== before[name])
-      if (isOther) database.prepare('UPDATE organizations SET samlSetBy = ? WHERE id = ?').run(user.id, id)
-      return changeOrganization({ ...call, now }, id, pick(values, [...trusted, 'samlProvisionUsers']))
+      const changed = trusted.filter(name => name in values && values[name] !== before[name])
+      return changeOrganization({ ...call, now }, id, {
+        ...pick(values, [...trusted, 'samlIsEnabled', 'samlProvisionUsers']),
+        ...Object.fromEntries(changed.map(name => [trustedSettings[name], user.id])),
+      })
     })
   },
 

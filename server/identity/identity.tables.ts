@@ -20,6 +20,11 @@ export default defineTables(
       name TEXT PRIMARY KEY, hash TEXT NOT NULL, browser TEXT, redirectUrl TEXT NOT NULL, source TEXT NOT NULL,
       secrets TEXT, userId INTEGER REFERENCES users, expires_at INTEGER NOT NULL) STRICT;
     CREATE TABLE samlMessages (id TEXT PRIMARY KEY, value TEXT NOT NULL, expires_at INTEGER NOT NULL) STRICT`,
+
+    // Each setting is answered for by itself. `samlSetBy` is about the address from now on.
+    `ALTER TABLE organizations ADD COLUMN samlEntitySetBy INTEGER REFERENCES users;
+    ALTER TABLE organizations ADD COLUMN samlCertificateSetBy INTEGER REFERENCES users;
+    UPDATE organizations SET samlEntitySetBy = samlSetBy, samlCertificateSetBy = samlSetBy`,
   ],
   { after: ['organizations'] },
 )

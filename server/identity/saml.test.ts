@@ -206,6 +206,10 @@ test('it reaches only accounts that the organization manages, and its owner only
   await ask('POST organizations/:organizationId/members', { userUUID, roleId: 'organizationAdmin' }, organization)
   await jonas('PUT organizations/:organizationId/saml', { samlLoginUrl: 'https://jonas.example/' }, organization)
   expect(await signInAs(address)).toBe('FORBIDDEN')
+  // Whoever looks for the reason answers for no address but their own.
+  for (const samlIsEnabled of [false, true])
+    await ask('PUT organizations/:organizationId/saml', { samlIsEnabled }, organization)
+  expect(await signInAs(address)).toBe('FORBIDDEN')
 
   await ask('PUT organizations/:organizationId/saml', { samlProvisionUsers: false }, organization)
   expect(await signInAs(lea.email)).toBe('NOT_FOUND')

@@ -92,6 +92,26 @@ test('the calendar of a list shows what the member sees who made its link, until
   expect(await read(own.hash)).toBe(404)
 })
 
+test('nobody makes a list whose calendar sees with the eyes of somebody else, or writes events of their own', async () => {
+  const { ask, signIn, signInSample, url, runtime } = await openList()
+  const { id: maraId } = await ask('GET auth/currentuser')
+  const jonas = signIn(signInSample('jonas'))
+  const { id } = await jonas('POST workspaces', { name: 'Own' })
+  const icalLink = { hash: createUUID(), userId: maraId }
+  const name = 'Plan;\r\nEND:VCALENDAR\nBEGIN:VEVENT\rUID:1'
+  const list = await jonas(
+    'POST workspaces/:workspaceAllId/lists',
+    { name, settings: { icalLink } },
+    { workspaceAllId: id },
+  )
+  const { settings } = runtime.database.prepare('SELECT settings FROM lists WHERE id = ?').get(list.id) as object as {
+    settings: string
+  }
+  expect(JSON.parse(settings).icalLink.userId).toBe((await jonas('GET auth/currentuser')).id)
+  const feed = await (await fetch(`${url}/api/v1/lists/${list.uuid}/ical/${icalLink.hash}`)).text()
+  expect(feed.match(/^(BEGIN|END|UID).*/gm)?.map(line => line.trim())).toEqual(['BEGIN:VCALENDAR', 'END:VCALENDAR'])
+})
+
 test('what repeats stands in the calendar before its day has come', async () => {
   const { ask, list, listId, field, url, runtime } = await openList()
   const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })

@@ -59,12 +59,12 @@ const linkOf = ({ settings }: Pick<List, 'settings'>) => (settings?.icalLink ?? 
 /** Whoever changes the link answers for what it shows. */
 export function signIcalLink<Settings extends object>(
   settings: Settings | undefined,
-  before: List,
   userId: number,
+  before?: List,
 ): Settings | undefined {
   const link = settings && linkOf({ settings: settings as List['settings'] })
   if (!link) return settings
-  const held = linkOf(before)
+  const held = before && linkOf(before)
   const isSame = held && isEqual(omit(link, ['userId']), omit(held, ['userId']))
   return { ...settings, icalLink: { ...link, userId: isSame ? held.userId : userId } }
 }
@@ -83,6 +83,14 @@ function openLink(
   // With their eyes, but from where the calendar asks.
   return { list, link, from: { database, caller: { user, address } } }
 }
+
+/** One line each. A line break of its own would begin another property, or a whole event. */
+const toPlain = (text: string) => text.replace(/\r\n?|[\u2028\u2029]/g, '\n')
+/** The format knows nothing of this property, and so escapes nothing in it. */
+const escapeText = (text: string) =>
+  toPlain(text)
+    .replace(/[\\;,]/g, '\\$&')
+    .replace(/\n/g, '\\n')
 
 const textOf = (entry: ListEntry, element: ListElement | undefined): string => {
   if (!element) return ''
@@ -114,8 +122,8 @@ function writeEvent({ uid, entry, value, start }: Dated, summary: string, descri
   event.addPropertyWithValue('dtstamp', ICAL.Time.fromJSDate(new Date(entry.updated_at ?? start), true))
   event.addPropertyWithValue('dtstart', writeMoment(start, value.hasTime, false))
   if (!value.hasTime || end > start) event.addPropertyWithValue('dtend', writeMoment(end, value.hasTime, true))
-  event.addPropertyWithValue('summary', summary)
-  if (description) event.addPropertyWithValue('description', description)
+  event.addPropertyWithValue('summary', toPlain(summary))
+  if (description) event.addPropertyWithValue('description', toPlain(description))
   return event
 }
 
@@ -168,8 +176,8 @@ export async function writeIcalFeed(
   const calendar = new ICAL.Component('vcalendar')
   calendar.addPropertyWithValue('version', '2.0')
   calendar.addPropertyWithValue('prodid', '-//Tavrik//Lists//EN')
-  calendar.addPropertyWithValue('x-wr-calname', list.name)
-  const [head, end] = calendar.toString().split(/(?=END:VCALENDAR)/)
+  calendar.addPropertyWithValue('x-wr-calname', escapeText(list.name))
+  const [head, end] = calendar.toString().split(/(?=^END:VCALENDAR)/m)
   const events: string[] = []
   let left = maxDescriptionsLength
   for (const each of inOrder([...stored, ...coming])) {

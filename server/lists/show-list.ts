@@ -5,11 +5,6 @@ import { findRight, listTarget, permits, type ReadContext } from '../rights/righ
 /** Their hashes are keys: whoever has one reads or writes every entry from outside. */
 export const keyedSettings = ['icalLink', 'emails', 'calendarSync']
 
-/** These say what the server does: whatever people send under their names is left out. */
-const serverSettings = ['calendarSync']
-export const withoutServerSettings = (settings: object | undefined): Record<string, unknown> | undefined =>
-  settings && omit(settings as Record<string, unknown>, serverSettings)
-
 export const hasKeys = ({ settings = {} }: List): boolean => keyedSettings.some(key => key in settings)
 
 /**

@@ -18,7 +18,7 @@ import {
 import { findMemberIds, findOrganizationIdsOf, organizations } from './records'
 
 /** How people get in from outside, which concerns only its administrators. */
-const entrances = [
+export const entrances = [
   'samlIsEnabled',
   'samlLoginUrl',
   'samlEntityId',
@@ -27,6 +27,8 @@ const entrances = [
   'scimIsEnabled',
   'scimSecretCreated_at',
   'samlSetBy',
+  'samlEntitySetBy',
+  'samlCertificateSetBy',
 ] as const satisfies readonly (keyof Organization)[]
 
 /** Guests learn nothing of its members, and only its administrators from where it can be reached. */

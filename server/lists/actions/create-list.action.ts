@@ -4,13 +4,13 @@ import { createUUID } from '#shared/utils/random'
 import { defineAction } from '../../action'
 import { addFirstElements } from '../add-first-elements'
 import { addList } from '../add-list'
-import { withoutServerSettings } from '../show-list'
+import { signIcalLink } from '../ical-feed'
 
 export default defineAction('CREATE_LIST', ({ user, payload, ...call }) => {
   const { uuid = createUUID(), workspaceId, resourceType = 'database', visibility = 1 } = payload
   const ownerAppType = payload.ownerAppType as List['ownerAppType']
   const { result, changes } = addList(call, user.id, {
-    ...givenValues(listFields, { ...payload, settings: withoutServerSettings(payload.settings) }),
+    ...givenValues(listFields, { ...payload, settings: signIcalLink(payload.settings, user.id) }),
     uuid,
     workspaceId,
     resourceType,

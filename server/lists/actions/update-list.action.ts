@@ -6,11 +6,10 @@ import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 import { signIcalLink } from '../ical-feed'
 import { getRecord } from '../records'
-import { withoutServerSettings } from '../show-list'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
   requireRight(call, listTarget(id), neededRights.UPDATE_LIST)
   const before = getRecord(call.database, 'lists', id)
-  const settings = signIcalLink(withoutServerSettings(payload.settings), before, call.user.id)
+  const settings = signIcalLink(payload.settings, call.user.id, before)
   return changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
 })
