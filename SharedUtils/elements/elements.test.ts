@@ -1,14 +1,19 @@
 import { expect, test } from 'vitest'
-import type { ListElement } from '#contract/lists'
+import type { ElementData, ListElement } from '#contract/lists'
 import { aField } from '../entries/testing'
 import { canTakeValuesOf } from './elements'
 
 const sum = aField('Number', 'sum', { name: 'Sum' })
 const workedOut = { formulaData: { expression: { $add: [] } } } as Partial<ListElement>
+const inCurrency = (code: string) =>
+  aField('Number', code, { elementData: { format: { name: 'currency' }, currencyFormat: { code } } as ElementData })
 const toClients = { elementData: { childListUUID: 'clients' } } as Partial<ListElement>
 
 test.each([
   ['a number goes to another number', sum, aField('Number', 'amount'), true],
+  ['an amount goes to its own currency', inCurrency('EUR'), inCurrency('EUR'), true],
+  ['an amount goes to no other currency', inCurrency('EUR'), inCurrency('USD'), false],
+  ['a number can become an amount', sum, inCurrency('USD'), true],
   ['a number goes to no text', sum, aField('Textfield', 'sum'), false],
   ['a number would be gone where another is worked out', sum, aField('Number', 'amount', workedOut), false],
   ['so it would under the same name', sum, aField('Number', 'other', { name: 'Sum', ...workedOut }), false],

@@ -39,11 +39,25 @@ export function isEntryValueReadOnlyForElement({
   return !type || isEntryValueReadOnlyForElementcategory(type) || hasFormula({ formulaData })
 }
 
+/** Undefined for a field that holds any numbers. */
+function findCurrencyCode({ elementData }: ListElement): string | undefined {
+  const { format, currencyFormat } = (elementData ?? {}) as {
+    format?: { name?: string } | null
+    currencyFormat?: { code?: string } | null
+  }
+  return format?.name === 'currency' ? currencyFormat?.code : undefined
+}
+function haveOneCurrency(...fields: readonly ListElement[]): boolean {
+  const codes = fields.flatMap(field => findCurrencyCode(field) ?? [])
+  return new Set(codes).size < 2
+}
+
 /**
- * Whether a field of another list can take the values of one here. Links lead into a certain list, and what is worked out
- * takes no value: there it can only follow from the others, under the same name.
+ * Whether a field of another list can take the values of one here. Links lead into a certain list, € 5 are not $ 5, and what
+ * is worked out takes no value: there it can only follow from the others, under the same name.
  */
 export const canTakeValuesOf = (other: ListElement, own: ListElement): boolean =>
   own.elementcategory === other.elementcategory &&
+  haveOneCurrency(own, other) &&
   (own.elementData?.childListUUID ?? null) === (other.elementData?.childListUUID ?? null) &&
   (!hasFormula(other) || (hasFormula(own) && own.name.toLowerCase() === other.name.toLowerCase()))

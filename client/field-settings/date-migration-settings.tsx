@@ -41,7 +41,7 @@ export const DateMigrationSettings = component<{ parameters$: ObservableValue<Mi
     const now = new Date()
     const own = peek(scope.service('AuthenticationService').userSettings$).dateFormat
     // "1.2.27" is February for whoever writes the day first.
-    const ownOrder = own.startsWith('DD') ? 'day' : 'month'
+    const ownOrder = ({ D: 'day', M: 'month', Y: 'year' } as const)[own.charAt(0) as 'D' | 'M' | 'Y']
     const { dateFormat, timeFormat } = peek(parameters$)
     parameters$.setValue({
       dateFormat: dateOrders.find(({ value }) => value === dateFormat)?.value ?? ownOrder,
