@@ -74,8 +74,8 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
     return entry && matches(entry) ? entry : []
   })
 }
-/** To write one takes as long as many other nodes: a date asks the clock of its time zone first. */
-const stepsPerDate = 500
+/** To write one takes as long as many other nodes. */
+const stepsPerDate = 50
 const stepsPerNumber = 50
 /** Texts that are made of texts could grow without end. */
 const maxTextLength = 10_000

@@ -10,6 +10,7 @@ import {
 } from '../elements/element-categories'
 import { subentryPathToDepth } from '../entries/subentry-paths'
 import { TavrikError } from '../errors/errors'
+import { isUnknown } from '../expressions/gaps'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
 import { makeWordsReader } from '../search/readable-values'
 import { ignoringAccents } from '../search/searched-text'
@@ -34,6 +35,8 @@ const compareMainValue: CompileTerm = (term, element) => {
     query: term[getFilterKeyForTerm(term, type)],
     primaryType,
     modusServerName: modusOf(term),
+    // Nobody owes nothing because the bills can't be read.
+    treatNilAsZero: !isUnknown(element),
   })
   return entry => matches(entry[column])
 }

@@ -5,11 +5,15 @@ import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { allElementsFilterId } from '#shared/constants/data-model/filters'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
+import { findFormulaGap } from '#shared/expressions/gaps'
 import { createUUID } from '#shared/utils/random'
+import { add, aggregate, held, numberOf } from '../elements/testing'
 import { openList } from '../lists/testing'
 import { startServer } from '../testing'
 
@@ -77,6 +81,65 @@ test('rules that set each other off come to rest, and what they write names what
   await addEntry('Tea')
   await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 60_000)
   expect(await readTitles()).toEqual(['Tea a b c c b'])
+})
+
+test('nobody is thanked because the bills were archived, or deleted: then what is owed is unknown, not nothing', async () => {
+  const { ask, list, listId, workspaceId, addField, addEntry, addRule, titled, field, readTitles, readRuns } =
+    await openRules()
+  const bills = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Bills' }, { workspaceAllId: workspaceId })
+  const amount = createUUID()
+  const number = { elementcategory: elementcategoriesByName.Number.id }
+  await ask('POST lists/:listAllId/elements', [{ uuid: amount, name: 'Amount', ...number }], { listAllId: bills.id })
+  const references = await addField('References', { childListUUID: bills.uuid })
+  const addFormula = async (name: string, expression: object) => {
+    const fields = await ask(
+      'POST lists/:listAllId/elements',
+      [{ uuid: createUUID(), name, ...number, formulaData: { expression } }],
+      list,
+    )
+    return fields.find(each => each.name === name) as ListElement
+  }
+  const owes = await addFormula('Owes', numberOf(aggregate('number', 'sum', references, { uuid: amount })))
+  const twice = await addFormula('Twice', numberOf(add(held(owes), held(owes))))
+  const isPaid = { AND: { TERMS: [{ elementId: twice.id, modus: 'lessOrEqual', numberTo: 0 }] } }
+  const inputs = { listId: constant(listId), toFilter: constant(isPaid) }
+  const bill = createUUID()
+  await ask(
+    'POST lists/:listAllId/entries',
+    { uuid: bill, ...toValue(`${amount}_number`, 500) },
+    { listAllId: bills.id },
+  )
+  const customer = await addEntry('Tea House')
+  const change = (values: EntryValues, entryAllId = customer) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId })
+  await change(toValue(`${references.uuid}_references`, [bill]))
+  await addRule('Thanks', { type: 'matched-entry-trigger', inputs }, [setTitle(titled([constant('Thank you')]))])
+  await addEntry('Owes nothing')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  const readOwed = async () => {
+    const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+    const fields = await ask('GET lists/:listAllId/elements', list)
+    return [owes, twice].map(({ uuid }) => [
+      entry?.[`${uuid}_number`] ?? null,
+      findFormulaGap(fields.find(each => each.uuid === uuid) as ListElement),
+    ])
+  }
+  await ask('DELETE lists/:listAllId', { listAllId: bills.id })
+  expect(await readOwed(), 'archived').toEqual([
+    [500, undefined],
+    [1000, undefined],
+  ])
+  await ask('DELETE deprecated-lists/:listAllId', { listAllId: bills.id })
+  expect(await readOwed(), 'deleted').toEqual([
+    [null, 'deleted'],
+    [null, 'deleted'],
+  ])
+  await change(toValue(`${field('title').uuid}_text`, 'Tea House & Co.'))
+  // One after the other: what was set off before has run by then.
+  await addRule('Welcome', whenCreatedIn(listId), [setTitle(titled([constant('Welcome')]))])
+  await addEntry('Without a bill')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 60_000)
+  expect(await readTitles()).toEqual(['Tea House & Co.', 'Thank you', 'Welcome'])
 })
 
 test('who begins to meet a filter sets a rule off once, and its actions write values of every kind', async () => {

@@ -135,8 +135,10 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
     changes.flatMap(({ resource, before, after }) => (resource === 'LIST' && !before && after ? after.id : [])),
   )
   const byEntry = new Map<string, EntryChange>()
-  for (const { resource, before, after } of changes) {
-    if (resource !== 'LIST_ENTRY' || !after || newLists.has(after.listId)) continue
+  for (const change of changes) {
+    if (change.resource !== 'LIST_ENTRY' || change.setsNothingOff) continue
+    const { before, after } = change
+    if (!after || newLists.has(after.listId)) continue
     const key = `${after.listId} ${after.uuid}`
     byEntry.set(key, { before: byEntry.has(key) ? byEntry.get(key)?.before : before, after })
   }

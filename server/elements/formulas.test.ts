@@ -1,13 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { accounts } from '../accounts'
 import { renewFormulas } from '../entries/daily-formulas.service'
-import { withinBounds } from '../entries/formula-effort'
+import waitingFormulas from '../entries/waiting-formulas.service'
 import { openList } from '../lists/testing'
 import type { Caller } from '../runtime'
 import { startServer } from '../testing'
@@ -209,7 +210,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
   expect(counted).not.toHaveProperty('error')
   const steps = [
     ['it is there', () => {}, 1],
-    ['archived', () => ask('DELETE lists/:listAllId', { listAllId: secret.id }), 0],
+    ['archived', () => ask('DELETE lists/:listAllId', { listAllId: secret.id }), 1],
     ['restored', () => ask('PUT deprecated-lists/:listAllId/restore', { listAllId: secret.id }), 1],
     ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), 1],
   ] as const
@@ -350,19 +351,36 @@ test('a formula counts what is due today where its author lives', async () => {
   expect((await read(parent))[`${count.uuid}_number`]).toBe(0)
 })
 
-test('what took too long is worked out once it has rested', async () => {
-  const { runtime, addField, addFormula, create, read } = await openFormulas()
-  const price = await addField('Number')
-  const sum = await addFormula('Number', numberOf(add(held(price), constant(1))))
-  withinBounds(1, new Set(), effort => effort.spend({ element: sum }, 10_000_000))
-  const entry = await create(toValue(`${price.uuid}_number`, 4))
-  await renewFormulas(runtime, false)
-  expect((await read(entry))[`${sum.uuid}_number`] ?? null).toBeNull()
-
-  onTestFinished(() => void vi.useRealTimers())
-  vi.setSystemTime(Date.now() + 2 * 60 * 60_000)
-  await renewFormulas(runtime, false)
-  expect((await read(entry))[`${sum.uuid}_number`]).toBe(5)
+test('a long text waits until it is worked out behind the request, and no sum waits because of it', async () => {
+  const { runtime, addField, addFormula, create, read, subentries, field, ask, listId } = await openFormulas()
+  const hours = await addField('Number')
+  const due = { type: 'format-date-element-value', value: held(field('dueDate'), each) }
+  const parts = (await Promise.all(
+    Array.from({ length: 95 }, () => create(toValue(`${hours.uuid}_number`, 1))),
+  )) as string[]
+  const text = await addFormula(
+    'Textfield',
+    textOf([
+      constant('Due: '),
+      {
+        type: 'format-entry-references',
+        references: held(subentries),
+        iteratee: { type: 'template', values: Array.from({ length: 490 }, () => due) },
+      },
+    ]),
+  )
+  const sum = await addFormula('Number', numberOf(aggregate('number', 'sum', subentries, hours)))
+  const parent = await create(toValue(`${subentries.uuid}_references`, parts))
+  const user = (await ask('GET auth/currentuser')) as User
+  const waiting = await runtime.writeAs({ user })(({ act }) => {
+    const values = { ...toValue(`${hours.uuid}_number`, 10), ...toValue(`${field('dueDate').uuid}_date`, '2031-03-03') }
+    act('UPDATE_LIST_ENTRY', { listId, uuid: parts[0] as string }, values)
+    return { result: runtime.database.prepare('SELECT elementId FROM waitingFormulas').all() }
+  })
+  expect(waiting).toEqual([{ elementId: text.id }])
+  expect((await read(parent))[`${sum.uuid}_number`]).toBe(104)
+  await waitingFormulas(runtime).rest()
+  expect((await read(parent))[`${text.uuid}_text`]).toContain('Due: 2031-03-03')
 })
 
 test('after random changes in three lists each value is what its formula gives', async () => {

@@ -4,6 +4,7 @@ import type { ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import type { FormulaGap } from '#shared/expressions/gaps'
 import { type Reads, readExpression } from '#shared/expressions/reads'
 import { seesElement } from '#shared/lists/sees-element'
 import { readAccount } from '../accounts/people'
@@ -89,8 +90,8 @@ function findReadFields(database: Database, listId: number, { own, through }: Re
 }
 
 /** Whoever gives a field a formula sees all that it reads, of every entry. */
-function seesAll(from: ReadContext, [listId, fields]: ReadFields): boolean {
-  const right = findRight(from, listTarget(listId))
+function seesAll(from: ReadContext, [listId, fields]: ReadFields, reach?: { evenIfArchived: true }): boolean {
+  const right = findRight(from, listTarget(listId), reach)
   return (
     right !== undefined &&
     permits(right, 'getListEntries') &&
@@ -135,8 +136,21 @@ function isOrphaned(database: Database, formula: Formula, asUser: Accounts): boo
   if (userId === undefined || through.every(other => other.listId === listId)) return false
   return (
     !findUserIds(database, listTarget(listId)).includes(userId) ||
-    !findReadFields(database, listId, formula).every(read => seesAll(asUser(userId), read))
+    !findReadFields(database, listId, formula).every(read => seesAll(asUser(userId), read, { evenIfArchived: true }))
   )
+}
+
+/**
+ * Why a formula can't read what it rests on in other lists. What is archived goes on counting there, as an archived entry
+ * does: last year's invoices are still paid.
+ */
+export function findGap(database: Database, formula: Formula, asUser = accountsOf(database)): FormulaGap | undefined {
+  const { element, userId = 0, through } = formula
+  if (through.every(({ listId }) => listId === element.listId)) return undefined
+  const isGone = (listId: number) => !database.prepare('SELECT 1 FROM lists WHERE id = ?').get(listId)
+  if (through.some(({ listId }) => isGone(listId))) return 'deleted'
+  const elsewhere = findReadFields(database, element.listId, formula).filter(([listId]) => listId !== element.listId)
+  return elsewhere.every(read => seesAll(asUser(userId), read, { evenIfArchived: true })) ? undefined : 'noRight'
 }
 /** `isConcerned`: of all formulas that there are, those to be looked at. */
 export function findOrphanedFormulas(

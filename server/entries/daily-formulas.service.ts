@@ -1,19 +1,17 @@
-/**
- * Formulas that follow no change of an entry: what counts the entries due today has another value tomorrow, and what took
- * too long is worked out later.
- */
+/** Formulas that follow no change of an entry: what counts the entries due today has another value tomorrow. */
 import { memoize } from 'es-toolkit'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
-import { findOrphanedFormulas, passOnFormulas, readFormulas } from '../elements/formulas'
+import { findOrphanedFormulas, passOnFormulas } from '../elements/formulas'
 import { log } from '../log'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
-import { takeRested } from './formula-effort'
-import { changeEntries } from './step'
+import { readFormulaGroups } from './formula-groups'
+import { letWait } from './waiting-formulas'
+import waitingFormulas from './waiting-formulas.service'
 
 const quarter = 15 * 60_000
 const dayIn = (timezone: string | null | undefined, moment: number) => dayAt(getZone(timezone).wallClock(moment))
@@ -37,7 +35,7 @@ async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
   }))
 }
 
-/** Of lists that have rested, and each day of those that ask for dates: days begin where whoever made a formula lives. */
+/** Those that ask for dates: days begin where whoever made a formula lives. */
 export async function renewFormulas(
   runtime: Runtime,
   isNewDay: boolean,
@@ -45,23 +43,14 @@ export async function renewFormulas(
 ): Promise<void> {
   const { database } = runtime
   if (isNewDay) await passOnAll(runtime)
-  const { all, ofList } = readFormulas(database)
-  const listIds = new Set(takeRested().filter(listId => ofList.has(listId)))
   const isDue = memoize((userId: number | undefined) =>
     hasNewDay(userId === undefined ? undefined : readAccount(database, userId)?.timezone),
   )
-  for (const { element, expression, userId } of all)
-    if (isDue(userId) && asksForDates(expression)) listIds.add(element.listId)
-  for (const listId of listIds) {
-    try {
-      await runtime.writeAs({})(({ now }) =>
-        changeEntries({ database, caller: {}, now }, step => step.workOut([listId])),
-      )
-    } catch (error) {
-      // One list that can't be worked out holds up none behind it.
-      log('The formulas of a list', error)
-    }
-  }
+  const due = readFormulaGroups(database).filter(({ members }) =>
+    members.some(({ expression, userId }) => isDue(userId) && asksForDates(expression)),
+  )
+  if (due.length) await runtime.writeAs({})(() => ({ result: letWait(database, due) }))
+  await waitingFormulas(runtime).rest()
 }
 
 export default defineService(runtime => {

@@ -31,7 +31,7 @@ test('a formula whose author has left goes on once somebody sees all that it rea
   )
   const count = async () =>
     (await ask('POST lists/:listAllId/entries/filter', {}, list)).map(entry => entry[`${formula.uuid}_number`])
-  expect(await count()).toEqual([0])
+  expect(await count()).toEqual([null])
   await renewFormulas(runtime, true)
   expect(await count()).toEqual([1])
 })

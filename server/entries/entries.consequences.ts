@@ -1,5 +1,5 @@
 /** What follows when entries change, and what entries follow when something else does. */
-import { isEqual, pick, uniqBy } from 'es-toolkit'
+import { isEqual, omit, pick, uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -10,11 +10,13 @@ import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findOrphanedFormulas, followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
+import { followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
 import { noteLeaving, tellOfLeaving, tellOfReferences } from './leaving'
 import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 import { followPredecessors } from './waiting'
+import waitingFormulas from './waiting-formulas.service'
 
 const listIdsOf = (changes: readonly ResourceChange[]) =>
   uniqBy(
@@ -42,7 +44,10 @@ function giveEntriesTheirPlaces({ database, user, now, changes }: Consequence): 
 }
 
 const formulasReadOf = (element: ListElement | undefined) =>
-  element && pick(element, ['elementcategory', 'elementData', 'formulaData', 'deprecated_at'])
+  element && {
+    ...pick(element, ['elementcategory', 'elementData', 'deprecated_at']),
+    formulaData: omit(element.formulaData ?? {}, ['gap' as never]),
+  }
 
 /** Other fields, or other categories, give other values to all entries of their lists. */
 function followFields({ database, user, now, changes }: Consequence): ResourceChange[] {
@@ -63,18 +68,22 @@ function followFields({ database, user, now, changes }: Consequence): ResourceCh
   return [
     ...followed,
     ...changeEntries({ database, caller: { user }, now }, step => step.workOut([...listIds])).changes,
+    ...followGaps({ database, now }),
   ]
 }
 
 /** On these rests who sees a list at all. */
 const placeKeys = ['deprecated_at', 'workspaceId', 'visibility'] as const
 
-/** Who gave a field a formula may see more or less than before of what it reads in other lists. */
+/**
+ * Who gave a field a formula may see more or less than before of what it reads in other lists, or one of these is gone. What
+ * is missing then, or known again, sets nothing off: nothing has happened to these entries.
+ */
 function followAccesses({ database, user, now, changes }: Consequence): ResourceChange[] {
   const userIds = findConcerned(database, changes)
   const placed = new Set(
     changes.flatMap(({ resource, before, after }) =>
-      resource === 'LIST' && before && after && placeKeys.some(key => before[key] !== after[key]) ? after.id : [],
+      resource === 'LIST' && before && placeKeys.some(key => before[key] !== after?.[key]) ? before.id : [],
     ),
   )
   if (!userIds.size && !placed.size) return []
@@ -92,7 +101,8 @@ function followAccesses({ database, user, now, changes }: Consequence): Resource
   })
   const listIds = [...new Set([...passedIn, ...outdatedIn])]
   if (!listIds.length) return []
-  return [...passed, ...changeEntries({ database, caller: { user }, now }, step => step.workOut(listIds)).changes]
+  const { changes: followed } = changeEntries({ database, caller: { user }, now }, step => step.workOut(listIds))
+  return [...passed, ...followed.map(settingNothingOff), ...followGaps({ database, now })]
 }
 
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const
@@ -115,6 +125,7 @@ export default defineConsequences({
     tellOfLeaving({ database, caller, changes }, tell)
     tellOfReferences({ database, changes }, tell)
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) outdatedReferences(runtime).wake()
+    waitingFormulas(runtime).wake()
     for (const id of listIdsOf(changes))
       tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })
     const renamed = changes.flatMap(({ resource, before, after }) =>

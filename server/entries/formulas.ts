@@ -1,9 +1,10 @@
 /**
- * Fields that are worked out follow each change of entries in its own step, whoever made it: first it is found which
- * values may be others now, then each of them is worked out once, after those that it rests on.
+ * Fields that are worked out follow each change of entries in its own step, whoever made it: formula by formula, each after
+ * those that it rests on, for the entries that the change concerns.
  *
- * Always true after a step: each value is what its formula gives for the entries as they are. Values that rest on
- * themselves, from entry to entry, are empty.
+ * Always true after a step: each value is what its formula gives for the entries as they are, unless the formula waits to be
+ * worked out as a whole. Values that rest on themselves, from entry to entry, are empty, and so is what rests on something
+ * that can't be read.
  */
 import { isEqual, memoize, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -22,30 +23,28 @@ import type { EntryTest } from '#shared/filters/context'
 import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { decimalFormats } from '#shared/formats/numbers'
-import { spend, TooMuchEffort } from '#shared/utils/effort'
+import { countEffort, spend, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import { readAccount } from '../accounts/people'
-import { type Formula, readFormulas } from '../elements/formulas'
+import type { Formula } from '../elements/formulas'
 import { log } from '../log'
 import type { Database } from '../runtime'
-import { type Effort, withinBounds } from './formula-effort'
+import { type FormulaGroup, readFormulaGroups, whyUnknown } from './formula-groups'
+import { type EntryAddress, keyOf, orderValues, type SettledValue, type Value } from './formula-values'
 import type { HeldList, HeldLists } from './held-lists'
 import { findSight, seesSomeOnly, showingCopies } from './visible-list'
+import { findQueue, findWaiting, letWait } from './waiting-formulas'
 
-export interface EntryAddress {
-  listId: number
-  uuid: string
-}
-interface Value extends EntryAddress {
-  formula: Formula
-}
+export type { EntryAddress }
 
-interface FieldFormulaContext {
+/** `field`: only its value is another one. */
+interface Changed extends EntryAddress {
+  field?: string
+}
+export interface FieldFormulaContext {
   database: Database
   held: HeldLists
   step: Omit<EntryStep, 'entries'> & { entries(listId: number): HeldList }
 }
-
-const keyOf = ({ listId, uuid, formula }: Value) => `${listId} ${uuid} ${formula.element.uuid}`
 
 /** Finds who refers to an entry, by a field of their own. */
 function makeReferrers({ held, step }: FieldFormulaContext) {
@@ -77,97 +76,33 @@ function makeReferrers({ held, step }: FieldFormulaContext) {
   }
 }
 
-/** All values that may be others, since these entries are. */
+/** All values of these formulas that may be others, since these entries are. */
 function findAffected(
-  surroundings: FieldFormulaContext,
-  changed: readonly EntryAddress[],
-  effort: Effort,
+  findReferrers: ReturnType<typeof makeReferrers>,
+  { members }: FormulaGroup,
+  changedByList: ReadonlyMap<number, readonly Changed[]>,
 ): Map<string, Value> {
-  const { ofList, readingList } = readFormulas(surroundings.database)
-  const findReferrers = makeReferrers(surroundings)
   const affected = new Map<string, Value>()
   const add = (value: Value) => {
-    if (effort.isResting(value.formula)) return
-    effort.spend(value.formula, 1)
+    spend(1)
     const key = keyOf(value)
     if (!affected.has(key)) affected.set(key, value)
   }
-  const addReaders = (place: EntryAddress, isRead: (reads: ReadonlySet<string>) => boolean) => {
-    for (const formula of readingList.get(place.listId) ?? []) {
-      const { listId } = formula.element
-      if (effort.isResting(formula)) continue
-      for (const through of formula.through)
-        if (through.listId === place.listId && isRead(through.fields))
-          for (const uuid of findReferrers(place, through)) add({ listId, uuid, formula })
-    }
+  function addReaders(formula: Formula, { field, ...place }: Changed): void {
+    const { listId } = formula.element
+    if (place.listId === listId && (field === undefined || formula.own.has(field)))
+      add({ listId, uuid: place.uuid, formula })
+    for (const through of formula.through)
+      if (through.listId === place.listId && (field === undefined || through.fields.has(field)))
+        for (const uuid of findReferrers(place, through)) add({ listId, uuid, formula })
   }
-  for (const { listId, uuid } of changed) {
-    for (const formula of ofList.get(listId) ?? []) add({ listId, uuid, formula })
-    addReaders({ listId, uuid }, () => true)
-  }
+  for (const formula of members)
+    for (const listId of new Set([formula.element.listId, ...formula.through.map(through => through.listId)]))
+      for (const changed of changedByList.get(listId) ?? []) addReaders(formula, changed)
   // What is added meanwhile has its turn, too.
-  for (const {
-    listId,
-    uuid,
-    formula: { element },
-  } of affected.values()) {
-    for (const formula of ofList.get(listId) ?? []) if (formula.own.has(element.uuid)) add({ listId, uuid, formula })
-    addReaders({ listId, uuid }, fields => fields.has(element.uuid))
-  }
+  for (const { listId, uuid, formula } of affected.values())
+    for (const reader of members) addReaders(reader, { listId, uuid, field: formula.element.uuid })
   return affected
-}
-
-/** Those of the affected values on which one rests. */
-function* findGrounds(
-  { database, step }: FieldFormulaContext,
-  affected: ReadonlyMap<string, Value>,
-  value: Value,
-  effort: Effort,
-) {
-  const { ofList } = readFormulas(database)
-  const { listId, uuid, formula } = value
-  const find = (place: EntryAddress, fields: ReadonlySet<string>) => {
-    effort.spend(formula, 1)
-    return (ofList.get(place.listId) ?? []).flatMap(other =>
-      fields.has(other.element.uuid) ? (affected.get(keyOf({ ...place, formula: other })) ?? []) : [],
-    )
-  }
-  yield* find({ listId, uuid }, formula.own)
-  for (const { reference, listId: otherId, fields } of formula.through)
-    for (const other of step.entries(listId).get(uuid)?.[`${reference.uuid}_references`] ?? [])
-      yield* find({ listId: otherId, uuid: other }, fields)
-}
-
-/** Each behind those on which it rests; together those that rest on each other. That is Tarjan's algorithm, unrolled. */
-function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generator<Value>) {
-  const numbers = new Map<Value, number>()
-  const open: Value[] = []
-  const isOpen = new Set<Value>()
-  const enter = (value: Value) => {
-    numbers.set(value, numbers.size)
-    isOpen.add(value)
-    const number = numbers.size - 1
-    return { value, number, lowest: number, place: open.push(value) - 1, grounds: groundsOf(value), isCircular: false }
-  }
-  for (const first of values) {
-    const path = numbers.has(first) ? [] : [enter(first)]
-    for (let last = path.at(-1); last; last = path.at(-1)) {
-      const { value: ground, done } = last.grounds.next()
-      if (!done) {
-        if (ground === last.value) last.isCircular = true
-        if (!numbers.has(ground)) path.push(enter(ground))
-        else if (isOpen.has(ground)) last.lowest = Math.min(last.lowest, numbers.get(ground) as number)
-        continue
-      }
-      path.pop()
-      const above = path.at(-1)
-      if (above) above.lowest = Math.min(above.lowest, last.lowest)
-      if (last.lowest < last.number) continue
-      const members = open.splice(last.place)
-      for (const member of members) isOpen.delete(member)
-      yield { members, isCircular: last.isCircular || members.length > 1 }
-    }
-  }
 }
 
 /** Of entries to which others refer. No other term reads them. */
@@ -189,7 +124,8 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
   const sightOf = memoize((key: string) => {
     const [userId, listId] = key.split(' ').map(Number) as [number, number]
     const user = accountOf(userId)
-    return user && findSight({ database, caller: { user } }, step.entries(listId))
+    // What is archived goes on counting, here alone.
+    return user && findSight({ database, caller: { user } }, step.entries(listId), { evenIfArchived: true })
   })
   const tests = new Map<FilterTree, EntryTest>()
   /** Whoever gave the formula must not learn of titles of yet other lists by searching for them. */
@@ -250,38 +186,101 @@ const quietly = (step: FieldFormulaContext['step']): EntryStep => ({
   },
 })
 
-/** Works out what rests on these entries. */
-export function followFormulas(surroundings: FieldFormulaContext, changed: readonly EntryAddress[]): void {
-  const { ofList, readingList } = readFormulas(surroundings.database)
-  const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
-  if (!concerned.length) return
-  const own = new Set(concerned.map(({ listId }) => listId))
-  withinBounds(concerned.length, own, effort => workOut(surroundings, concerned, effort))
-}
+/** Written by formulas in that step: what rests on these entries was worked out with them. */
+const writtenIn = new WeakMap<ListEntry, FieldFormulaContext['step']>()
 
-function workOut(surroundings: FieldFormulaContext, changed: readonly EntryAddress[], effort: Effort): void {
+/** Works out single values, and writes them into their entries. */
+export function openWork(surroundings: FieldFormulaContext) {
   const step = quietly(surroundings.step)
   const rulesOf = memoize((listId: number) => readRules(step, listId))
   const dataFor = memoize(openData(surroundings))
   const renamed = new Map<number, Set<string>>()
-  const affected = findAffected(surroundings, changed, effort)
-  for (const { members, isCircular } of inOrder(affected.values(), value =>
-    findGrounds(surroundings, affected, value, effort),
-  )) {
-    for (const { listId, uuid, formula } of members) {
+  return {
+    /** Says whether the value is another one now. */
+    settle({ value: { listId, uuid, formula }, isCircular }: SettledValue, isUnknown: boolean): boolean {
       const entry = surroundings.step.entries(listId).get(uuid)
-      if (!entry) continue
-      const source = formula.isSound && !isCircular ? entry : undefined
-      const values = effort.of(formula, () => evaluate(formula, source, dataFor(formula)))
-      if (hasValues(entry, values)) continue
+      if (!entry) return false
+      const source = formula.isSound && !isCircular && !isUnknown ? entry : undefined
+      const values = evaluate(formula, source, dataFor(formula))
+      if (hasValues(entry, values)) return false
       const rules = rulesOf(listId)
       const after = step.put({ ...entry, ...computeListEntryProperties(step, rules, entry, values) })
+      writtenIn.set(after, surroundings.step)
       if (!isEqual(getReferenceInList(entry, rules.taskData), getReferenceInList(after, rules.taskData)))
         renamed.set(listId, (renamed.get(listId) ?? new Set()).add(uuid))
+      return true
+    },
+    finish(): void {
+      for (const [listId, uuids] of renamed) {
+        const { tree } = rulesOf(listId)
+        if (tree) refreshCopiesInParents(step, tree, [...uuids])
+      }
+    },
+  }
+}
+
+/** A fifth of a second, and more for whoever changes many entries themselves. */
+const maxSteps = (changed: number) => 2_000_000 + 200 * changed
+/** For each of the others where one formula has taken all: no sum waits because of a long text. */
+const minStepsLeft = 100_000
+
+/**
+ * Works out what rests on these entries. Anybody can let formulas rest on entries that others change, and must not hold these
+ * others up: a formula that takes too long waits, with all that rests on it, and is worked out right afterwards.
+ */
+export function followFormulas(surroundings: FieldFormulaContext, changed: readonly EntryAddress[]): void {
+  const { database, step } = surroundings
+  const changedByList = new Map<number, Changed[]>()
+  const note = (each: Changed) => {
+    const others = changedByList.get(each.listId)
+    if (others) others.push(each)
+    else changedByList.set(each.listId, [each])
+  }
+  for (const { listId, uuid } of changed) {
+    const entry = step.entries(listId).get(uuid)
+    if (!entry || writtenIn.get(entry) !== step) note({ listId, uuid })
+  }
+  const isConcerned = ({ members }: FormulaGroup) =>
+    members.some(
+      ({ element, through }) =>
+        changedByList.has(element.listId) || through.some(({ listId }) => changedByList.has(listId)),
+    )
+  const findReferrers = makeReferrers(surroundings)
+  const work = openWork(surroundings)
+  function follow(group: FormulaGroup): void {
+    const isUnknown = whyUnknown(database, group) !== undefined
+    const affected = findAffected(findReferrers, group, changedByList)
+    for (const each of orderValues(group, affected, step.entries))
+      if (work.settle(each, isUnknown)) {
+        const { listId, uuid, formula } = each.value
+        note({ listId, uuid, field: formula.element.uuid })
+      }
+  }
+
+  let stepsLeft = maxSteps(changed.length)
+  const tooHeavy = new Set<FormulaGroup>()
+  const tryWithin = (steps: number, run: () => void): boolean => {
+    try {
+      withinEffort(steps, () =>
+        countEffort(run, taken => {
+          stepsLeft -= taken
+        }),
+      )
+      return true
+    } catch (error) {
+      if (!(error instanceof TooMuchEffort)) throw error
+      return false
     }
   }
-  for (const [listId, uuids] of renamed) {
-    const { tree } = rulesOf(listId)
-    if (tree) refreshCopiesInParents(step, tree, [...uuids])
+  for (const group of changedByList.size ? readFormulaGroups(database) : []) {
+    if (group.grounds.some(ground => tooHeavy.has(ground))) tooHeavy.add(group)
+    else if (!isConcerned(group)) continue
+    else if (findWaiting(database, group)?.isDeferred) {
+      const queue = findQueue(database, group)
+      const isNoted = tryWithin(minStepsLeft, () => queue?.add(findAffected(findReferrers, group, changedByList)))
+      if (!isNoted) queue?.beginAnew()
+    } else if (!tryWithin(Math.max(stepsLeft, minStepsLeft), () => follow(group))) tooHeavy.add(group)
   }
+  work.finish()
+  letWait(database, [...tooHeavy], { isDeferred: true })
 }

@@ -33,8 +33,12 @@ export function findVisibleList(from: ReadContext, listId: number): VisibleList 
 }
 
 /** The same of a list that is open already: in the middle of a change it must not be opened anew. */
-export function findSight(from: ReadContext, list: HeldList): VisibleList | undefined {
-  const right = findRight(from, listTarget(list.listId))
+export function findSight(
+  from: ReadContext,
+  list: HeldList,
+  reach?: Parameters<typeof findRight>[2],
+): VisibleList | undefined {
+  const right = findRight(from, listTarget(list.listId), reach)
   return right && openSight(from, right, list)
 }
 
