@@ -280,6 +280,41 @@ test('a photo that is too large is refused as it is chosen, not after everything
   await expect.poll(readToasts).toContain('wall.jpg is larger than')
 })
 
+test('what was picked on a page is still there after going back and on, and the caret stands there again', async () => {
+  const photo = aField('Files', 'photo')
+  const name = aField('Number', 'name')
+  const pages = [
+    { key: 'first', controls: [] },
+    {
+      key: 'second',
+      controls: [
+        { key: 'name', type: 'numberInput', title: 'Name', elementId: 1, element: name },
+        { key: 'photo', type: 'fileInput', title: 'Photo', elementId: 2, element: photo },
+      ],
+    },
+  ] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: [name, photo] })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 11 }} onSent={() => {}} />)
+  const press = (key: 'FORM.NEXT' | 'FORM.BACK') =>
+    userEvent.click(
+      [...form.querySelectorAll('button')].find(
+        ({ offsetParent, textContent }) => offsetParent && textContent === text(key),
+      ) as HTMLElement,
+    )
+  const nameHasFocus = () => document.activeElement === form.querySelector('input:not([type=file])')
+  await expect.poll(() => form.querySelector('button')).toBeTruthy()
+  await press('FORM.NEXT')
+  await expect.poll(nameHasFocus).toBe(true)
+  await userEvent.upload(
+    form.querySelector('input[type=file]') as HTMLInputElement,
+    new File(['1234'], 'wall.jpg', { type: 'image/jpeg' }),
+  )
+  await press('FORM.BACK')
+  await press('FORM.NEXT')
+  await expect.poll(nameHasFocus).toBe(true)
+  expect(form.textContent).toContain('wall.jpg')
+})
+
 test('a signature can take all of its frame', async () => {
   const signature = aField('Files', 'signature')
   const control = { key: 'signature', type: 'drawingInput', title: 'Sign here', elementId: 1, element: signature }

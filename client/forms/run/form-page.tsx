@@ -1,13 +1,14 @@
 /** One page of a form: its questions, and the button that leads on. */
 import './form.css'
+import { uniq } from 'es-toolkit'
 import { Fragment } from 'preact'
 import {
   component,
   directive,
   joinNames,
-  type Observable,
   ObservableValue,
   peek,
+  type Scope,
   type Stop,
   tavrikIsOnMobile,
   text,
@@ -87,19 +88,48 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     () => findNextStep(page, pages, run.holds$.getValue()).type === 'submit',
   )
   const isFirst = peek(run.opened$).length === 1
+  /** The user may have gone back from it. Its captcha is theirs to solve again then, all else stays. */
+  const isOpen$ = scope.ComputedObservableValue(() => run.opened$.getValue().includes(page), {
+    distinctUntilChanged: true,
+  })
+  function eachTimeItOpens(begin: (visit: Scope) => void): Stop {
+    let visit: Scope | undefined
+    return isOpen$.stream(isOpen => {
+      visit?.end()
+      visit = isOpen ? scope.child('open page') : undefined
+      if (visit) begin(visit)
+    })
+  }
   // Members have their own role there, even where strangers may do more. “Closed” would send them to look elsewhere.
   const takesOthers =
     !scope.service('AuthenticationService').isGuest() &&
     findRole(list.publicAccess?.roleId)?.permissions.includes('createListEntries')
   // Whoever goes back in the browser means the page before, and not to leave what they wrote. A dialog sees to it itself.
   if (!isFirst && !dialogAround(scope))
-    holdBackButton(scope, async () => {
-      run.goBack()
-      return peek(run.opened$).includes(page)
-    })
+    scope.own(
+      eachTimeItOpens(visit =>
+        holdBackButton(visit, async () => {
+          run.goBack()
+          return peek(isOpen$)
+        }),
+      ),
+    )
 
   // A page that was just loaded is read first, and on phones a keyboard would cover it.
-  const takesFocus = !tavrikIsOnMobile && (!isFirst || dialogAround(scope)) ? directive(focusFirst) : undefined
+  const takesFocus =
+    !tavrikIsOnMobile && (!isFirst || dialogAround(scope))
+      ? directive((questions: HTMLElement) =>
+          eachTimeItOpens(visit => {
+            const focus = () => visit.own(focusFirst(questions))
+            if (questions.offsetParent) focus()
+            else {
+              // One that comes again is still hidden now.
+              const frame = requestAnimationFrame(focus)
+              visit.own(() => cancelAnimationFrame(frame))
+            }
+          }),
+        )
+      : undefined
 
   async function goOn(): Promise<void> {
     if (!form.check()) return
@@ -144,7 +174,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
             {visible$.getValue().map(control => (
               <ControlFrame key={control.key} control={control} entry$={run.entry$} />
             ))}
-            {run.asksForCaptcha && submits$.getValue() && <Captcha key="captcha" run={run} />}
+            {run.asksForCaptcha && isOpen$.getValue() && submits$.getValue() && <Captcha key="captcha" run={run} />}
             {drawDuplicates()}
             {isClosed && visible$.getValue().length > fewQuestions && drawClosed()}
             {failure && (
@@ -183,7 +213,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
 
 interface FormPagesProps extends Omit<FormPageViewProps, 'page'> {}
 
-/** All pages that the user came through. Those below keep what they hold, such as picked files. */
+/** All pages that the user has seen. Those that aren't on show keep what they hold, such as picked files. */
 export const FormPages = component<FormPagesProps>('tavrikFormPages', ({ run$, onSent }, scope) => {
   const run = peek(run$)
   const stop = scope.own(
@@ -192,14 +222,18 @@ export const FormPages = component<FormPagesProps>('tavrikFormPages', ({ run$, o
       openAhead(scope, run.options.pages)
     }),
   )
-  const opened$: Observable<readonly FormPage[]> = run.opened$
-  return () => (
-    <>
-      {opened$.getValue().map((page, index, all) => (
-        <div key={`${index} ${page.key}`} class="tavrik-form-step" hidden={index < all.length - 1}>
-          <FormPageView run={run} page={page} onSent={onSent} />
-        </div>
-      ))}
-    </>
-  )
+  const seen$ = ObservableValue<readonly FormPage[]>([])
+  scope.own(run.opened$.stream(opened => seen$.setValue(uniq([...peek(seen$), ...opened]))))
+  return () => {
+    const shown = run.opened$.getValue().at(-1)
+    return (
+      <>
+        {seen$.getValue().map(page => (
+          <div key={page.key} class="tavrik-form-step" hidden={page !== shown}>
+            <FormPageView run={run} page={page} onSent={onSent} />
+          </div>
+        ))}
+      </>
+    )
+  }
 })
