@@ -9,6 +9,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
 import { asParagraph, toMarkup, unescapeHtml } from '../text/escape'
+import { fitNumberToField, withoutBinaryRest } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { type BulkTypeName, bulkKeys } from './bulk-keys'
 import type { EntryData, EntryStep } from './data'
@@ -68,8 +69,8 @@ const isNumber = (value: unknown) => value == null || value === '' || !Number.is
 const asNumber = (value: unknown) => (value == null || value === '' || !isNumber(value) ? null : Number(value))
 const numbers: Ways<number | null> = {
   set: (_held, number) => number,
-  add: (held, number) => (number === null ? held : (held ?? 0) + number),
-  remove: (held, number) => (held === null ? null : held - (number ?? 0)),
+  add: (held, number) => (number === null ? held : withoutBinaryRest((held ?? 0) + number)),
+  remove: (held, number) => (held === null ? null : withoutBinaryRest(held - (number ?? 0))),
   replace: replaceSame,
 }
 
@@ -169,7 +170,8 @@ function compileChange(
     const held = bulk.read(entry[key], data)
     const hasMarkup = type === 'Textfield' && entry[`${element.uuid}_textType`] === 'html'
     const wayInMarkup = hasMarkup ? (markups[bulkAction as keyof Ways<string>] as typeof way | undefined) : undefined
-    const changed = (wayInMarkup ?? way)(held, given, replacing)
+    const wanted = (wayInMarkup ?? way)(held, given, replacing)
+    const changed = type === 'Number' && typeof wanted === 'number' ? fitNumberToField(wanted, element) : wanted
     if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
     if (type === 'Date' && held && changed) {
       // Nobody can say a time here: those that are there move along, and so do spans.

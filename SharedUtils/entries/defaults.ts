@@ -1,5 +1,6 @@
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import { dateElementBusinessDataNow } from '../constants/data-model/fields'
 import { toISODateString } from '../dates/days'
 import type { EntryData } from './data'
@@ -10,7 +11,7 @@ import type { EntryData } from './data'
  */
 export function getEntryDefaultsForElement(
   { uuid, businessData }: ListElement,
-  { now, user }: Pick<EntryData, 'now' | 'user'>,
+  { now, user }: Pick<EntryData, 'now'> & { user: Pick<User, 'timezone'> | null },
 ): EntryValues {
   const today = () =>
     toISODateString({ date: Date.parse(now), hasTime: businessData?.hasTime === true, timezone: user?.timezone })

@@ -41,6 +41,7 @@ describe('in bulk', () => {
   const elements = numbered([
     ...taskFields,
     aField('Number', 'size'),
+    aField('Number', 'pieces', { elementData: { format: { name: 'integer' } } as never }),
     aField('Link', 'link'),
     aField('Checkbox', 'box'),
     aField('Persons', 'owner', { elementData: { multiple: false } }),
@@ -97,6 +98,8 @@ describe('in bulk', () => {
       { link_link: 'https://a.example/b' },
     ],
     ['add', 'to a number', 'size', { size_number: 2 }, '0.5', undefined, { size_number: 2.5 }],
+    ['add', 'to a price, as people know it', 'size', { size_number: 2.2 }, 0.1, undefined, { size_number: 2.3 }],
+    ['set', 'what is whole', 'pieces', { pieces_number: 1 }, -2.5, undefined, { pieces_number: -2 }],
     ['remove', 'from no number', 'size', {}, 1, undefined, { size_number: null }],
     ['add', 'a person', 'people', { people_persons: [2] }, [1, 2], undefined, { people_persons: [2, 1] }],
     ['add', 'a person where one fits', 'owner', { owner_persons: [2] }, [1], undefined, { owner_persons: [1] }],

@@ -5,6 +5,7 @@ import { formatDateTime, getDateFormat } from '../dates/display'
 import { getUniversalDateTime } from '../dates/zones'
 import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
+import { withoutBinaryRest } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { forDuration, joinValues, untilEnd } from './cells'
 import type { DayNotation } from './read-day'
@@ -45,9 +46,8 @@ export function writeDate(
 export const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
   typeof value === 'number' ? String(value).replace('.', hasDecimalComma ? ',' : '.') : ''
 
-/** Of what was worked out, without the last digits of a binary fraction: 80 * 1.19 is 95.2, not 95.19999999999999. */
 const writeResult = (value: unknown, notation: Notation) =>
-  writeNumber(typeof value === 'number' ? Number(value.toPrecision(15)) : value, notation)
+  writeNumber(typeof value === 'number' ? withoutBinaryRest(value) : value, notation)
 
 /** Paragraphs alone are no format that anybody wants to keep, and in a spreadsheet their marks only disturb. */
 const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test(html)

@@ -85,6 +85,10 @@ export function getLastingNumberText(given: NumberDisplay): string {
   return findUnit(given.listElement) === undefined ? text.replace(/[.,]00$/, '') : text
 }
 
+/** Without the last digits of a binary fraction: 80 * 1.19 is 95.2, not 95.19999999999999. */
+export const withoutBinaryRest = (number: number): number =>
+  Number.isInteger(number) ? number : Number(number.toPrecision(15))
+
 /** A field for whole numbers takes no decimals, whether they are typed or converted. */
 export const fitNumberToField = (number: number, listElement: NumberElement): number =>
   settingsOf(listElement).format?.name === 'integer' ? Math.trunc(number) : number

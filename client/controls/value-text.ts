@@ -5,7 +5,7 @@ import { getDateDisplayString } from '#shared/dates/display'
 import { joinValues } from '#shared/exchange/cells'
 import { type WritingManner, writeValue, writeValueTexts } from '#shared/fields/write-value'
 import type { GeneralSettings } from '#shared/settings/settings'
-import { findUnit, getFormattedNumberText } from '#shared/text/numbers'
+import { findUnit, getFormattedNumberText, withoutBinaryRest } from '#shared/text/numbers'
 import { withoutMarkup } from '#shared/text/without-markup'
 import { getCategories } from './categories/find-categories'
 import type { CellContext, CellProps } from './field-view'
@@ -45,8 +45,7 @@ export function getCopiedText({ entry, element, context }: CellProps): string {
     ...mannerOfScreen(context),
     text: ({ text, textType }) => (textType === 'html' ? withoutMarkup(text ?? '') : toPlainText(text ?? '', textType)),
     number: (number, field) => (typeof number === 'number' ? write(number, field) : undefined),
-    // Without the last digits of a binary fraction.
-    result: (result, field) => (typeof result === 'number' ? write(Number(result.toPrecision(15)), field) : undefined),
+    result: (result, field) => (typeof result === 'number' ? write(withoutBinaryRest(result), field) : undefined),
     reference: ({ displayString }) => displayString || undefined,
   })
   return joinValues(texts)

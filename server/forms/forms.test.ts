@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
-import { elementcategoriesById } from '#shared/elements/element-categories'
+import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
+import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { findFormEdits } from '#shared/forms/changes'
 import { changePage } from '#shared/forms/editing'
@@ -392,6 +393,32 @@ test('a guest reads a copy in the language and the time of their page, and whoev
     ({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}, ${/\d\d:\d\d(?= \()/.exec(text)}`,
   )
   expect(told.sort()).toEqual(['ana@example.org: Vielen Dank, 19:30', 'owner@example.org: Thank you, 11:30'])
+})
+
+test('an answer carries the day that it is where a guest fills in the form', async () => {
+  const { ask, list, field, action, url, form, readEntries } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const received = createUUID()
+  const businessData = { date: dateElementBusinessDataNow }
+  const elementcategory = elementcategoriesByName.Date.id
+  await ask(
+    'POST lists/:listAllId/elements',
+    [{ uuid: received, name: 'Received', elementcategory, businessData }],
+    list,
+  )
+  // On one side of the date line it is always another day than on the other.
+  const zones = ['Pacific/Pago_Pago', 'Pacific/Kiritimati']
+  const headers = { 'content-type': 'application/json' }
+  for (const timezone of zones) {
+    const entry = toValue(`${field('title').uuid}_text`, timezone)
+    const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
+    await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
+  }
+  const days = (await readEntries()).map(entry => [entry.displayString, entry[`${received}_date`]])
+  expect(Object.fromEntries(days)).toEqual(
+    Object.fromEntries(zones.map(zone => [zone, Temporal.Now.plainDateISO(zone).toString()])),
+  )
 })
 
 test('whoever sees some entries only gets none of the others by mail', async () => {
