@@ -40,6 +40,15 @@ export const writers = {
     language: 'fr',
     today,
   },
+  /** They read English, for want of their own language. */
+  polish: {
+    dateFormat: 'DD/MM/YYYY',
+    timeFormat: 'HH:mm',
+    timezone: 'Europe/Warsaw',
+    hasDecimalComma: true,
+    language: 'en',
+    today,
+  },
   japanese: {
     dateFormat: 'YYYY-MM-DD',
     timeFormat: 'HH:mm',

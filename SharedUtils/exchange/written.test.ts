@@ -1,11 +1,17 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import type { ListElement } from '#contract/lists'
-import { aField } from '../entries/testing'
+import type { EntryValueTypes } from '#contract/entries'
+import type { ElementData, ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
+import { aField, anEntry } from '../entries/testing'
+import { disarm, findNamed } from './cells'
 import { findNotation } from './find-notation'
 import { readColumn } from './read-column'
-import { readForField } from './read-for-field'
+import { canFillFromFile, readForField } from './read-for-field'
+import { makeValueWriter } from './write-values'
 import { dateCases, numberCases, type WrittenCase, writers } from './written.cases'
+
+type Value = Partial<EntryValueTypes>
 
 /** As a file, a paste or a conversion of a single text. */
 function read({ writer, text }: WrittenCase<unknown>, element: ListElement, isSeen: boolean) {
@@ -24,6 +30,68 @@ test.each(dateCases)('$writer "$text" is the date $value', written => {
   const whole = value && { endDate: null, duration: null, hasTime: value.date?.includes('T'), ...value }
   const dates = [true, false].map(isSeen => read(written, aField('Date', 'f'), isSeen))
   expect(dates).toEqual([whole, isShort ? undefined : whole])
+})
+
+const names = ['Salt, pepper', 'To do', 'Entrée']
+const findIds = (cell: string) => findNamed(cell, name => names.indexOf(name) + 1 || undefined)
+const inEuros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as ElementData
+const labels = { predefinedCategories: names.map((name, index) => ({ id: index + 1, name })) } as ElementData
+const days = { endDate: null, duration: null, hasTime: false }
+const times = { endDate: null, duration: null, hasTime: true }
+
+/** Each type that a file may fill, with values that are easily lost. What names something is written by these names. */
+const exported: Readonly<Partial<Record<FieldTypeName, readonly (readonly [Value, ElementData?, object?])[]>>> = {
+  Textfield: ['Harbour Street 5\n20457 Hamburg', '=1+1', "'quoted'", '03/04/2027', '1.500', '- none'].map(text => [
+    { text, textType: 'plain' },
+  ]),
+  Number: [
+    ...[0, -0.125, 1234.5678, 1500, 1_234_567.5, 1e21, 9007199254740991].map(number => [{ number }] as const),
+    ...[1850.25, -3, 0.005].map(number => [{ number }, inEuros] as const),
+  ],
+  Date: [
+    [{ ...days, date: '2027-04-03' }],
+    [{ ...days, date: '1931-12-13' }],
+    [{ ...days, date: '2027-04-03', endDate: '2027-05-01' }],
+    [{ ...days, date: '2027-04-03', duration: '3 days' }],
+    [{ ...times, date: '2027-04-03T22:05:00.000Z' }],
+    [{ ...times, date: '2027-04-03T08:00:00.000Z', endDate: '2027-04-04T09:30:00.000Z' }],
+  ],
+  Checkbox: [[{ checked: true }], [{ checked: false }]],
+  Link: ['https://münchen.example/ü?a=1,2', 'www.flour.example', 'ana@flour.example'].map(link => [{ link }]),
+  Categories: [[3], [1], [1, 2]].map(categories => [
+    { categories },
+    labels,
+    { categories_sort: categories.map(id => ({ name: names[id - 1] })) },
+  ]),
+  Persons: [[{ persons: [3, 2] }, undefined, { persons_sort: [{ displayname: names[2] }, { displayname: names[1] }] }]],
+  References: [
+    [
+      { references: [1, 3] as never },
+      undefined,
+      { references_sort: [{ displayString: names[0] }, { displayString: names[2] }] },
+    ],
+  ],
+}
+
+const typeNames = Object.keys(elementcategoriesByName) as FieldTypeName[]
+test.each(typeNames.filter(type => canFillFromFile(aField(type, 'f'))))('an export of %s is read again', type => {
+  const cases = exported[type] ?? []
+  expect(cases.length).toBeGreaterThan(0)
+  for (const writer of ['german', 'american', 'french', 'polish', 'japanese'] as const)
+    for (const [value, elementData = {}, shown = {}] of cases) {
+      const element = aField(type, 'f', { elementData })
+      const values = Object.entries({ ...value, ...shown }).map(([key, part]) => [`f_${key}`, part])
+      const manner = { ...writers[writer], betweenValues: ', ', yes: 'Ja', no: 'Nein' }
+      const cell = makeValueWriter(element, manner)(anEntry('a', Object.fromEntries(values)))
+      const notation = findNotation([[cell]], writers[writer])
+      const read = readForField([type === 'Number' ? cell : disarm(cell)], {
+        element,
+        notation,
+        findPeople: findIds,
+        findEntries: findIds as never,
+      })
+      expect([writer, cell, read.values[0]]).toEqual([writer, cell, value])
+    }
 })
 
 test('a long text takes no longer than many short ones', () => {
