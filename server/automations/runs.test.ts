@@ -124,6 +124,9 @@ test('nobody is thanked because the bills were archived, or deleted: then what i
       findFormulaGap(fields.find(each => each.uuid === uuid) as ListElement),
     ])
   }
+  const dependents = await ask('POST multiple-lists/dependents', { listIds: [bills.id] })
+  expect(dependents).toEqual({ totals: ['Tasks / Owes', 'Tasks / Twice'], unreadable: [], automations: [] })
+  expect((await ask('POST multiple-lists/dependents', { listIds: [listId] })).automations).toEqual(['Thanks'])
   await ask('DELETE lists/:listAllId', { listAllId: bills.id })
   expect(await readOwed(), 'archived').toEqual([
     [500, undefined],

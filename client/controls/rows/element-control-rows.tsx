@@ -1,5 +1,6 @@
 import { component } from '#client/core'
 import type { ListElement } from '#contract/lists'
+import { findFormulaGap } from '#shared/expressions/gaps'
 import type { RowProps } from '../field-view'
 import { fieldViewOf } from '../field-views'
 import { openTogether, ShownLater } from '../later'
@@ -27,6 +28,7 @@ export const ElementControlRows = component<RowProps>('tavrikElementControlRows'
       onPicked: props.onPicked,
       onTab: props.onTab,
     }
-    return <ShownLater key={element.elementcategory} of={{ open: Row }} attributes={attributes} />
+    const key = `${element.elementcategory} ${findFormulaGap(element) !== undefined}`
+    return <ShownLater key={key} of={{ open: Row }} attributes={attributes} />
   }
 })

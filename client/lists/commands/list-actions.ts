@@ -6,10 +6,11 @@ import { type Injector, joinNames, joinSentences, peek, text } from '#client/cor
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { AppType } from '#shared/apps/apps'
+import { describeDependents } from './dependents'
 import { makeListOutput } from './list-output'
 import { findTargetsForList } from './places'
 import { makeSteps } from './steps'
-import { findFormsOffering, findWorkedOut } from './worked-out'
+import { findFormsOffering } from './worked-out'
 
 export type ListActionsService = ReturnType<typeof makeListActions>
 
@@ -37,19 +38,27 @@ export function makeListActions(injector: Injector) {
   }
 
   async function confirmArchiving(list: List): Promise<true> {
-    const [formulas, forms] = await Promise.all([
-      findWorkedOut(injector, { listId: list.id }),
+    const [dependents, forms] = await Promise.all([
+      describeDependents(injector, [list], 'archived'),
       findFormsOffering(injector, list.id),
     ])
-    if (!formulas.length && !forms.length) return confirms.confirmDeprecateList(list)
+    if (!dependents && !forms.length) return confirms.confirmDeprecateList(list)
     return confirms.confirmDelete({
       title: text('CONFIRM_DELETION.DEPRECATE_LIST.TITLE', named(list)),
       text: joinSentences([
         text('CONFIRM_DELETION.DEPRECATE_LIST.TEXT', named(list)),
-        formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
+        dependents,
         forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_OFFERED', { forms: joinNames(forms) }),
       ]),
       okButtonText: text('BUTTONS.DEPRECATE'),
+    })
+  }
+  async function confirmDeleting(list: List): Promise<true> {
+    const dependents = await describeDependents(injector, [list], 'deleted')
+    if (!dependents) return confirms.confirmDeleteList(list)
+    return confirms.confirmDelete({
+      title: text('CONFIRM_DELETION.DELETE_LIST.TITLE', named(list)),
+      text: joinSentences([text('CONFIRM_DELETION.DELETE_LIST.TEXT', named(list)), dependents]),
     })
   }
   async function archive(list: List): Promise<boolean> {
@@ -89,7 +98,10 @@ export function makeListActions(injector: Injector) {
         !requireConnection() ||
         !(await confirms.confirmAsBoolean({
           title: verb,
-          text: text('CLONE_RESOURCE_CONFIRMATION', { name }),
+          text: joinSentences([
+            text('CLONE_RESOURCE_CONFIRMATION', { name }),
+            await describeDependents(injector, [list], 'copied'),
+          ]),
           okButtonText: verb,
         }))
       )
@@ -110,7 +122,7 @@ export function makeListActions(injector: Injector) {
 
     /** For good. Only what is archived can be deleted. */
     async deleteList(list: List): Promise<boolean> {
-      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeleteList(list)))) return false
+      if (!requireConnection() || !(await isConfirmed(confirmDeleting(list)))) return false
       const isDone =
         (Boolean(list.deprecated_at) || (await archive(list))) && (await carryOut(actionsOf(list).delete()))
       if (isDone) toasts.success(text('LIST_DELETED_SUCCESSFULLY', named(list)))

@@ -42,13 +42,22 @@ async function openOrders() {
   return { ...opened, prices }
 }
 
-test('before a list is archived, people hear what other lists work out from it', async () => {
-  const { application, store, prices } = await openOrders()
-  const isArchived = application.get('ListActionsService').deprecateList(prices)
+test.each([
+  ['archived', 'deprecateList', 'Thanks', 'Orders / Cost'],
+  ['deleted', 'deleteList', 'Orders / Cost', undefined],
+] as const)('before a list is %s, people hear what that changes elsewhere', async (_fate, act, told, untold) => {
+  const { application, store, prices, server } = await openOrders()
+  server.answer('POST multiple-lists/dependents', () => ({
+    totals: ['Orders / Cost'],
+    unreadable: [],
+    automations: ['Thanks'],
+  }))
+  const isDone = application.get('ListActionsService')[act](prices)
   const question = () => document.querySelector('[role=alertdialog]')?.textContent
-  await expect.poll(question).toContain('Orders / Cost')
+  await expect.poll(question).toContain(told)
+  if (untold) expect(question()).not.toContain(untold)
   await userEvent.keyboard('{Escape}')
-  expect(await isArchived).toBe(false)
+  expect(await isDone).toBe(false)
   expect((await store.list({ id: 1 }).load())?.deprecated_at).toBeFalsy()
 })
 

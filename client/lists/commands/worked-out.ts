@@ -54,19 +54,15 @@ export async function findFormsOffering(injector: Injector, listId: number): Pro
 }
 
 /**
- * What is worked out from a field, or else from a whole list, in this and in other lists: "Cost", "Orders / Margin". It
- * goes on without what is archived, and would show other results without a word.
+ * What is worked out from a field in this and in other lists: "Cost", "Orders / Margin". It goes on without a field that is
+ * archived, and would show other results without a word.
  */
 export async function findWorkedOut(
   injector: Injector,
-  { listId, uuid }: { listId: number; uuid?: string },
+  { listId, uuid }: Pick<ListElement, 'listId' | 'uuid'>,
 ): Promise<string[]> {
   const elements = await loadLinkedElements(injector, listId)
-  const isGone = (element: ListElement) =>
-    uuid === undefined
-      ? element.listId === listId || getReferencedListIdFromElement(element) === listId
-      : element.uuid === uuid
-  return nameWorkedOut(injector, { listId, elements, from: elements.filter(isGone) })
+  return nameWorkedOut(injector, { listId, elements, from: elements.filter(element => element.uuid === uuid) })
 }
 
 /** `elements`: those of the list and of others that are linked with it. */

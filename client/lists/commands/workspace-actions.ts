@@ -1,11 +1,12 @@
 /**
  * `WorkspaceActionsService`: what is done to a whole workspace. Each answers whether it was done, as those on lists do.
  */
-import { allIdOf, type Injector, peek, text } from '#client/core'
+import { allIdOf, type Injector, joinSentences, peek, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { findBranch } from '#shared/places/tree'
 import { createUUID } from '#shared/utils/random'
+import { describeDependents } from './dependents'
 import { findTargetsForWorkspace } from './places'
 import { makeSteps } from './steps'
 
@@ -23,6 +24,21 @@ export function makeWorkspaceActions(injector: Injector) {
   const cache = injector.get('WorkspacesAndListsLiveCache')
   const actionsOf = ({ id }: Workspace) => injector.get('TavrikStore').workspace({ id: id })
   const named = (workspace: Workspace) => ({ ...injector.get('AppRules').getTranslateValues({ workspace }) })
+
+  function findListsIn({ id }: Workspace) {
+    const branch = findBranch(peek(cache.allWorkspaces$), id)
+    return peek(cache.allLists$).filter(({ workspaceId }) => branch.has(workspaceId))
+  }
+  async function confirmArchiving(workspace: Workspace): Promise<true> {
+    const confirms = injector.get('TavrikConfirmService')
+    const dependents = await describeDependents(injector, findListsIn(workspace), 'archived')
+    if (!dependents) return confirms.confirmDeprecateWorkspace(workspace)
+    return confirms.confirmDelete({
+      title: text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.TITLE', named(workspace)),
+      text: joinSentences([text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.TEXT', named(workspace)), dependents]),
+      okButtonText: text('BUTTONS.DEPRECATE'),
+    })
+  }
 
   /** Without a parent: to the top level. */
   async function moveWorkspaceTo(
@@ -54,7 +70,14 @@ export function makeWorkspaceActions(injector: Injector) {
     /** With all that is in it. The copy lies beside it, and opens. */
     async cloneWorkspace(workspace: Workspace): Promise<boolean> {
       const [verb, { id, name }] = [text('DETAILS_VIEW.ACTIONS.DUPLICATE'), workspace]
-      const question = { title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb }
+      const question = {
+        title: verb,
+        text: joinSentences([
+          text('CLONE_RESOURCE_CONFIRMATION', { name }),
+          await describeDependents(injector, findListsIn(workspace), 'copied'),
+        ]),
+        okButtonText: verb,
+      }
       if (!(await injector.get('TavrikConfirmService').confirmAsBoolean(question))) return false
       const uuid = copyUuids.get(id) ?? createUUID()
       copyUuids.set(id, uuid)
@@ -85,11 +108,7 @@ export function makeWorkspaceActions(injector: Injector) {
     },
 
     async deprecateWorkspace(workspace: Workspace): Promise<boolean> {
-      if (
-        !requireConnection() ||
-        !(await isConfirmed(injector.get('TavrikConfirmService').confirmDeprecateWorkspace(workspace)))
-      )
-        return false
+      if (!requireConnection() || !(await isConfirmed(confirmArchiving(workspace)))) return false
       // Afterwards nobody knows any more what lay in it.
       const branch = findBranch(peek(cache.allWorkspaces$), workspace.id)
       if (!(await carryOut(actionsOf(workspace).deprecate()))) return false

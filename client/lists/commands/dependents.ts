@@ -1,0 +1,33 @@
+import { type Injector, joinNames, joinSentences, text } from '#client/core'
+import type { Dependents } from '#contract/dependents'
+import type { List } from '#contract/lists'
+
+type Fate = 'archived' | 'deleted' | 'copied'
+
+const sayings: Readonly<Record<Fate, (dependents: Dependents) => (string | false)[]>> = {
+  // Sums go on counting what is archived.
+  archived: ({ automations }) => [
+    automations.length > 0 && text('PLACES.AUTOMATIONS_STOP', { automations: joinNames(automations) }),
+  ],
+  deleted: ({ automations, totals }) => [
+    totals.length > 0 && text('PLACES.TOTALS_GO', { formulas: joinNames(totals) }),
+    automations.length > 0 && text('PLACES.AUTOMATIONS_STOP', { automations: joinNames(automations) }),
+  ],
+  copied: ({ unreadable }) => [
+    unreadable.length > 0 && text('PLACES.TOTALS_NOT_COPIED', { formulas: joinNames(unreadable) }),
+  ],
+}
+
+/** What happens elsewhere when lists are archived, deleted for good or copied. Empty where nothing does. */
+export async function describeDependents(
+  injector: Injector,
+  lists: readonly Pick<List, 'id'>[],
+  fate: Fate,
+): Promise<string> {
+  const found = await injector
+    .get('TavrikStore')
+    .findDependents({ listIds: lists.map(({ id }) => id) })
+    // A warning that can't be had keeps nobody from it.
+    .catch(() => undefined)
+  return found ? joinSentences(sayings[fate](found)) : ''
+}

@@ -1,0 +1,5 @@
+import { defineCommands } from '../interfaces'
+
+export default defineCommands(({ tavrikFetch }) => ({
+  findDependents: params => tavrikFetch('POST multiple-lists/dependents', params),
+}))
