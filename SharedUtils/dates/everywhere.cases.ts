@@ -98,12 +98,10 @@ const changeCases = clockChanges.flatMap(([timezone, dayBefore, day, dayAfter, b
           listEntries: listEntries.toReversed(),
           listElements: [due],
           orderBy: { elementId: 2, direction: 'asc' },
+          currentUser: { settings: {}, timezone },
         }).map(({ uuid }) => uuid),
-      get expected() {
-        return listEntries
-          .toSorted((entry, other) => Date.parse(String(entry.due_date)) - Date.parse(String(other.due_date)))
-          .map(({ uuid }) => uuid)
-      },
+      // A day begins with its first moment, wherever it is lived.
+      expected: ['day before', 'just before', 'day', 'first moment', 'last moment', 'day after', 'just after'],
     },
   ]
 })

@@ -96,17 +96,18 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
   }
 }
 
-/** The reader's language decides between letters, on every device and on the server. */
+/** The reader's language decides between letters, and their zone when a day begins, on every device and on the server. */
 interface Reader {
-  currentUser?: Pick<User, 'settings'> | null
+  currentUser?: Pick<User, 'settings' | 'timezone'> | null
 }
 export const compileOrder = (
   orderBy: OrderBy | undefined,
   { currentUser, ...context }: SortContext & Reader,
-): EntryOrder => makeOrder(getListEntrySortingHandler({ orderBy, ...context }), currentUser)
+): EntryOrder =>
+  makeOrder(getListEntrySortingHandler({ orderBy, ...context, timezone: currentUser?.timezone }), currentUser)
 
 export const compileOrderForSources = ({ currentUser, ...context }: SourcesContext & Reader): EntryOrder =>
-  makeOrder(getListEntrySortingHandlerForSources(context), currentUser)
+  makeOrder(getListEntrySortingHandlerForSources({ ...context, timezone: currentUser?.timezone }), currentUser)
 
 export const orderListEntries = ({
   listEntries,

@@ -4,11 +4,15 @@
  */
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
 import { makeWordsReader } from '../search/readable-values'
 
-/** `held` is the entry's value, or the field's default where the entry has none. */
-type Compile = (element: ListElement) => (held: unknown, entry: ListEntry) => number | string
+/** `held` is the entry's value, or the field's default where the entry has none. `timezone`: of whoever looks. */
+type Compile = (
+  element: ListElement,
+  timezone: string | null | undefined,
+) => (held: unknown, entry: ListEntry) => number | string
 
 const asText: Compile = () => held => String(held ?? '').toLowerCase()
 const asNumber: Compile = () => held => (typeof held === 'number' ? held : Number.parseFloat(held as string))
@@ -44,7 +48,11 @@ const fieldValues: { readonly [Name in FieldTypeName]: Compile } = {
   Files: asIds,
   References: asTitles,
   Dependencies: asTitles,
-  Date: () => asMoment,
+  // A whole day begins at midnight there: else an evening would stand behind the next day.
+  Date(_, timezone) {
+    const zone = getZone(timezone)
+    return held => (held ? (readMoment(held as string, zone) ?? Number.NaN) : Number.NaN)
+  },
   Checkbox: () => held => Number(held === true),
   Categories({ elementData }) {
     const places = new Map(elementData?.predefinedCategories?.map(({ id }, place) => [id, place]))
@@ -59,10 +67,13 @@ const fieldValues: { readonly [Name in FieldTypeName]: Compile } = {
   Deprecated_by: () => (_held, entry) => (entry.deprecated_by_displayname ?? '').toLowerCase(),
 }
 
-export function compileFieldValue(element: ListElement): (entry: ListEntry) => number | string {
+export function compileFieldValue(
+  element: ListElement,
+  timezone: string | null | undefined,
+): (entry: ListEntry) => number | string {
   const { name, isStatic, sortKey } = elementcategoriesById[element.elementcategory as FieldTypeId]
   const key = (isStatic ? sortKey : `${element.uuid}_${sortKey}`) as keyof ListEntry
   const byDefault = element.businessData?.[sortKey]
-  const sortValueOf = fieldValues[name](element)
+  const sortValueOf = fieldValues[name](element, timezone)
   return entry => sortValueOf(entry[key] === undefined ? byDefault : entry[key], entry)
 }

@@ -29,6 +29,8 @@ export interface SortContext {
   query?: string
   /** The list's place among several whose entries are sorted together. */
   sourceIndex?: number
+  /** Of whoever looks; that of the device where nobody is named. */
+  timezone?: string | null | undefined
 }
 
 /** No text is greater than the last character. */
@@ -39,8 +41,8 @@ const lastOf = {
   desc: { number: Number.NEGATIVE_INFINITY, text: '' },
 } as const
 
-function compileField(element: ListElement, direction: Direction): ReadSortValue {
-  const read = compileFieldValue(element)
+function compileField(element: ListElement, direction: Direction, { timezone }: SortContext): ReadSortValue {
+  const read = compileFieldValue(element, timezone)
   const last = lastOf[direction]
   return entry => {
     const value = read(entry)
@@ -103,7 +105,7 @@ function compileCriterion(
     const element = context.listElements.find(({ id, shortId }) =>
       Number.isFinite(elementId) ? id === elementId : shortId === elementShortId,
     )
-    return element && compileField(element, direction)
+    return element && compileField(element, direction, context)
   }
   return Object.hasOwn(workedOut, column) ? workedOut[column]?.(criterion, context) : compileColumn(column)
 }
@@ -137,6 +139,7 @@ export interface SourcesContext {
   sources: readonly SortedSource[]
   listElementsByListId: Readonly<Record<number, readonly ListElement[]>>
   query?: string
+  timezone?: string | null | undefined
 }
 
 /**
@@ -146,12 +149,17 @@ export interface SourcesContext {
 export function getListEntrySortingHandlerForSources({
   sources,
   listElementsByListId,
-  query,
+  ...context
 }: SourcesContext): SortingHandler {
   const handlers = new Map(
     sources.map(({ listId, orderBy }, sourceIndex) => [
       listId,
-      getListEntrySortingHandler({ orderBy, query, sourceIndex, listElements: listElementsByListId[listId] ?? [] }),
+      getListEntrySortingHandler({
+        ...context,
+        orderBy,
+        sourceIndex,
+        listElements: listElementsByListId[listId] ?? [],
+      }),
     ]),
   )
   const [longest] = [...handlers].toSorted(

@@ -1,3 +1,4 @@
+import 'temporal-polyfill/global'
 import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
