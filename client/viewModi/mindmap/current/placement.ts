@@ -4,6 +4,7 @@
  * index finds the neighbours, and a place that was too close stays so for the next child of the same parent: else a map
  * of thousands would take minutes.
  */
+import { range, sortBy } from 'es-toolkit'
 import type { Point } from '#client/core'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import { addPoints, findBelow, type MapNode, type MapNodes, minNodeHeightPx, nodeWidth, spotOf } from '../map/geometry'
@@ -27,6 +28,14 @@ export function candidateAt(index: number, parentOffset: NodeOffset | undefined)
   const far = stepY * (Math.floor(index / 4) + 1)
   return { x: isLeft ? -stepX : stepX, y: index % 2 ? far : -far }
 }
+
+/** Around the other children of a parent, the nearest first: in a map that is full, the next free place lies far away. */
+const placesBeside: readonly Point[] = sortBy(
+  range(-200, 201, 20).flatMap(y => [0, nodeWidth + gap].map(x => ({ x, y }))),
+  [({ x, y }) => x * 0.4 + Math.abs(y)],
+)
+/** In map units: there, cards may stand closer than where a whole map is laid out. */
+const gapBeside = 15
 
 interface PositionedNode {
   spot: Point
@@ -61,7 +70,7 @@ function makeNeighbourhood() {
       }
     },
     /** Whether any node is at most the gap away, on both axes. */
-    isNear({ spot: { x, y }, height }: PositionedNode): boolean {
+    isNear({ spot: { x, y }, height }: PositionedNode, gap: number): boolean {
       const top = y - gap
       const bottom = y + height + gap
       const left = x - nodeWidth - gap
@@ -83,6 +92,8 @@ export interface Placer {
   /** What stands now, with all that was placed. */
   offsets: Readonly<Record<string, NodeOffset>>
   place(node: MapNode): NodeOffset
+  /** Among the children that its parent has already, if there is room. */
+  placeBeside(node: MapNode): NodeOffset | undefined
 }
 
 export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
@@ -102,6 +113,18 @@ export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
 
   return {
     offsets,
+    placeBeside(node) {
+      const parent = nodes.get(node.path.at(-1) ?? '')
+      const siblings = parent?.children.flatMap(id => (id !== node.id && offsets[id]) || []) ?? []
+      const [first] = siblings
+      if (!parent || !first) return undefined
+      const from = spotOf(parent, offsets)
+      const isFree = (offset: NodeOffset) =>
+        !neighbourhood.isNear({ spot: addPoints(from, offset), height: heightOf(node.id) }, gapBeside)
+      const found = placesBeside.map(({ x, y }) => ({ x: first.x + Math.sign(first.x) * x, y })).find(isFree)
+      if (found) offsets[node.id] = found
+      return found
+    },
     place(node) {
       const { id, path, parentId = '' } = node
       const parentSpot = path.length
@@ -111,7 +134,7 @@ export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
       neighbourhood.remove(id)
       for (let index = findStart(parentId, height); ; index++) {
         const offset = candidateAt(index, path.length ? (offsets[path.at(-1) as string] ?? usualSide) : undefined)
-        if (neighbourhood.isNear({ spot: addPoints(parentSpot ?? { x: 0, y: 0 }, offset), height })) continue
+        if (neighbourhood.isNear({ spot: addPoints(parentSpot ?? { x: 0, y: 0 }, offset), height }, gap)) continue
         taken.set(parentId, (taken.get(parentId) ?? new Map()).set(height, index))
         offsets[id] = offset
         enter(node)
@@ -155,5 +178,6 @@ export function placeMissing(layout: Layout): Record<string, NodeOffset> {
   const missing = [...layout.nodes.values()].filter(({ id }) => !layout.offsets[id]).sort(byAge)
   if (!missing.length) return {}
   const placer = makePlacer(layout)
-  return Object.fromEntries(missing.map(node => [node.id, placer.place(node)]))
+  const isOne = missing.length === 1
+  return Object.fromEntries(missing.map(node => [node.id, (isOne && placer.placeBeside(node)) || placer.place(node)]))
 }

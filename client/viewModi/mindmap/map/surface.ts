@@ -17,6 +17,7 @@ import {
 } from '#client/core'
 import { pinchToZoom } from '#client/ui'
 import type { NodeBox, NodeSize } from './geometry'
+import { findOpeningZoom } from './opening-zoom'
 
 interface SurfaceInputs {
   /** Its least size, in map units. */
@@ -169,6 +170,23 @@ export function makeSurface(
     pinched$.setValue(Math.min(peek(zoom$), Math.max(width / whole, minLegibleZoom)))
   }
 
+  function liesAsItBegan(): boolean {
+    const { x, y } = spotAt(middle())
+    return Math.hypot(x - home.x, y - home.y) < maxDriftFromHome
+  }
+
+  /** Until somebody acts: nodes come a little later than their ground, and so do the panels beside it. */
+  let isOpening = true
+  function showWhole({ width, height }: NodeSize): void {
+    if (tavrikIsOnMobilePhone || width < minWidthForFullSize) showSurroundings(width)
+    else {
+      const extent = peek(extent$)
+      const room = 2 * (edge + roomForButton)
+      const whole = { width: extent.width + room, height: extent.height + room }
+      pinched$.setValue(findOpeningZoom(whole, { width, height }))
+    }
+  }
+
   function attach(element: HTMLElement) {
     const life = scope.child('surface')
     const canvas = element.firstElementChild as HTMLElement
@@ -178,14 +196,22 @@ export function makeSurface(
     life.own(
       observeSize({}, ({ width, height }) => {
         const isFirst = peek(viewport$).width === 0
-        const { x, y } = spotAt(middle())
-        isAtHome = !isFirst && Math.hypot(x - home.x, y - home.y) < maxDriftFromHome
+        isAtHome = !isFirst && liesAsItBegan()
         viewport$.setValue({ width, height })
-        if (!isFirst) return
-        if (tavrikIsOnMobilePhone || width < minWidthForFullSize) showSurroundings(width)
+        if (!isFirst && !(isOpening && isAtHome)) return
+        showWhole({ width, height })
         isOpen = true
         void center()
       })(element),
+    )
+    for (const type of ['pointerdown', 'wheel', 'keydown'])
+      life.listen(document, type, () => (isOpening = false), { capture: true })
+    life.own(
+      extent$.onChange(() => {
+        if (!isOpening || !isOpen || !liesAsItBegan()) return
+        showWhole(peek(viewport$))
+        void center()
+      }),
     )
     life.listen(element, 'scroll', readScroll)
     resize(canvas)

@@ -38,7 +38,8 @@ function nameOf({ firstDay, lastDay }: TimeColumn, unit: TimeUnit, isFirst: bool
 }
 
 /** In pixels. */
-const [roomForName, widthOfMark] = [62, 30]
+const widthOfMark = 30
+const widthOfName = (name: string) => 10 + 6.6 * name.length
 
 export const isWeekend = (day: number): boolean => isoWeekdayOf(day) > 5
 
@@ -63,7 +64,10 @@ export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis
   /** It doesn't reach into the next column, whose name stands there. */
   const markX = now ? Math.min(todayX, now.x + now.width - widthOfMark) : todayX
   /** Then the mark of today says the month, too. */
-  const coversName = unit !== 'day' && now !== undefined && markX - now.x < roomForName
+  const coversName =
+    unit !== 'day' &&
+    now !== undefined &&
+    markX - now.x < widthOfName(nameOf(now, unit, now === columns[0], yearOf(now.firstDay) === yearOf(today)))
   return (
     <TimeWindow axis={axis} class="tavrik-time-header">
       {columns.map((column, place) => {
