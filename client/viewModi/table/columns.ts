@@ -36,7 +36,11 @@ const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
 /** The sum of the column has room for millions, and for "CHF". */
 const amountWidth = 136
 
-interface TableSettings {
+/** By the uuid of their fields, in pixels. */
+export interface FittedColumns {
+  fittedWidths?: Readonly<Record<string, number>>
+}
+interface TableSettings extends FittedColumns {
   elementOrder?: readonly string[]
   frozenColumnCount?: number
   rowNumberColumnWidth?: number
@@ -66,6 +70,8 @@ function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean
   const stored = Number.parseFloat(elementConfigOf(settings, element).width ?? '')
   if (Number.isFinite(stored)) return Math.max(stored, minColumnWidthPx)
   if (element.isPrimary) return isNarrow ? titleWidth.onPhones : titleWidth.usual
+  const fitted = settingsOf(settings).fittedWidths?.[element.uuid]
+  if (fitted) return fitted
   if (findUnit(element)) return amountWidth
   return usualWidths[elementcategoriesById[element.elementcategory as FieldTypeId]?.name] ?? otherWidth
 }

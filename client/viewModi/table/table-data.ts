@@ -1,5 +1,6 @@
 /** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
-import type { CellContext } from '#client/controls'
+import { isEqual, sumBy } from 'es-toolkit'
+import { type CellContext, getValueText } from '#client/controls'
 import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { elementConfigOf, type OpenEntries, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { SubentriesLogic } from '#client/viewModi/framework'
@@ -17,8 +18,10 @@ import { getFormattedNumberText } from '#shared/text/numbers'
 import { isNameOfYears } from '#shared/text/years'
 import type { TableContext } from './beside'
 import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sums'
+import type { FittedColumns } from './columns'
 import { makeEntryGrouping } from './entry-grouping'
 import { arrangeTree, type EntryTree } from './entry-tree'
+import { fitWidth, sampleOf } from './fitting-widths'
 import { canGroupBy, firstGroupKeyOf } from './groups'
 import { buildTableRows } from './rows'
 
@@ -201,8 +204,46 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   }
   scope.own(ObservableValue.stream([summedColumns$, groupByElements$, context.filterTree$, entries.entries$], addUpAll))
 
+  // ---- Columns whose width nobody has set are as wide as what they hold. They only grow: nothing moves while people write.
+  const fittedWidths$ = ObservableValue<Readonly<Record<string, number>>>({})
+  function writeSum(element: ListElement, sample: readonly ListEntry[], count: number): string {
+    const key = `${element.uuid}_number`
+    const number = sumBy(sample, entry => Number((entry as unknown as Record<string, unknown>)[key] ?? 0))
+    const isSummed = element.elementcategory === elementcategoriesByName.Number.id && number !== 0
+    const sum = Math.round((number * count) / sample.length)
+    return isSummed
+      ? getFormattedNumberText({ number: sum, listElement: element, decimalFormat: peek(decimalFormat$) })
+      : ''
+  }
+  function fitColumns(all: readonly ListEntry[], elements: readonly ListElement[]): void {
+    const sample = sampleOf(all)
+    const context = peek(cellContext$)
+    const before = peek(fittedWidths$)
+    const isShown = (element: ListElement) =>
+      !element.isPrimary && !elementConfigOf(peek(settings$), element).isHidden && sample.length > 0
+    const widths = elements.filter(isShown).map(element => {
+      const texts = sample.map(entry => getValueText({ entry, element, context }))
+      const width = fitWidth(element, [...texts, writeSum(element, sample, all.length)])
+      return [element.uuid, Math.max(width, before[element.uuid] ?? 0)]
+    })
+    const next = { ...before, ...Object.fromEntries(widths) }
+    if (!isEqual(before, next)) fittedWidths$.setValue(next)
+  }
+  let forgetFitting = () => {}
+  scope.own(
+    ObservableValue.stream([entries.entries$, listElements$], (all, elements) => {
+      forgetFitting()
+      // The first ones are laid out with their widths; later, whoever writes comes first.
+      if (isEqual(peek(fittedWidths$), {})) fitColumns(all, elements)
+      else forgetFitting = scope.after(soon, () => fitColumns(all, elements))
+    }),
+  )
+
   return {
-    settings$,
+    settings$: scope.ComputedObservableValue(
+      [settings$, fittedWidths$],
+      (settings, fittedWidths): TableSettings & FittedColumns => ({ ...settings, fittedWidths }),
+    ),
     groupByElements$,
     subentriesElement$,
     subentries,

@@ -282,12 +282,26 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     )
   }
 
+  /** Beyond the edge, by more than a rounding. */
+  const goesOn$ = scope.ComputedObservableValue(
+    () =>
+      !beside &&
+      scroller.canvasWidth$.getValue() - scroller.scrollLeft$.getValue() - scroller.viewportWidth$.getValue() > 8,
+    { distinctUntilChanged: true },
+  )
+
   return () => {
     const { columns, before, after, widths } = columns$.getValue()
     const gap = (width: number) =>
       width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
     return (
-      <div class={classes('tavrik-table-view', !cells.range$.getValue() && 'tavrik-table-view--without-cell')}>
+      <div
+        class={classes(
+          'tavrik-table-view',
+          !cells.range$.getValue() && 'tavrik-table-view--without-cell',
+          goesOn$.getValue() && 'tavrik-table-view--goes-on',
+        )}
+      >
         {/* biome-ignore lint/a11y/useSemanticElements: a table element would place its rows itself */}
         <div
           ref={attach}
