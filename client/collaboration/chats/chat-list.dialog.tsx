@@ -22,6 +22,9 @@ export const ChatListDialog = defineDialog(
       <>
         <DialogHeader
           title={text('CHATS')}
+          cancel={
+            <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={() => void $dialog.cancel()} />
+          }
           submit={<Button kind="quiet" icon="pencil-plus" label={text('NEW_CHAT')} onPress={create} />}
         />
         <div class="tavrik-chat-dialog__content">

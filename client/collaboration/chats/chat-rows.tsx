@@ -3,9 +3,11 @@ import { markText } from '#client/controls'
 import {
   carryOut,
   component,
+  directive,
   findService,
   type Observable,
   peek,
+  restingPress,
   TavRepeat,
   tavrikIsOnMobilePhone,
   text,
@@ -134,6 +136,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   }
   const openDetails = (chat: Chat) => carryOut(service.openChatDetailsDialog(chat))
   const makeMenu = () => dialogs.createDialog(MenuDialog, { items })
+  const rests = directive(restingPress(scope, () => carryOut(makeMenu().open())))
 
   function press(event: MouseEvent): void {
     if (events.didUserIntentToOpenContentInANewTab(event) || event.defaultPrevented) return
@@ -167,7 +170,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
     return (
       <SwipeMenu left={swipeActions([read, pin])} right={swipeActions([mute, chat.listEntryUuid ? remove : hide])}>
-        <div class="tavrik-chat-list__row">
+        <div class="tavrik-chat-list__row" ref={rests}>
           <a
             class="tavrik-chat-list__chat"
             href={chat.error ? undefined : urls.getHref(service.getChatState(chat), { inherit: false })}
@@ -198,15 +201,12 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
               </span>
             </span>
           </a>
-          <DialogToggle opens={makeMenu}>
-            <Button
-              class={classes('tavrik-chat-list__menu', tavrikIsOnMobilePhone && 'tavrik-chat-list__menu--there')}
-              kind="quiet"
-              size="s"
-              icon="dots"
-              label={text('CHATS.MORE')}
-            />
-          </DialogToggle>
+          {/* On phones a finger that rests opens it, and a swipe uncovers what is needed most. */}
+          {!tavrikIsOnMobilePhone && (
+            <DialogToggle opens={makeMenu}>
+              <Button class="tavrik-chat-list__menu" kind="quiet" size="s" icon="dots" label={text('CHATS.MORE')} />
+            </DialogToggle>
+          )}
         </div>
       </SwipeMenu>
     )

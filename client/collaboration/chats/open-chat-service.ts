@@ -113,7 +113,7 @@ export function makeOpenChatService({
     },
     async showChats() {
       if (canDock()) DockedChatsService.openChatPanel()
-      else await open(dialogs.createDialog('ChatListDialog', {}, { mode: 'overlay' }))
+      else await open(dialogs.createDialog('ChatListDialog', {}, { mode: 'modal' }))
     },
     openChatForWorkspace: workspace =>
       canDock() ? dock({ workspaceId: workspace.id }) : ChatService.openChatForWorkspace(workspace),

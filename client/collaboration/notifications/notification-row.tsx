@@ -1,8 +1,17 @@
 import './notifications.css'
 import type { ComponentChildren } from 'preact'
 
-import { carryOut, component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, Icon, tip } from '#client/ui'
+import {
+  carryOut,
+  component,
+  directive,
+  peek,
+  restingPress,
+  stateLink,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import { Avatar, Button, classes, Icon, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
@@ -39,13 +48,17 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
   const byUser = { invokedByUser: true }
 
   const isOnLink = ({ target }: MouseEvent) => (target as Element).closest('.tavrik-notification__list') !== null
-  const opens = directive((row: HTMLElement) =>
-    scope.listen<MouseEvent>(row, 'click', event => {
-      if (!event.defaultPrevented && !isOnLink(event) && !(event.target as Element).closest('button')) {
-        event.preventDefault()
-        onPress(event)
-      }
-    }),
+  const opens = directive(
+    (element: HTMLElement) => {
+      row = element
+      return scope.listen<MouseEvent>(element, 'click', event => {
+        if (!event.defaultPrevented && !isOnLink(event) && !(event.target as Element).closest('button')) {
+          event.preventDefault()
+          onPress(event)
+        }
+      })
+    },
+    restingPress(scope, () => openMenu()),
   )
 
   function drawSentence(notification: Notification, isShown: boolean) {
@@ -67,37 +80,46 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     return <Sentence pieces={pieces} draw={{ sender: strong, user: strong, entry: strong, element: strong, list }} />
   }
 
-  function drawTools({ isRead, bookmarked_at, deprecated_at }: Notification) {
-    const tool = { kind: 'quiet', size: 's' } as const
-    return (
-      <span class="tavrik-notification__tools">
-        {offerChangeReadStatus$.getValue() !== false && (
-          <Button
-            {...tool}
-            icon={isRead ? 'mail' : 'check'}
-            label={text(isRead ? 'NOTIFICATIONS.MARK_AS_UNREAD' : 'NOTIFICATIONS.MARK_AS_READ')}
-            onPress={act(given => (isRead ? service.markAsUnread : service.markAsRead)(given, byUser))}
-          />
-        )}
-        {offerBookmark$.getValue() !== false && (
-          <Button
-            {...tool}
-            icon={bookmarked_at ? 'bookmark-off' : 'bookmark'}
-            label={text(bookmarked_at ? 'NOTIFICATIONS.REMOVE_BOOKMARK' : 'NOTIFICATIONS.ADD_BOOKMARK')}
-            onPress={act(bookmarked_at ? service.removeBookmark : service.addBookmark)}
-          />
-        )}
-        {offerDeprecate$.getValue() !== false && (
-          <Button
-            {...tool}
-            icon={deprecated_at ? 'archive-off' : 'archive'}
-            label={text(deprecated_at ? 'NOTIFICATIONS.RESTORE' : 'NOTIFICATIONS.ARCHIVE')}
-            onPress={act(deprecated_at ? service.restore : service.deprecate)}
-          />
-        )}
-      </span>
-    )
+  const items = (): MenuItems => {
+    const { isRead, bookmarked_at, deprecated_at } = notification$.getValue()
+    return [
+      offerChangeReadStatus$.getValue() !== false && {
+        title: text(isRead ? 'NOTIFICATIONS.MARK_AS_UNREAD' : 'NOTIFICATIONS.MARK_AS_READ'),
+        icon: isRead ? 'mail' : 'check',
+        onPress: act(given => (isRead ? service.markAsUnread : service.markAsRead)(given, byUser)),
+      },
+      offerBookmark$.getValue() !== false && {
+        title: text(bookmarked_at ? 'NOTIFICATIONS.REMOVE_BOOKMARK' : 'NOTIFICATIONS.ADD_BOOKMARK'),
+        icon: bookmarked_at ? 'bookmark-off' : 'bookmark',
+        onPress: act(bookmarked_at ? service.removeBookmark : service.addBookmark),
+      },
+      offerDeprecate$.getValue() !== false && {
+        title: text(deprecated_at ? 'NOTIFICATIONS.RESTORE' : 'NOTIFICATIONS.ARCHIVE'),
+        icon: deprecated_at ? 'archive-off' : 'archive',
+        onPress: act(deprecated_at ? service.restore : service.deprecate),
+      },
+    ]
   }
+  /** A phone has no room for them in each row: a swipe uncovers them, and a finger that rests opens them. */
+  const drawTools = () => (
+    <span class="tavrik-notification__tools">
+      {items().map(
+        item =>
+          item &&
+          item !== 'line' && (
+            <Button key={item.title} kind="quiet" size="s" icon={item.icon} label={item.title} onPress={item.onPress} />
+          ),
+      )}
+    </span>
+  )
+  let row: HTMLElement | undefined
+  const openMenu = () =>
+    carryOut(
+      scope
+        .service('TavrikUiDialogService')
+        .createDialog(MenuDialog, { items }, { toggleElement: row ?? null })
+        .open(),
+    )
 
   return () => {
     const notification = notification$.getValue()
@@ -143,7 +165,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
           {bookmarked_at && <Icon name="bookmark-filled" />}
           {when$.getValue()}
         </span>
-        {drawTools(notification)}
+        {!tavrikIsOnMobilePhone && drawTools()}
       </article>
     )
   }

@@ -1,18 +1,30 @@
 import './phone-home-screen.css'
 import { AccountMenu } from '#client/account'
 import { component, findService, TavPortal, text } from '#client/core'
-import { NavigationBar, navigationBarRegions, OrganizationButton } from '#client/navigation'
+import { NavigationBar, navigationBarRegions, OrganizationButton, openSearch } from '#client/navigation'
 import { DynamicComponent } from '#client/shell'
-import { holdBackButton, ScrollPane } from '#client/ui'
+import { Button, holdBackButton, ScrollPane } from '#client/ui'
 import { HomeScreen } from '../classic/home-screen'
 
 /** Home on a phone: the organization stands above it, whoever is signed in beside that, and its tabs in the footer. */
 export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) => {
-  const { selectedTab$ } = scope.service('MobileHomeScreenService')
+  const { selectedTab$, setSelectedTabKey } = scope.service('MobileHomeScreenService')
   const { selectedOrganization$ } = scope.service('SelectedOrganizationService')
   const { isRegistered$ } = scope.service('AuthenticationService')
   /** Some products have a home of their own, with all that stands above it. */
   const hasOwnHome = scope.service('appConfig').getComponent('tavrik-home-screen') !== 'tavrik-home-screen'
+  const drawTools = () => (
+    <>
+      <Button kind="quiet" icon="search" label={text('NAVIGATION.SEARCH')} onPress={() => openSearch(scope)} />
+      <Button
+        kind="quiet"
+        icon="activity"
+        label={text('NAVIGATION.ACTIVITY')}
+        aria-pressed={selectedTab$.getValue().key === 'activities'}
+        onPress={() => setSelectedTabKey('activities')}
+      />
+    </>
+  )
   return () => {
     const tab = selectedTab$.getValue()
     const isRegistered = isRegistered$.getValue()
@@ -23,6 +35,7 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
         {isRegistered && tab.key === 'home' && selectedOrganization$.getValue() && (
           <TavPortal to={navigationBarRegions.title}>{() => <OrganizationButton />}</TavPortal>
         )}
+        {isRegistered && <TavPortal to={navigationBarRegions.resourceSpecific}>{drawTools}</TavPortal>}
         {isRegistered && <TavPortal to={navigationBarRegions.menu}>{() => <AccountMenu />}</TavPortal>}
         {isRegistered && tab.key === 'activities' ? <Activities /> : <HomeScreen />}
       </>

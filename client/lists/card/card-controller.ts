@@ -6,6 +6,7 @@ import {
   type Observable,
   ObservableValue,
   peek,
+  restingPress,
   type Scope,
   tavrikIsOnMobile,
 } from '#client/core'
@@ -24,7 +25,6 @@ import { type CardList, followCardList } from './card-list'
 import { openCardSheet } from './card-sheet'
 import { findCoverFile, findFilesElement, followCover } from './cover'
 import type { EntryCardProps } from './entry-card'
-import { restingPress } from './resting-press'
 import { editTitle } from './title-editing'
 
 export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
@@ -167,7 +167,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
         return () => (cardElement = null)
       },
       title.opener,
-      ...(tavrikIsOnMobile ? [restingPress(scope, openActions)] : []),
+      restingPress(scope, openActions),
       fileDragAndDrop(scope, upload, { addOverlay: true }),
       userDndTarget(scope, user => {
         if (canEdit()) void assignUser(scope, peek(list$), () => peek(entry$), user)

@@ -1,8 +1,11 @@
 /**
- * On phones and tablets: a finger that rests on a card and leaves it without a move asks for its actions. One that moves
- * then drags the card, where it can be dragged.
+ * On phones and tablets: a finger that rests on a row and leaves it without a move asks for its actions. One that moves
+ * then drags the row, where it can be dragged.
  */
-import type { Scope, Stop } from '#client/core'
+import { tavrikIsOnMobile } from '../device'
+import type { Stop } from '../reactive/observable'
+import type { Scope } from '../reactive/scope'
+import { listenDuringPress } from './listen-during-press'
 
 /** In milliseconds, and in pixels. */
 const minRestMs = 450
@@ -10,15 +13,16 @@ const maxMovePx = 10
 
 export const restingPress =
   (scope: Scope, onPress: () => void) =>
-  (card: HTMLElement): Stop => {
+  (row: HTMLElement): Stop | undefined => {
+    if (!tavrikIsOnMobile) return undefined
     const life = scope.child('resting press')
     let down: PointerEvent | undefined
     // The browser's own menu for links would take the press.
-    life.listen(card, 'contextmenu', event => event.preventDefault())
-    life.listen<PointerEvent>(card, 'pointerdown', event => {
+    life.listen(row, 'contextmenu', event => event.preventDefault())
+    life.listen<PointerEvent>(row, 'pointerdown', event => {
       down = event.isPrimary && event.pointerType !== 'mouse' ? event : undefined
     })
-    life.listen<PointerEvent>(card, 'pointercancel', () => {
+    life.listen<PointerEvent>(row, 'pointercancel', () => {
       down = undefined
     })
     // The finger may be bound to the page by then, as that of a drag.
@@ -34,7 +38,8 @@ export const restingPress =
         if (!isResting) return
         const release = life.child('release')
         // The click that this press still brings would open the entry.
-        release.listen(
+        listenDuringPress(
+          release,
           window,
           'click',
           event => {
