@@ -5,11 +5,10 @@
 import { isEqual, pick } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
-import { findViewerIds, passOnRules } from './automations'
+import { findViewerIds } from './automations'
 import runner from './runner.service'
 import { scheduleRuns } from './runs'
 
@@ -35,7 +34,7 @@ function describe(before: Automation | undefined, automation: Automation): Pick<
 
 export default defineConsequences({
   record(consequence) {
-    const told = ownOf(consequence.changes).flatMap(({ before, after }) =>
+    return ownOf(consequence.changes).flatMap(({ before, after }) =>
       describe(before, after).map(told =>
         addActivity(consequence, {
           ...told,
@@ -44,8 +43,6 @@ export default defineConsequences({
         }),
       ),
     )
-    const concerned = findConcerned(consequence.database, consequence.changes)
-    return concerned.size ? [...told, ...passOnRules(consequence, concerned)] : told
   },
   schedule: scheduleRuns,
   tell({ runtime, database, changes, tell }) {

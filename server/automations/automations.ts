@@ -9,9 +9,9 @@ import type { IdentifiersFor } from '#contract/define'
 import { type AutomationSteps, findFaultInSteps, getListIdsOfSteps, getNamedListIds } from '#shared/automations/steps'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { table } from '../core/table'
+import { findLentRights, keepLent, readLent } from '../rights/lent'
 import {
   findOrganizationId,
   findRight,
@@ -123,29 +123,25 @@ export function changeAutomation(
 }
 
 /**
- * A rule is carried out with the rights of whoever saved its steps. Once this person has left all of its lists, these are
- * the rights of somebody who looks after them: else it would fail from then on, while others rely on it.
+ * The rules that this person leaves running. To be asked before their rights end; they go on in the name of whoever is
+ * given then. Others stop, and say why.
  */
-export function passOnRules(
-  { database, now }: Pick<WriteContext, 'database' | 'now'>,
-  userIds: ReadonlySet<number>,
-): ResourceChange[] {
-  const asUser = (userId: number): ReadContext => ({ database, caller: { user: readAccount(database, userId) } })
+export function findRulesLeft(database: Database, userId: number, organizationId?: number) {
   const left = automations
-    .findAll(database, 'stepsBy IS NOT NULL AND deprecated_at IS NULL ORDER BY id')
-    .filter(({ stepsBy }) => userIds.has(stepsBy as number))
-  return left.flatMap((before): ResourceChange[] => {
-    const stepsBy = before.stepsBy as number
-    const listIds = listIdsOf(database, before)
-    const [first] = listIds
-    const isMember = (id: number) => findUserIds(database, listTarget(id)).includes(stepsBy)
-    if (first === undefined || mayWatchAll(asUser(stepsBy), before.organizationId) || listIds.some(isMember)) return []
-    const mayLookAfter = (userId: number) =>
-      listIds.every(id => mayInList(asUser(userId), id, 'updateListAutomations')) &&
-      getNamedListIds([before.trigger, before.actions]).every(id => mayInList(asUser(userId), id, 'getListEntries'))
-    const successorId = findUserIds(database, listTarget(first), 'updateListAutomations').find(mayLookAfter)
-    if (successorId === undefined) return []
-    const after = automations.change(database, before.id, { stepsBy: successorId, updated_at: now })
-    return [{ resource: 'AUTOMATION', before, after }]
-  })
+    .findAll(database, 'stepsBy = ? AND deprecated_at IS NULL ORDER BY id', userId)
+    .filter(rule => organizationId === undefined || rule.organizationId === organizationId)
+    .flatMap(before => {
+      const steps = [before.trigger, before.actions]
+      const listIds = uniq([...getListIdsOfSteps(before), ...getNamedListIds(steps)])
+      const lent = readLent(database, 'automationId', before.id) ?? findLentRights(database, userId, listIds)
+      return lent ? { before, lent } : []
+    })
+  return ({ now }: Pick<WriteContext, 'now'>, findHeirId: (organizationId: number) => number | undefined) =>
+    left.flatMap(({ before, lent }): ResourceChange[] => {
+      const stepsBy = findHeirId(before.organizationId)
+      if (stepsBy === undefined || stepsBy === userId) return []
+      const after = automations.change(database, before.id, { stepsBy, updated_at: now })
+      keepLent(database, 'automationId', before.id, lent)
+      return [{ resource: 'AUTOMATION', before, after }]
+    })
 }

@@ -11,11 +11,11 @@ import { evaluateText, evaluateValue, type FormulaData } from '#shared/expressio
 import { constantOf, type ExpressionNode, isNode } from '#shared/expressions/nodes'
 import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
-import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { addActivity } from '../activities/records'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
+import { actingFor } from '../rights/lent'
 import { findUserIds, listTarget, type ReadContext } from '../rights/rights'
 import type { Act, Caller, Database, Runtime } from '../runtime'
 import { defineWorker } from '../worker'
@@ -148,9 +148,10 @@ async function carryOutRun(runtime: Runtime, due: DueRun, signal: AbortSignal): 
     })
     return
   }
-  const user = rule.stepsBy ? readAccount(database, rule.stepsBy) : undefined
+  const acting = actingFor(database, rule.stepsBy, 'automationId', rule.id)
+  const { user } = acting
   const origin = { provider: originProviders.automation.id, data: { automationUUID: rule.uuid } }
-  const caller: Caller = { user, origin, chain: due.chain }
+  const caller: Caller = { ...acting, origin, chain: due.chain }
   let run = due
   const left = rule.actions.filter(({ uuid }) => !due.done[uuid])
   // Somebody has taken the others out of the rule while the server stood still.

@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest'
 import type { AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { runFailures } from '#shared/automations/failures'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { allElementsFilterId } from '#shared/constants/data-model/filters'
@@ -291,8 +292,8 @@ test('who has left a list learns nothing more from its rules', async () => {
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
-test.each(['a list', 'a group', 'the organization'])(
-  'the rules of somebody who is taken out of %s go on',
+test.each(['a list', 'a group', 'the organization', 'their account'])(
+  'the rules of somebody who lost %s stop until somebody goes on with them, or go on where nobody is left to ask',
   async from => {
     const { list, listId, ask, share, organizationId, addEntry, readRuns, readTitles, titled } = await openRules()
     const { ask: askAsJonas, userId, accessUuid: accessAllId } = await share('jonas', 'listAdmin')
@@ -309,17 +310,25 @@ test.each(['a list', 'a group', 'the organization'])(
       await leaveList()
     }
     const rule = { name: 'Check', trigger: whenCreatedIn(listId), actions: [setTitle(titled([constant('Checked')]))] }
-    const added = await askAsJonas('POST organizations/:organizationId/automations/:automationUUID', rule, {
-      organizationId,
-      automationUUID: createUUID(),
-    })
+    const address = { organizationId, automationUUID: createUUID() }
+    const added = await askAsJonas('POST organizations/:organizationId/automations/:automationUUID', rule, address)
     expect(added.error).toBeUndefined()
-    if (from === 'a list') await leaveList()
+    if (from === 'their account') await askAsJonas('DELETE users/me', { password: '' })
+    else if (from === 'a list') await leaveList()
     else if (from === 'a group') await ask('DELETE organizations/:organizationId/groups/:id/users/:userId', inGroup)
     else await ask('DELETE organizations/:organizationId/members/:userId/accesses', path)
     await addEntry('Tea')
     await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
-    expect(await readTitles()).toEqual(['Checked'])
+    const goesOn = from === 'their account'
+    expect(await readTitles()).toEqual([goesOn ? 'Checked' : 'Tea'])
+    expect(JSON.stringify(await readRuns()).includes(runFailures.LIST_OUT_OF_SIGHT)).toBe(!goesOn)
+    if (goesOn) return
+
+    const { trigger, actions } = rule
+    await ask('PUT organizations/:organizationId/automations/:automationUUID', { trigger, actions }, address)
+    await addEntry('Coffee')
+    await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 60_000)
+    expect(await readTitles()).toContain('Checked')
   },
 )
 

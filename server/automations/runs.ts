@@ -11,7 +11,6 @@ import { TavrikError } from '#shared/errors/errors'
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { compileFilter } from '#shared/filters/filter-entries'
-import { readAccount } from '../accounts/people'
 import { runAside } from '../aside'
 import type { Consequence } from '../consequences'
 import { remembered } from '../core/remembered'
@@ -19,6 +18,7 @@ import { table } from '../core/table'
 import { showAsItStood } from '../entries/as-it-stood'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
+import { actingFor } from '../rights/lent'
 import type { Database } from '../runtime'
 import { automations, mayWatch, mayWatchAll } from './automations'
 
@@ -76,8 +76,9 @@ type ChangeTest = (change: EntryChange) => boolean
 function compileTrigger(database: Database, rule: Automation, now: string): ChangeTest {
   const { trigger, stepsBy, organizationId } = rule
   const listId = constantOf(trigger.inputs.listId) as number
-  const user = stepsBy ? readAccount(database, stepsBy) : undefined
-  const from = { database, caller: { user } }
+  const caller = actingFor(database, stepsBy, 'automationId', rule.id)
+  const { user } = caller
+  const from = { database, caller }
   if (!user || mayWatchAll(from, organizationId))
     return compileChangeTest(trigger, heldLists(database).open(listId), user, now)
   const sight = findVisibleList(from, listId)
@@ -118,11 +119,6 @@ function compileChangeTest(
     return to(after) && (!before || !to(before) || (from !== undefined && hasLeft))
   }
 }
-
-/** People take turns: thousands of runs of one must not hold up the single run of another. */
-export const findDueRun = (database: Database, lastBy = -1): DueRun | undefined =>
-  dueRuns.findAll(database, 'stepsBy > ? ORDER BY stepsBy, id LIMIT 1', lastBy)[0] ??
-  dueRuns.findAll(database, 'TRUE ORDER BY stepsBy, id LIMIT 1')[0]
 
 const faults = { broken: runFailures.TRIGGER_BROKEN, tooMuch: runFailures.TRIGGER_TOO_SLOW } as const
 

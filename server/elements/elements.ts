@@ -122,7 +122,8 @@ function refuseLostStages(list: List, element: ListElement, elementData: Element
 
 function describe(
   writing: WriteContext,
-  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData' | 'businessData' | 'listId'>,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData' | 'businessData' | 'listId'> &
+    Partial<Pick<ListElement, 'id' | 'formulaData'>>,
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
 ) {
   const { name, description, elementData, formulaData } = given

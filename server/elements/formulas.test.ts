@@ -193,7 +193,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
     expect(await change, JSON.stringify(expression)).toMatchObject({ error: { statusCode: status } })
   }
 
-  // Once whoever made it may not read the other list, it goes on as that of somebody who may.
+  // Once whoever made it may not read the other list, nobody else lends it their rights without saying so.
   const accessAllId = createUUID()
   await ask(
     'POST lists/:listAllId/accesses',
@@ -208,19 +208,27 @@ test('what can’t be worked out is refused, and so is what its author may not s
     { ...list, elementAllId: first.uuid },
   )
   expect(counted).not.toHaveProperty('error')
+  const send = (body: object) =>
+    ask('PUT lists/:listAllId/elements/:elementAllId', body, { ...list, elementAllId: first.uuid })
   const steps = [
     ['it is there', () => {}, 1],
     ['archived', () => ask('DELETE lists/:listAllId', { listAllId: secret.id }), 1],
     ['restored', () => ask('PUT deprecated-lists/:listAllId/restore', { listAllId: secret.id }), 1],
-    ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), 1],
+    ['hidden', () => ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: secret.id, accessAllId }), null],
+    ['sent back with another name', () => send({ name: 'Count', formulaData: { expression: count } }), null],
+    ['taken over', () => send({ formulaData: { expression: count, adopts: true } }), 1],
   ] as const
   for (const [name, step, number] of steps) {
     await step()
-    expect((await read(entry))[`${first.uuid}_number`], name).toBe(number)
+    expect((await read(entry))[`${first.uuid}_number`] ?? null, name).toBe(number)
   }
 })
 
-test.each(['has left', 'had when they deleted their account'])('what somebody %s counts on as before', async way => {
+test.each([
+  ['was taken out of the list', false],
+  ['was taken out of the other list', false],
+  ['deleted their account', true],
+] as const)('whoever %s left a formula that reads another list: it goes on, %s', async (way, goesOn) => {
   const { ask, addField, addFormula, list, share, workspaceId, create, read } = await openFormulas()
   const shifts = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Shifts' }, { workspaceAllId: workspaceId })
   const link = await addField('References', { childListUUID: shifts.uuid })
@@ -232,15 +240,13 @@ test.each(['has left', 'had when they deleted their account'])('what somebody %s
   const { uuid } = await addFormula('Number', count, createUUID(), list.listAllId, jonas.ask)
   const addShift = async () => create(toValue(`${link.uuid}_references`, [await create({}, shifts.id)]))
   const entry = await addShift()
-  const number = async (id = entry) => (await read(id))[`${uuid}_number`]
-  if (way !== 'has left') {
-    expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
-    return expect(await number(await addShift())).toBe(1)
-  }
-  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
+  const number = async (id = entry) => (await read(id))[`${uuid}_number`] ?? null
   expect(await number()).toBe(1)
-  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
-  expect(await number()).toBe(1)
+  if (goesOn) expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
+  else if (way === 'was taken out of the list')
+    await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  else await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
+  expect([await number(), await number(await addShift())]).toEqual(goesOn ? [1, 1] : [null, null])
 })
 
 test('what is archived counts as long as a field holds it: a finished job stays on its invoice', async () => {
@@ -347,7 +353,7 @@ test('a formula counts what is due today where its author lives', async () => {
   expect([day, (await read(parent))[`${count.uuid}_number`]]).toEqual(['2027-02-01', 2])
 
   vi.setSystemTime(new Date(2027, 1, 1, 22))
-  await renewFormulas(runtime, false, zone => zone === timezone)
+  await renewFormulas(runtime, zone => zone === timezone)
   expect((await read(parent))[`${count.uuid}_number`]).toBe(0)
 })
 

@@ -1,5 +1,5 @@
 /** The formulas of all fields, as they are worked out: read from their definitions once. */
-import { isEqual, memoize, omit } from 'es-toolkit'
+import { isEqual, omit, uniq } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
@@ -7,19 +7,11 @@ import { TavrikError } from '#shared/errors/errors'
 import type { FormulaGap } from '#shared/expressions/gaps'
 import { type Reads, readExpression } from '#shared/expressions/reads'
 import { seesElement } from '#shared/lists/sees-element'
-import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
-import {
-  findRight,
-  findUserIds,
-  listTarget,
-  permits,
-  type ReadContext,
-  requireRight,
-  type WriteContext,
-} from '../rights/rights'
+import { actingFor, endLent, findLentRights, keepLent, readLent } from '../rights/lent'
+import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
 export interface Formula extends Reads {
@@ -100,15 +92,24 @@ function seesAll(from: ReadContext, [listId, fields]: ReadFields, reach?: { even
   )
 }
 
+interface GivenFormula {
+  expression: object
+  /** Whoever sends it wants it to go on with their own rights. */
+  adopts?: boolean
+}
+
 /** A definition as it is kept. Refused is what can’t be worked out, and what rests on itself. */
 export function takeFormula(
   writing: WriteContext,
-  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'listId'>,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'listId'> & Partial<Pick<ListElement, 'id' | 'formulaData'>>,
   given: object,
 ): object {
   if (!hasFormula({ formulaData: given })) return given
   const { database, caller } = writing
-  const { expression } = given as { expression: object }
+  const { expression, adopts } = given as GivenFormula
+  const held = element.formulaData as Partial<GivenFormula> | null | undefined
+  // Whoever sends a field back with another name has not agreed to show what they see.
+  if (held && !adopts && isEqual(held.expression, expression)) return held
   if (JSON.stringify(expression).length > maxExpressionLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'The formula is too long')
   const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
@@ -122,65 +123,53 @@ export function takeFormula(
   for (const uuid of reached)
     for (const own of others.find(other => other.element.uuid === uuid)?.own ?? []) reached.add(own)
   if (reached.has(element.uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'A formula can’t rest on itself')
+  if (element.id !== undefined) endLent(database, 'elementId', element.id)
   return { expression, userId: caller.user?.id }
 }
 
-type Accounts = (userId: number) => ReadContext
-const accountsOf = (database: Database): Accounts =>
-  memoize(userId => ({ database, caller: { user: readAccount(database, userId) } }))
-
-/** Whether its numbers are wrong for everybody, since whoever gave it to the field sees no more what it reads elsewhere. */
-function isOrphaned(database: Database, formula: Formula, asUser: Accounts): boolean {
-  const { element, userId, through } = formula
-  const { listId } = element
-  if (userId === undefined || through.every(other => other.listId === listId)) return false
-  return (
-    !findUserIds(database, listTarget(listId)).includes(userId) ||
-    !findReadFields(database, listId, formula).every(read => seesAll(asUser(userId), read, { evenIfArchived: true }))
-  )
-}
+/** Whoever gave the formula to its field, with the rights of today. */
+export const authorOf = (database: Database, { element, userId }: Formula): ReadContext => ({
+  database,
+  caller: actingFor(database, userId, 'elementId', element.id),
+})
+const evenIfArchived = { evenIfArchived: true } as const
 
 /**
  * Why a formula can't read what it rests on in other lists. What is archived goes on counting there, as an archived entry
- * does: last year's invoices are still paid.
+ * does: last year's invoices are still paid. Whoever has left the list can't take their formula back: so that ends, too.
  */
-export function findGap(database: Database, formula: Formula, asUser = accountsOf(database)): FormulaGap | undefined {
-  const { element, userId = 0, through } = formula
+export function findGap(database: Database, formula: Formula): FormulaGap | undefined {
+  const { element, through } = formula
   if (through.every(({ listId }) => listId === element.listId)) return undefined
   const isGone = (listId: number) => !database.prepare('SELECT 1 FROM lists WHERE id = ?').get(listId)
   if (through.some(({ listId }) => isGone(listId))) return 'deleted'
-  const elsewhere = findReadFields(database, element.listId, formula).filter(([listId]) => listId !== element.listId)
-  return elsewhere.every(read => seesAll(asUser(userId), read, { evenIfArchived: true })) ? undefined : 'noRight'
-}
-/** `isConcerned`: of all formulas that there are, those to be looked at. */
-export function findOrphanedFormulas(
-  database: Database,
-  isConcerned: (formula: Formula) => boolean = () => true,
-): Formula[] {
-  const asUser = accountsOf(database)
-  return readFormulas(database).all.filter(formula => isConcerned(formula) && isOrphaned(database, formula, asUser))
+  const author = authorOf(database, formula)
+  const [, ...elsewhere] = findReadFields(database, element.listId, formula)
+  const mayRead =
+    findRight(author, listTarget(element.listId), evenIfArchived) !== undefined &&
+    elsewhere.every(read => read[0] === element.listId || seesAll(author, read, evenIfArchived))
+  return mayRead ? undefined : 'noRight'
 }
 
-/**
- * Formulas read other lists as whoever gave them may. Once this person may not, each goes on as that of somebody in its
- * list who could have given the same: else everybody else would find wrong numbers.
- */
-export function passOnFormulas(
-  { database, now }: Pick<WriteContext, 'database' | 'now'>,
-  orphaned: readonly Formula[],
-): ResourceChange[] {
-  const asUser = accountsOf(database)
-  return orphaned.flatMap((formula): ResourceChange[] => {
-    const { element: before } = formula
-    const read = findReadFields(database, before.listId, formula)
-    const successorId = findUserIds(database, listTarget(before.listId), 'updateListElements').find(id =>
-      read.every(each => seesAll(asUser(id), each)),
-    )
-    if (successorId === undefined) return []
-    const formulaData = { ...before.formulaData, userId: successorId }
-    const after = changeRecord(database, 'elements', before.id, { formulaData, updated_at: now })
-    return [{ resource: 'LIST_ELEMENT', before, after }]
+/** The formulas that this person leaves, as far as they have worked until now. See `findRulesLeft`. */
+export function findFormulasLeft(database: Database, userId: number, organizationId?: number) {
+  const left = readFormulas(database).all.flatMap(formula => {
+    const { element: before, through } = formula
+    const isElsewhere = through.some(({ listId }) => listId !== before.listId)
+    if (formula.userId !== userId || !isElsewhere || findGap(database, formula)) return []
+    const listIds = uniq([before.listId, ...through.map(({ listId }) => listId)])
+    const lent = readLent(database, 'elementId', before.id) ?? findLentRights(database, userId, listIds)
+    return lent && (organizationId ?? lent.organizationId) === lent.organizationId ? { before, lent } : []
   })
+  return ({ now }: Pick<WriteContext, 'now'>, findHeirId: (organizationId: number) => number | undefined) =>
+    left.flatMap(({ before, lent }): ResourceChange[] => {
+      const heirId = findHeirId(lent.organizationId)
+      if (heirId === undefined || heirId === userId) return []
+      const formulaData = { ...before.formulaData, userId: heirId }
+      const after = changeRecord(database, 'elements', before.id, { formulaData, updated_at: now })
+      keepLent(database, 'elementId', before.id, lent)
+      return [{ resource: 'LIST_ELEMENT', before, after }]
+    })
 }
 
 /** A field whose formula gives categories of another field has copies of them, which follow. */

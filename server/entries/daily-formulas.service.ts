@@ -5,7 +5,6 @@ import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
-import { findOrphanedFormulas, passOnFormulas } from '../elements/formulas'
 import { log } from '../log'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -25,24 +24,12 @@ const asksForDates = (part: unknown): boolean => {
   )
 }
 
-/** When somebody left, there may have been nobody who saw as much. */
-async function passOnAll({ database, writeAs }: Runtime): Promise<void> {
-  // Else each start would write, and what people do first would share the fate of that commit.
-  if (!findOrphanedFormulas(database).length) return
-  await writeAs({})(({ now }) => ({
-    result: undefined,
-    changes: passOnFormulas({ database, now }, findOrphanedFormulas(database)),
-  }))
-}
-
 /** Those that ask for dates: days begin where whoever made a formula lives. */
 export async function renewFormulas(
   runtime: Runtime,
-  isNewDay: boolean,
-  hasNewDay: (timezone: string | null | undefined) => boolean = () => isNewDay,
+  hasNewDay: (timezone: string | null | undefined) => boolean,
 ): Promise<void> {
   const { database } = runtime
-  if (isNewDay) await passOnAll(runtime)
   const isDue = memoize((userId: number | undefined) =>
     hasNewDay(userId === undefined ? undefined : readAccount(database, userId)?.timezone),
   )
@@ -63,7 +50,7 @@ export default defineService(runtime => {
     lookedAt = now
     const hasNewDay = (timezone?: string | null) =>
       before === undefined || dayIn(timezone, before) !== dayIn(timezone, now)
-    return renewFormulas(runtime, hasNewDay(), hasNewDay)
+    return renewFormulas(runtime, hasNewDay)
   }
   const look = () => {
     round = round.then(renew).catch(error => log('Formulas of a new day', error))

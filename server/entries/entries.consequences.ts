@@ -8,7 +8,7 @@ import { findCollaboratorIds } from '../accesses/collaborators'
 import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
-import { findOrphanedFormulas, followCategories, passOnFormulas, readFormulas } from '../elements/formulas'
+import { followCategories, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
 import { followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
@@ -87,22 +87,14 @@ function followAccesses({ database, user, now, changes }: Consequence): Resource
     ),
   )
   if (!userIds.size && !placed.size) return []
-  const orphaned = findOrphanedFormulas(
-    database,
-    ({ userId, element, through }) =>
-      userIds.has(userId as number) || placed.has(element.listId) || through.some(({ listId }) => placed.has(listId)),
-  )
-  const passed = passOnFormulas({ database, now }, orphaned)
-  const passedIn = passed.map(({ after }) => (after as ListElement).listId)
-  for (const listId of passedIn) heldLists(database).outdateElements(listId)
   const outdatedIn = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
-    const isOutdated = (other: number) => other !== listId && (placed.has(other) || userIds.has(userId as number))
-    return userId && through.some(other => isOutdated(other.listId)) ? listId : []
+    const isOutdated = (other: number) => placed.has(listId) || placed.has(other) || userIds.has(userId as number)
+    return userId && through.some(other => other.listId !== listId && isOutdated(other.listId)) ? listId : []
   })
-  const listIds = [...new Set([...passedIn, ...outdatedIn])]
+  const listIds = [...new Set(outdatedIn)]
   if (!listIds.length) return []
   const { changes: followed } = changeEntries({ database, caller: { user }, now }, step => step.workOut(listIds))
-  return [...passed, ...followed.map(settingNothingOff), ...followGaps({ database, now })]
+  return [...followed.map(settingNothingOff), ...followGaps({ database, now })]
 }
 
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const

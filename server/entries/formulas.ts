@@ -25,7 +25,7 @@ import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { decimalFormats } from '#shared/formats/numbers'
 import { countEffort, spend, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import { readAccount } from '../accounts/people'
-import type { Formula } from '../elements/formulas'
+import { authorOf, type Formula } from '../elements/formulas'
 import { log } from '../log'
 import type { Database } from '../runtime'
 import { type FormulaGroup, readFormulaGroups, whyUnknown } from './formula-groups'
@@ -121,27 +121,27 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
   const accountOf = memoize((userId: number | undefined) =>
     userId === undefined ? undefined : readAccount(database, userId),
   )
-  const sightOf = memoize((key: string) => {
-    const [userId, listId] = key.split(' ').map(Number) as [number, number]
-    const user = accountOf(userId)
+  const sightsOf = memoize((formula: Formula) => {
+    const author = authorOf(database, formula)
     // What is archived goes on counting, here alone.
-    return user && findSight({ database, caller: { user } }, step.entries(listId), { evenIfArchived: true })
+    return memoize((listId: number) => findSight(author, step.entries(listId), { evenIfArchived: true }))
   })
   const tests = new Map<FilterTree, EntryTest>()
   /** Whoever gave the formula must not learn of titles of yet other lists by searching for them. */
-  function hideTitles(userId: number | undefined, elements: readonly ListElement[]) {
+  function hideTitles(formula: Formula, elements: readonly ListElement[]) {
     const references = elements.filter(element => typeNameOf(element) === 'References')
     return showingCopies(references, copy => {
       spend(stepsPerCopy)
       const { listId, uuid } = copy
       const entry = step.entries(listId).get(uuid)
-      return entry && sightOf(`${userId ?? 0} ${listId}`)?.sees(entry) ? copy : { listId, uuid, ACCESS_DENIED: true }
+      return entry && sightsOf(formula)(listId)?.sees(entry) ? copy : { listId, uuid, ACCESS_DENIED: true }
     })
   }
-  return ({ element, userId }) => {
+  return formula => {
+    const { element, userId } = formula
     const findSource = (listId: number) => {
       if (listId === element.listId) return { fields: step.entries(listId).elementsByUuid, isWhole: true }
-      const sight = sightOf(`${userId ?? 0} ${listId}`)
+      const sight = sightsOf(formula)(listId)
       return { fields: sight?.elementsByUuid, isWhole: sight !== undefined && !seesSomeOnly(sight.right) }
     }
     return {
@@ -155,7 +155,7 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
         // "This month" is that of whoever made the formula, wherever the server stands.
         const currentUser = author && { id: 0, timezone: author.timezone, settings: author.settings }
         const matches = compileStoredFilter(filter, { listElementsByUuid, currentUser, userTagAssignments: [], now })
-        const show = searchesTitles(filter) ? hideTitles(userId, Object.values(listElementsByUuid)) : undefined
+        const show = searchesTitles(filter) ? hideTitles(formula, Object.values(listElementsByUuid)) : undefined
         const test: EntryTest = show ? entry => matches(show(entry as ListEntry)) : matches
         tests.set(filter, test)
         return test

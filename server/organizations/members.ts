@@ -12,6 +12,7 @@ import type { ResourceChange } from '../action'
 import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { putIntoGroup, takeOutOfGroup } from './groups'
+import { findLeftRunning } from './left-running'
 import { findGroups, organizations, readGroupsOf } from './records'
 
 export const isOwner = (database: Database, organizationId: number, userId: number): boolean =>
@@ -61,6 +62,7 @@ export function removeMember(
   const { database } = writing
   if (isOwner(database, organizationId, id)) throw new TavrikError('FORBIDDEN')
   const access = findAccessOf(database, organizationTarget(organizationId), id)
+  const goOn = managedBy === organizationId ? findLeftRunning(database, id, organizationId) : undefined
   database.prepare('DELETE FROM accountClaims WHERE userId = ? AND organizationId = ?').run(id, organizationId)
   return [
     ...readGroupsOf(database, organizationId).flatMap(group =>
@@ -68,6 +70,7 @@ export function removeMember(
     ),
     ...(access ? [endAccess(writing, access)] : []),
     ...(managedBy === organizationId ? moveAccount(writing, id) : []),
+    ...(goOn?.(writing) ?? []),
   ]
 }
 

@@ -1,7 +1,7 @@
 /** Organizations and groups as they lie in their tables. Asks for nobody's rights. */
 import type { Group } from '#contract/groups'
 import { type Organization, organizationPermissions } from '#contract/organizations'
-import { idsOf } from '../accesses/records'
+import { findAccesses, idsOf } from '../accesses/records'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
 
@@ -47,3 +47,12 @@ export const findOrganizationIdsOf = (database: Database, userId: number): numbe
     'SELECT organizationId AS id FROM groupUsers JOIN groups ON groups.id = groupId WHERE userId = ? AND isAllUsers',
     userId,
   )
+
+export const ownerOf = (database: Database, organizationId: number | null | undefined): number | undefined =>
+  organizationId
+    ? (findAccesses(
+        database,
+        { resourceType: 'Organization', resourceId: organizationId },
+        "roleId = 'organizationOwner'",
+      )[0]?.userId ?? undefined)
+    : undefined

@@ -10,8 +10,9 @@ import { findRecords } from '../lists/records'
 import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
-import { findMemberIds, readGroupsOf } from './records'
-import { handOver, ownerOf } from './succession'
+import { findLeftRunning } from './left-running'
+import { findMemberIds, ownerOf, readGroupsOf } from './records'
+import { handOver } from './succession'
 
 /** Private chats are nobody's business. */
 const own = "organizationId = ? AND resourceType != 'privateChat'"
@@ -108,11 +109,14 @@ export function removeFromResources(
   const { workspaces, lists } = readContents(database, organizationId)
   const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
   const successorId = appType === undefined ? ownerOf(database, organizationId) : undefined
-  return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
+  const isManaged = getAccount(database, userId, { evenIfDeleted: true }).organizationId === organizationId
+  const goOn = isManaged && successorId !== undefined ? findLeftRunning(database, userId, organizationId) : undefined
+  const passed = placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
     const isOwner = findAccessOf(database, place, userId)?.roleId === rules[place.resourceType].owner
     if (isOwner && (successorId === undefined || successorId === userId)) return []
-    const passed = isOwner && successorId !== undefined ? handOver(writing, place, successorId) : []
+    const handed = isOwner && successorId !== undefined ? handOver(writing, place, successorId) : []
     const access = findAccessOf(database, place, userId)
-    return access ? [...passed, endAccess(writing, access)] : passed
+    return access ? [...handed, endAccess(writing, access)] : handed
   })
+  return [...passed, ...(goOn?.(writing) ?? [])]
 }

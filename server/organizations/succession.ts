@@ -26,7 +26,8 @@ import {
 } from '../rights/rights'
 import type { Database } from '../runtime'
 import { giveBranchTo } from '../workspaces/branch'
-import { organizations } from './records'
+import { findLeftRunning } from './left-running'
+import { organizations, ownerOf } from './records'
 
 /** Nobody leafs through more to choose somebody. */
 const maxSuccessors = 50
@@ -138,12 +139,6 @@ export function requireSettled(database: Database, user: User): void {
   }
 }
 
-export const ownerOf = (database: Database, organizationId: number | null | undefined): number | undefined =>
-  organizationId
-    ? (findAccesses(database, organizationTarget(organizationId), "roleId = 'organizationOwner'")[0]?.userId ??
-      undefined)
-    : undefined
-
 function noteOwner(
   writing: WriteContext,
   { resourceType, resourceId }: AccessTarget,
@@ -206,6 +201,7 @@ function leaveEmpty(writing: WriteContext, organizationId: number, userId: numbe
  */
 export function passOn(writing: WriteContext, userId: number, managedBy: number | null | undefined): ResourceChange[] {
   const { database } = writing
+  const goOn = findLeftRunning(database, userId)
   const owned = findOwned(database, userId)
   const kept = new Set<string>()
   const passed = owned.flatMap(place => {
@@ -226,5 +222,6 @@ export function passOn(writing: WriteContext, userId: number, managedBy: number 
     ...passed,
     ...ended.map(access => endAccess(writing, access)),
     ...emptied.flatMap(({ resourceId }) => leaveEmpty(writing, resourceId, userId)),
+    ...goOn(writing),
   ]
 }

@@ -28,7 +28,7 @@ function parseRange(text: string): { address: string; family: 'ipv4' | 'ipv6'; p
   if (!version || rest.length || !(prefix <= longest)) return undefined
   return { address: withoutZone(address), family: version === 4 ? 'ipv4' : 'ipv6', prefix }
 }
-const withoutZone = (address: string) => address.replace(/%.*$/, '')
+const withoutZone = (address: string) => address.split('%')[0] as string
 
 export const isAddressRange = (text: string): boolean => parseRange(text) !== undefined
 

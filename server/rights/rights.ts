@@ -27,7 +27,16 @@ declare module '../runtime' {
   interface Caller {
     /** On a socket: what it has asked to hear of by name, such as "list_5". */
     rooms?: ReadonlySet<string>
+    /** What an account that has ended left running: it may do what that one could then, and nothing else. */
+    lent?: LentRights
   }
+}
+
+export interface LentRights {
+  /** Where a list leaves it, they end. */
+  organizationId: number
+  /** By the id of the list. */
+  lists: Readonly<Record<number, Right>>
 }
 
 export interface ReadContext {
@@ -124,6 +133,10 @@ export function findRight(
   const { position, membership: held } =
     findStanding(database, `${place.resourceType} ${place.resourceId} ${caller.user?.id ?? 0}`) ?? {}
   if (!position || (position.deprecated_at && !evenIfArchived)) return undefined
+  if (caller.lent)
+    return place.resourceType === 'List' && position.organizationId === caller.lent.organizationId
+      ? caller.lent.lists[place.resourceId]
+      : undefined
   const membership = findBorders(database, caller)?.isClosed(position.organizationId) ? undefined : held
   if (membership || position.deprecated_at) return membership
   const unlocked = findUnlocked(database, caller)

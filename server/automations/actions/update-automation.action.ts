@@ -1,6 +1,7 @@
 import type { AutomationAction } from '#contract/automations'
 import { joinActions } from '#shared/automations/join-actions'
 import { defineAction } from '../../action'
+import { endLent } from '../../rights/lent'
 import { changeAutomation, checkSteps } from '../automations'
 
 const areNamed = (actions: readonly unknown[]): actions is AutomationAction[] =>
@@ -18,6 +19,7 @@ export default defineAction('UPDATE_AUTOMATION', call =>
         trigger: trigger ?? before.trigger,
         actions: actions ?? before.actions,
       })
+    if (steps) endLent(call.database, 'automationId', before.id)
     return { name, description, active, ...steps, ...(steps && { stepsBy: call.user.id }) }
   }),
 )

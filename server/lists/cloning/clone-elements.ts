@@ -71,7 +71,8 @@ function cloneElement(
   if (Array.isArray(businessData?.categories))
     businessData.categories = businessData.categories.flatMap(id => translation.find('category', id) ?? [])
   // It reads other lists only while whoever made the copy may.
-  if (copy.formulaData) Object.assign(copy.formulaData, { userId: writing.caller.user?.id })
+  if (copy.formulaData)
+    copy.formulaData = { ...omit(copy.formulaData, ['gap' as never]), userId: writing.caller.user?.id }
   const added = addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })
   translation.add('field', original, added)
   return added

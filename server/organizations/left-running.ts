@@ -1,0 +1,21 @@
+/**
+ * What somebody has stored and others rely on, when their account ends or is taken out of its organization: it goes on in
+ * the name of that organization's owner.
+ */
+
+import type { ResourceChange } from '../action'
+import { findRulesLeft } from '../automations/automations'
+import { findFormulasLeft } from '../elements/formulas'
+import type { WriteContext } from '../rights/rights'
+import type { Database } from '../runtime'
+import { ownerOf } from './records'
+
+/** To be asked before their rights end, and its answer when all that they owned has passed on. */
+export function findLeftRunning(
+  database: Database,
+  userId: number,
+  organizationId?: number,
+): (writing: Pick<WriteContext, 'now'>) => ResourceChange[] {
+  const left = [findRulesLeft(database, userId, organizationId), findFormulasLeft(database, userId, organizationId)]
+  return writing => left.flatMap(goOn => goOn(writing, id => ownerOf(database, id)))
+}
