@@ -5,12 +5,15 @@ import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
 import type { ComposerState, PendingEnrichment } from './composer-state'
 
-export function gatherAttachments(scope: Scope, { enrichments$ }: ComposerState) {
+export function gatherAttachments(
+  scope: Scope,
+  { enrichments$ }: ComposerState,
+  add: (...added: readonly PendingEnrichment[]) => void,
+) {
   const store = scope.service('TavrikStore')
   const { parseLinkEnrichmentsFromText, parseEntryUrl } = scope.service('ChatService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
 
-  const add = (...added: PendingEnrichment[]) => enrichments$.setValue([...peek(enrichments$), ...added])
   /** Nothing happens when it was taken away meanwhile. */
   const replace = (uuid: string, change: (held: PendingEnrichment) => PendingEnrichment) =>
     enrichments$.setValue(peek(enrichments$).map(each => (each.uuid === uuid ? change(each) : each)))

@@ -30,10 +30,11 @@ import {
   rulesOf,
   sourcesOf,
 } from '#client/ui'
-import { broadcastTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { broadcastTypes } from '#shared/constants/data-model/activities'
 import { gatherAttachments } from './attachments'
-import type { ComposerState, PendingEnrichment } from './composer-state'
+import type { ComposerState } from './composer-state'
 import { giveBackWhenGone } from './give-back'
+import { holdAttachments } from './held-attachments'
 import { keyOfDraft, MessageField, type MessageFieldHandle } from './message-field'
 import { PendingAttachment } from './pending-attachment'
 import { makeRecording } from './recording'
@@ -46,8 +47,6 @@ interface ChatCommentInputProps {
 }
 
 const typingPauseMs = 1000
-/** By chat: files can't be stored like the text, so they wait here while nothing shows the line. */
-const heldAttachments = new Map<string, readonly PendingEnrichment[]>()
 
 export const ChatCommentInput = component<ChatCommentInputProps>(
   'tavrikChatCommentInput',
@@ -57,18 +56,9 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     giveBackWhenGone(scope, state)
     const ChatService = scope.service('ChatService')
     const draftKey = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
-    const held = heldAttachments.get(draftKey)
-    // Also where the line kept them itself: once they are sent, they must not come back.
-    heldAttachments.delete(draftKey)
-    if (held && !peek(enrichments$).length) enrichments$.setValue(held)
-    scope.own(() => {
-      const left = peek(enrichments$)
-      // A passage of a document belongs to the remark that was given up.
-      if (left.length && left.every(({ type }) => type !== enrichmentTypes.DOCUMENT_COMMENT))
-        heldAttachments.set(draftKey, left)
-    })
-    const attachments = gatherAttachments(scope, state)
-    const recording = makeRecording(scope, state, attachments.addFiles)
+    const waiting = holdAttachments(scope, state, draftKey)
+    const attachments = gatherAttachments(scope, state, waiting.add)
+    const recording = makeRecording(scope, state, attachments.addFiles, waiting.keepsRecording)
     const dialogs = scope.service('TavrikUiDialogService')
     const searchEntry = findDialog(scope, 'GlobalSearchDialog')
     const shell = scope.service('DeviceShell')

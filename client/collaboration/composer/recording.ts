@@ -18,6 +18,7 @@ export function makeRecording(
   scope: Scope,
   { audioRecorder$ }: ComposerState,
   addFiles: (files: readonly File[]) => void,
+  isKept: () => boolean,
 ): Recording {
   const toasts = scope.service('ToastService')
   const seconds$ = ObservableValue(0)
@@ -77,7 +78,8 @@ export function makeRecording(
   }
 
   const cancel = () => peek(audioRecorder$)?.cancel()
-  scope.own(cancel)
+  // Another task was opened, which nobody takes for the end of what they say.
+  scope.own(() => (isKept() ? peek(audioRecorder$)?.stop() : cancel()))
   return {
     seconds$: seconds$.readOnly(),
     start,
