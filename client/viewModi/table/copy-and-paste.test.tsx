@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { aField, anEntry } from '#shared/entries/testing'
+import { makeTestContext } from '../../lists/testing'
+import { openTestPage } from '../../testing'
+import { TableView } from './table-view'
+
+const elements = [
+  aField('Textfield', 'title', { isPrimary: true }),
+  aField('Textfield', 'note'),
+  aField('Number', 'net'),
+  aField('Number', 'gross'),
+  aField('Checkbox', 'paid'),
+  aField('Checkbox', 'sent'),
+]
+const address = 'Harbour Street 5\n20457 Hamburg'
+
+async function open() {
+  const entries = [
+    { title_text: 'Logo', note_text: address, net_number: 0.125, paid_checked: true },
+    { title_text: 'Label', note_text: 'Ring twice' },
+    { title_text: 'Box', note_text: 'None', net_number: 9, paid_checked: true },
+  ].map((values, index) =>
+    anEntry(values.title_text, {
+      sortOrder: index + 1,
+      gross_number: 99,
+      sent_checked: true,
+      ...values,
+    } as EntryValues),
+  )
+  const { application, store, show } = await openTestPage({ elements, entries })
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
+  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const place = show(
+    <div style={{ display: 'flex', height: '300px', width: '1200px' }}>
+      <TableView context={context} />
+    </div>,
+  )
+  const where = () => {
+    const cell = place.querySelector('[role=gridcell][aria-selected=true]')
+    return `${cell?.getAttribute('entry-uuid')} ${cell?.getAttribute('data-column')}`
+  }
+  /** By keys from the title on: a press on some cells changes them. */
+  async function select(name: string, column: string, rows = 1): Promise<void> {
+    await expect.poll(() => place.querySelector(`[entry-uuid="${name}"][data-column=title]`)).not.toBeNull()
+    await userEvent.click(place.querySelector(`[entry-uuid="${name}"][data-column=title]`) as Element)
+    const steps = elements.findIndex(({ uuid }) => uuid === column)
+    await userEvent.keyboard(`{Escape}${'{ArrowRight}'.repeat(steps)}`)
+    await expect.poll(where).toBe(`${name} ${column}`)
+    await userEvent.keyboard(`{Shift>}${'{ArrowDown}'.repeat(rows - 1)}{/Shift}`)
+    await expect.poll(() => place.querySelectorAll('[role=gridcell][aria-selected=true]').length).toBe(rows)
+  }
+  function tell(type: 'copy' | 'paste', clipboardData: DataTransfer): DataTransfer {
+    const event = new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(event)
+    return clipboardData
+  }
+  const read = async (column: string) => {
+    const held = await store.entries({ listId: 1 }).load({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] })
+    return held.map(entry => Reflect.get(entry, column) || null)
+  }
+  return { select, tell, read }
+}
+
+test('the lines of one copied text stay in one cell, and below it nothing changes', async () => {
+  const { select, tell, read } = await open()
+  await select('Logo', 'note')
+  const copied = tell('copy', new DataTransfer())
+  await select('Label', 'note')
+  tell('paste', copied)
+  await expect.poll(() => read('note_text')).toEqual([address, address, 'None'])
+
+  // As from a mail, also where the text has been pressed and is about to be changed.
+  const pasted = new DataTransfer()
+  pasted.setData('text/plain', 'Quay 1\r\nBremen')
+  await select('Label', 'title')
+  await userEvent.keyboard('{Enter}')
+  await expect
+    .poll(() => document.activeElement instanceof HTMLInputElement && document.activeElement.value)
+    .toBe('Label')
+  tell('paste', pasted)
+  await expect.poll(() => read('title_text')).toEqual(['Logo', 'Quay 1\nBremen', 'Box'])
+})
+
+test.each([
+  ['net', 'gross', 'gross_number', [0.125, null, 9]],
+  ['paid', 'sent', 'sent_checked', [true, null, true]],
+])('cells of %s that are copied to %s bring all digits, and that they are empty', async (from, to, key, values) => {
+  const { select, tell, read } = await open()
+  await select('Logo', from, 3)
+  const copied = tell('copy', new DataTransfer())
+  await select('Logo', to)
+  tell('paste', copied)
+  await expect.poll(() => read(key)).toEqual(values)
+})
+
+test('rows that find none below the last one can be added', async () => {
+  const { select, tell, read } = await open()
+  const pasted = new DataTransfer()
+  pasted.setData('text/plain', 'Can\tfor tea\nLid\t\nBag\tfor beans')
+  await select('Box', 'title')
+  tell('paste', pasted)
+  await userEvent.click(page.getByRole('button', { name: /^Add 2/ }))
+  await expect.poll(() => read('title_text')).toEqual(['Logo', 'Label', 'Can', 'Lid', 'Bag'])
+  await expect.poll(() => read('note_text')).toEqual([address, 'Ring twice', 'for tea', null, 'for beans'])
+})
