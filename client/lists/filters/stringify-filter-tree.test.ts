@@ -35,6 +35,7 @@ test('a filter is said in words', async () => {
           { elementId: budget.id, modus: 'greaterOrEqual', numberFrom: 100 },
           { elementId: budget.id, modus: 'equals', numberFrom: 2.5, numberTo: 2.5 },
           { elementId: approved.id, modus: 'equals', checked: 'selected' },
+          { elementId: approved.id, modus: 'equals', checked: 'selected', negated: true },
           {
             elementId: due?.id,
             dateType: dateTimeFilterModi.CUSTOM,
@@ -63,6 +64,7 @@ test('a filter is said in words', async () => {
     'and budget is at least 100',
     'or budget is exactly 2,5',
     'or approved ticked',
+    'or approved not ticked',
     'or due 01.02.2031 – 03.02.2031',
     'or due from 01.02.2031',
     'or due until 03.02.2031',

@@ -93,8 +93,12 @@ const values: { readonly [Name in FieldTypeName]: Say | null } = {
   Textfield: term => quoted(term.text),
   Files: term => quoted(term.text),
   Link: term => quoted(term.link),
-  Checkbox: ({ checked }) =>
-    text(checked === 'selected' ? 'CONTROLS.CHECKBOX.FILTER_CHECKED' : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED'),
+  Checkbox: ({ checked, negated }) =>
+    text(
+      (checked === 'selected') === !negated
+        ? 'CONTROLS.CHECKBOX.FILTER_CHECKED'
+        : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED',
+    ),
   Categories({ filterCategories = [] }, _known, { elementData, key }) {
     const nameOf = (wanted: unknown) =>
       elementData?.predefinedCategories?.find(
