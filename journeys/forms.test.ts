@@ -86,7 +86,6 @@ test('a form is built with a rule and published; a guest fills it in across a re
 
   await page.getByRole('button', { name: 'Publish', exact: true }).click()
   await page.getByRole('switch').click()
-  await page.locator('.tavrik-ui-dialog-window--alert').getByRole('button', { name: 'Publish' }).click()
   const link = new URL(await page.getByRole('textbox', { name: 'Link' }).inputValue())
   // Nothing but the form is open, and its owner reads so.
   await page.keyboard.press('Escape')

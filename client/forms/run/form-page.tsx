@@ -161,8 +161,9 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     const isClosed = isFirst && run.isClosed$.getValue()
     return (
       <Form of={form}>
+        {/* "Done" on a bar over the keyboard would read as if it sent the answers. */}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the lines inside */}
-        <div class="tavrik-form" onKeyDown={focusNext as never}>
+        <div class="tavrik-form" tavrik-mobile-accessory-bar="false" onKeyDown={focusNext as never}>
           {Picture && <Picture imageId={list.coverImageId as number} />}
           <header class="tavrik-form__head">
             {page.title && <h1 dir="auto">{page.title}</h1>}

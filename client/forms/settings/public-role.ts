@@ -19,7 +19,7 @@ export function makePublicRole(scope: Scope) {
       okButtonText: text('BUTTONS.CONTINUE'),
     })
 
-  /** A list that is not public yet is only published after a question. `name`: what strangers are to see of it. */
+  /** A list that strangers can read from then on is only published after a question. `name`: what they are to see of it. */
   async function set(list: List, roleId: RoleId, name = list.name): Promise<boolean> {
     const listId = list.id
     const access = await findAccess(listId)
@@ -31,13 +31,13 @@ export function makePublicRole(scope: Scope) {
       await store.dispatch(store.listAccesses({ listId }).update({ uuid: access.uuid, roleId }))
       return true
     }
-    const values = { list: name }
-    const question = scope.service('TavrikConfirmService').confirm({
-      title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
-      text: text(reads(roleId) ? 'LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE' : 'PUBLISH_FORM.IS_CLOSED', values),
-      okButtonText: text('BUTTONS.PUBLISH'),
-    })
-    if (!(await isConfirmed(question))) return false
+    const confirmOpening = () =>
+      scope.service('TavrikConfirmService').confirm({
+        title: text('LIST_ADD_ONS.PUBLISH.NAME', { list: name }),
+        text: text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', { list: name }),
+        okButtonText: text('BUTTONS.PUBLISH'),
+      })
+    if (reads(roleId) && !(await isConfirmed(confirmOpening()))) return false
     await store.dispatch(store.list({ id: listId }).publish({ roleId }))
     return true
   }

@@ -13,7 +13,6 @@ import { type Dialog, type DialogName, hasDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
@@ -124,27 +123,23 @@ export function makeEntryService(injector: Injector) {
       const entries = listEntriesTotal === 1 ? 'SINGLE_ENTRY' : 'PLURAL_ENTRIES'
       const references = nameReferences(referencesTotal)
       const words = 'LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION'
-      try {
-        return await injector.get('TavrikConfirmService').confirm({
-          title: text(`${words}.TITLE`),
-          text: [
-            text(`${words}.${entries}_${references}`, {
-              entryName: name,
-              entryNamePlural: name,
-              count: referencesTotal ?? 0,
-            }),
-            text(`${words}.BOTH_SIDES`),
-          ].join(' '),
-          okButtonText: text(`${words}.REMOVE_REFERENCES`),
-          okButtonClass: 'tavrik-button--primary',
-          // Enter that answered the question before must not answer this one, too.
-          isAnswerLoss: true,
-          cancelButtonText: text(`${words}.KEEP_REFERENCES`),
-        })
-      } catch (reason) {
-        if (reason !== reasonsToCloseDialog.cancelButtonClicked) throw reason
-        return false
-      }
+      const answer = await injector.get('TavrikConfirmService').confirm({
+        title: text(`${words}.TITLE`),
+        text: [
+          text(`${words}.${entries}_${references}`, {
+            entryName: name,
+            entryNamePlural: name,
+            count: referencesTotal ?? 0,
+          }),
+          text(`${words}.BOTH_SIDES`),
+        ].join(' '),
+        // The first answer loses nothing.
+        okButtonText: text(`${words}.KEEP_REFERENCES`),
+        okButtonClass: 'tavrik-button--primary',
+        otherButtonText: text(`${words}.REMOVE_REFERENCES`),
+        showCancelButton: true,
+      })
+      return answer === 'other'
     },
 
     /** What was clicked may be gone from the page by now. */

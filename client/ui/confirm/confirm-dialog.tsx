@@ -18,6 +18,8 @@ export interface ConfirmOptions {
   /** Repeats the verb of the question: "Archive list", not "OK". */
   okButtonText?: string
   okButtonClass?: ButtonClass
+  /** Another way to go on. Its answer is "other". */
+  otherButtonText?: string
   cancelButtonText?: string
   cancelButtonClass?: ButtonClass
   showOkayButton?: boolean
@@ -60,6 +62,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
         : undefined
     })
     const isProblemShown$ = ObservableValue(false)
+    let isOther = false
     const openedAt = performance.now()
     /** Only for an answer that something is lost by. Its button is always meant. */
     function isHasty(reasonToClose?: string): boolean {
@@ -76,6 +79,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
       if (reasonToClose === clickOutside || reasonToClose === stateChange || isHasty(reasonToClose)) return
       if (!isSubmit) reject()
       else if (problem$.getValue()) isProblemShown$.setValue(true)
+      else if (isOther) resolve('other')
       else resolve(options.showInput$.getValue() ? (typed$.getValue() ?? '') : true)
     })
 
@@ -102,7 +106,12 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
         (options.showOkayButton$.getValue() ?? true) && (options.okButtonText$.getValue() ?? text('BUTTONS.OK'))
       const cancel =
         options.showCancelButton$.getValue() && (options.cancelButtonText$.getValue() ?? text('BUTTONS.CANCEL'))
-      const isLong = cancel && lengthOf(`${okay || ''}${cancel}`) > maxRowLength
+      const other = options.otherButtonText$.getValue()
+      const isLong = cancel && lengthOf(`${okay || ''}${other ?? ''}${cancel}`) > maxRowLength
+      const chooseOther = () => {
+        isOther = true
+        void $dialog.submit(submitButtonClicked)
+      }
       return (
         <DialogFooter class={`tavrik-ui-confirm-dialog__footer--${isLong ? 'column' : 'row'}`}>
           {cancel && (
@@ -112,6 +121,11 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
               onPress={() => void $dialog.cancel(cancelButtonClicked)}
             >
               {cancel}
+            </Button>
+          )}
+          {other && (
+            <Button size="l" onPress={chooseOther}>
+              {other}
             </Button>
           )}
           {okay && (

@@ -15,6 +15,7 @@ import type { Dialog } from '../dialog/dialog'
 import { ConfirmDialog, type ConfirmOptions } from './confirm-dialog'
 
 export interface ConfirmService {
+  confirm(options: ConfirmOptions & { otherButtonText: string }): Promise<true | 'other'>
   confirm(options: ConfirmOptions): Promise<true>
   confirmAsBoolean(options: ConfirmOptions): Promise<boolean>
   /** For what can't be undone: the button is red. */
@@ -85,7 +86,7 @@ export function makeConfirmService({
   }
   const getConfirmDialog = (options: ConfirmOptions) => prepare<true>({ showCancelButton: true, ...options })
   const getAlertDialog = (options: ConfirmOptions) => prepare<true>({ ...options, showCancelButton: false })
-  const confirm = (options: ConfirmOptions) => getConfirmDialog(options).open()
+  const confirm = (options: ConfirmOptions): Promise<never> => getConfirmDialog(options).open() as Promise<never>
   const confirmDelete = ({
     okButtonText = text('BUTTONS.DELETE'),
     okButtonClass = 'tavrik-button--danger',
