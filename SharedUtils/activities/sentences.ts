@@ -13,7 +13,7 @@ export interface SentencePiece {
 /** Characters that no text has: Unicode leaves them to programs. */
 const [start, middle, end] = ['\uE000', '\uE001', '\uE002']
 const marks = /[\uE000-\uE002]/g
-const marked = /\uE000(\w+)\uE001([^\uE002]*)\uE002/
+const marked = /\uE000(\w+)\uE001([^\uE000-\uE002]*)\uE002/
 /** These only choose words. */
 const isChoice = (name: string) => name === 'count' || name.endsWith('Type')
 

@@ -94,7 +94,7 @@ export function makeSegmentBetween(before: string, behind: string | undefined): 
   const from = BigInt(before.padEnd(length, '0'))
   const to = BigInt(behind.padEnd(length, '0'))
   const digits = String(before ? (from + to) / 2n : to - 1n).padStart(length, '0')
-  return digits.replace(/0+$/, '').padEnd(baseLengthOfHierarchyValue, '0')
+  return digits.replace(/(?<!0)0+$/, '').padEnd(baseLengthOfHierarchyValue, '0')
 }
 
 /** Whether the entry has these values already. */

@@ -58,6 +58,7 @@ interface Input {
 /** Behind the last tag nothing is looked for: searching from each of thousands of "<" to the end would take minutes. */
 function withoutTags(html: string): string {
   const end = html.lastIndexOf('>') + 1
+  // Bounded: each search ends at the next tag's end.
   return html.slice(0, end).replace(/<[^>]*>/g, ' ') + html.slice(end)
 }
 

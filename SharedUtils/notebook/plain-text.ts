@@ -9,6 +9,7 @@ const markup: readonly (readonly [RegExp, string])[] = [
   // The words of pictures and links stay, their addresses go.
   [/!?\[([^[\]]*)\]\([^()\s]*(?:\s+"[^"\n]*")?\)/g, '$1'],
   [/<\/?[a-z][^<>]*>/gi, ''],
+  // Bounded: a pair is at most 1000 letters apart.
   [/(\*\*|\+\+|~~|\^\^|\$\$)(?=\S)(.{0,1000}?\S)\1/g, '$2'],
   [/(^|[\s(])([*_~])(?=\S)(.{0,1000}?\S)\2(?=$|[\s).,;:!?])/g, '$1$3'],
   [/^[ \t]*(?:#{1,6}|[-*+])\s+/gm, ''],

@@ -140,7 +140,7 @@ export const getDefaultSyntaxForPageReference = (title: string): string =>
   isWord.test(title.trim()) ? `#${title.trim()}` : `#${getSyntaxForPageReferenceWithoutHashtag(title)}`
 /** On one line. The text between the parentheses is read back as it was. */
 export function getSyntaxForAlias(alias: string): string {
-  const line = alias.replace(/\s*\n\s*/g, ' ')
+  const line = alias.replace(/(?<!\s)\s*\n\s*/g, ' ')
   const asItIs = `(${line})`
   aliasBehind.lastIndex = 0
   const isReadBack = !line.includes('\\') && aliasBehind.exec(asItIs)?.[0] === asItIs

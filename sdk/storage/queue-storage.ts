@@ -137,7 +137,7 @@ const writesTo = (store: string, records: QueueWrites[(typeof recordStores)[numb
   )
 
 /** Safari on phones and tablets loses files that are stored as they are. In private windows no WebKit takes them. */
-const keepsNoFiles = /iPhone|iPad|iPod|Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
+const keepsNoFiles = /iPhone|iPad|iPod|^(?=.*Version\/).*Safari/.test(globalThis.navigator?.userAgent ?? '')
 const fileMark = '_SafariIndexedDbFileFix'
 
 interface PackedFile {

@@ -73,6 +73,6 @@ const commonRuns = new Set([
 export function checkNewPassword(password: string): void {
   if (!isPasswordAllowed(password)) throw new TavrikError('PASSWORD_CHECK_FAILED')
   const plain = password.toLowerCase()
-  if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/[\d\W_]+$/, '')))
+  if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/(?<![\d\W_])[\d\W_]+$/, '')))
     throw new TavrikError('PASSWORD_BLACKLISTED')
 }

@@ -6,6 +6,7 @@ import type { Runtime } from '../runtime'
 const parts = Object.values(
   import.meta.glob<ReadPageSettings>('../**/*.page-settings.ts', { eager: true, import: 'default' }),
 )
+// Bounded: it is the page of whoever runs the server.
 const settingsOfPage = /(<script id="tavrik-globals"[^>]*>)(.*?)(<\/script>)/s
 
 export function writeGlobals(runtime: Runtime, html: string, page: URL): string {

@@ -7,8 +7,12 @@ import { readFile, stat } from 'node:fs/promises'
 import { outsideSettings } from '../links/settings'
 import type { Runtime } from '../runtime'
 
+// Bounded: both look at the page of whoever runs the server.
 const inlineScripts = /<script(?: type="module")?>(.*?)<\/script>/gs
-/** What differs where the page is hosted: outside services are named in it by the addresses of their scripts. */
+/**
+ * What differs where the page is hosted: outside services are named in it by the addresses of their scripts.
+ * Bounded: as above.
+ */
 const settingsOfPage = /<script id="tavrik-globals"[^>]*>(.*?)<\/script>/s
 
 const hashOf = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`

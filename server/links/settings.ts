@@ -57,7 +57,9 @@ export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const secret = read('captcha_secret')
   const [teamsScript, supportAddress, supportToken] = ['teams_sdk', 'support_chat', 'support_chat_token'].map(read)
   const supportChat =
-    supportAddress && supportToken ? { address: supportAddress.replace(/\/+$/, ''), token: supportToken } : undefined
+    supportAddress && supportToken
+      ? { address: supportAddress.replace(/(?<!\/)\/+$/, ''), token: supportToken }
+      : undefined
   const tracking = readTracking(read)
   // One of this site itself may be named by its path.
   const scripts = [teamsScript, supportChat?.address, read('meeting_script'), ...scriptsOf(tracking)].filter(

@@ -20,7 +20,7 @@ export interface Installation {
 export const installation = defineService(({ folder }): Installation => readInstallation(openSetup(folder)))
 
 export function readInstallation(read: ReadSetup): Installation {
-  const address = read('address')?.replace(/\/+$/, '')
+  const address = read('address')?.replace(/(?<!\/)\/+$/, '')
   const smtp = read('smtp')
   // A link built from the request would lead wherever the sender of the request likes.
   if (smtp && !address)

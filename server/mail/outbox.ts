@@ -37,7 +37,7 @@ export interface Outbox {
 
 export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '' }: Installation): Outbox {
   const { database } = runtime
-  const senderAddress = /<(.*)>/.exec(sender)?.[1] ?? sender
+  const senderAddress = /<([^<>]*)>/.exec(sender)?.[1] ?? sender
   const { hostname } = new URL(address)
   const { seal, unseal } = openSeal(runtime.folder)
   let connection: Transporter | undefined

@@ -27,7 +27,7 @@ export const pushSetup = defineService(({ folder }): PushSetup | undefined => {
   const file = read('push_key')
   if (!file) return undefined
   return {
-    address: (read('push_address') ?? 'https://fcm.googleapis.com').replace(/\/+$/, ''),
+    address: (read('push_address') ?? 'https://fcm.googleapis.com').replace(/(?<!\/)\/+$/, ''),
     key: readKey(isAbsolute(file) ? file : join(folder, file)),
   }
 })

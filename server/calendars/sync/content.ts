@@ -64,7 +64,7 @@ export function contentOfEvent({ summary = '', description = '', start, end }: G
   const write = (moment: number) => (hasTime ? new Date(moment).toISOString() : writeDay(dayAt(moment)))
   // The database would cut a text at a zero.
   const [title, text] = [summary, description].map(each => each.replaceAll('\0', '')) as [string, string]
-  const isHtml = /<\/?[a-z][^>]*>/i.test(text)
+  const isHtml = /<\/?[a-z][^<>]*>/i.test(text)
   return {
     title,
     description: isHtml ? htmlToLines(text) : text,

@@ -20,7 +20,7 @@ export const calendarSyncSetup = defineService(({ folder }): CalendarSyncSetup |
   const clientSecret = read('google_calendar_secret')
   if (!clientId || !clientSecret) return undefined
   return {
-    address: (read('google_calendar_address') ?? 'https://www.googleapis.com/calendar/v3').replace(/\/+$/, ''),
+    address: (read('google_calendar_address') ?? 'https://www.googleapis.com/calendar/v3').replace(/(?<!\/)\/+$/, ''),
     grant: {
       clientId,
       clientSecret,

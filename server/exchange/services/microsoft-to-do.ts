@@ -31,8 +31,10 @@ const toMoment = ({ dateTime }: { dateTime: string }) => dateTime.replace(/(\.\d
 
 function readNotes({ content = '', contentType }: Task['body'] = {}): Pick<ImportedTask, 'notes' | 'notesType'> {
   if (contentType !== 'html') return { notes: content.trim() }
-  const html = (/<body[^>]*>(.*)<\/body>/is.exec(content)?.[1] ?? content).trim()
-  return html.replace(/<[^>]*>|&nbsp;|\s/g, '') ? { notes: html, notesType: 'html' } : {}
+  const from = content.search(/<body[\s>]/i)
+  const to = content.toLowerCase().lastIndexOf('</body>')
+  const html = (from < 0 || to < from ? content : content.slice(content.indexOf('>', from) + 1, to)).trim()
+  return html.replace(/<[^<>]*>|&nbsp;|\s/g, '') ? { notes: html, notesType: 'html' } : {}
 }
 
 export function openMicrosoftToDo(asking: ServiceContext, token: string) {

@@ -24,7 +24,7 @@ export interface ImportServices {
 
 export const importServices = defineService(({ folder }): ImportServices => {
   const read = openSetup(folder)
-  const addressOf = (name: string, usual: string) => (read(name) ?? usual).replace(/\/+$/, '')
+  const addressOf = (name: string, usual: string) => (read(name) ?? usual).replace(/(?<!\/)\/+$/, '')
   const clientOf = (service: string) => {
     const clientId = read(`${service}_client`)
     const clientSecret = read(`${service}_secret`)
