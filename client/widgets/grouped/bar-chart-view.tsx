@@ -2,7 +2,18 @@ import '../chart/chart.css'
 import './grouped.css'
 import { component, joinNames, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
-import { Avatar, Button, Empty, Icon, MissingLists, ResourceIcon, ScrollPane, SkeletonRows } from '#client/ui'
+import {
+  Avatar,
+  Button,
+  Empty,
+  Icon,
+  MissingLists,
+  ResourceIcon,
+  ScrollPane,
+  SkeletonRows,
+  writeNumber,
+} from '#client/ui'
+import { withoutBinaryRest } from '#shared/text/numbers'
 import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
 import type { GroupTree, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
@@ -28,7 +39,10 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
     function exportAsCSV(): void {
       const tree = peek(tree$)
       if (!tree) return
-      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$) }, write)
+      // Without marks between the thousands, as spreadsheets reckon with numbers.
+      const { decimalFormat } = scope.service('AuthenticationService').getUserSettings()
+      const writeCell = (number: number) => writeNumber(withoutBinaryRest(number), decimalFormat)
+      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$) }, writeCell)
       void downloadCSV(scope.service('TavrikFileService'), table)
     }
 

@@ -36,6 +36,7 @@ export async function downloadCSV(
   { downloadBlob }: Services['TavrikFileService'],
   table: ReturnType<typeof exportGroupedBarChartAsCSV>,
 ): Promise<void> {
-  const csv = await TavrikCSVService.stringify(table)
+  const { delimiter } = TavrikCSVService.getDefaultExportDelimiter()
+  const csv = await TavrikCSVService.stringify(table, { delimiter: delimiter ?? ',' })
   await downloadBlob({ blob: TavrikCSVService.makeCSVBlob(csv), filename: 'Export.csv' })
 }
