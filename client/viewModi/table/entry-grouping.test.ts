@@ -66,3 +66,13 @@ test('an average is that of the numbers that are there: an empty cell is no noug
   sums.update(later, findChanges(entries, later))
   expect(sums.read(0, 'a')).toBe(3.5)
 })
+
+test('groups of formatted notes are named and ordered as in their cells', () => {
+  const notes = (uuid: string, text: string) => anEntry(uuid, { size_text: text, size_textType: 'markdown' } as object)
+  const entries = [notes('a', '# Zebra'), notes('b', '_Ant_'), notes('c', '# Zebra')]
+  const groups = groupEntries(entries, { elements: [size], users: [], decimalFormat: 1, texts })
+  expect(groups.map(({ title, topLevelEntries }) => [title, topLevelEntries?.length])).toEqual([
+    ['Ant', 1],
+    ['Zebra', 2],
+  ])
+})

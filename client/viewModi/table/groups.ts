@@ -5,7 +5,7 @@
  */
 
 import { groupBy } from 'es-toolkit'
-import { ControlService } from '#client/controls'
+import { ControlService, toPlainText } from '#client/controls'
 import { getLanguage, joinNames } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
@@ -85,12 +85,15 @@ const byPrimitive: Divide = (entries, element, { decimalFormat, texts }) => {
   const divisions = Object.entries(groupBy(entries, entry => readPrimitive(entry, element))).map(
     ([valueText, topLevelEntries]): Division => {
       const number = valueText === '' ? null : Number(valueText)
-      const shown = isNumber ? getFormattedNumberText({ number, listElement: element, decimalFormat }) : valueText
+      // Formatted notes are told apart as they are stored, and named as in their cells.
+      const shown = isNumber
+        ? getFormattedNumberText({ number, listElement: element, decimalFormat })
+        : toPlainText(valueText, topLevelEntries[0]?.[`${element.uuid}_textType`])
       return {
         valueText,
         topLevelEntries,
         title: valueText === '' ? texts.noValue(element) : shown,
-        sortOrder: isNumber ? (number ?? Number.POSITIVE_INFINITY) : valueText || lastText,
+        sortOrder: isNumber ? (number ?? Number.POSITIVE_INFINITY) : shown || lastText,
         groupElementValue: isNumber ? number : valueText,
       }
     },
