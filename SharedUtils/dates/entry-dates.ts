@@ -90,7 +90,21 @@ export function getDurationDiff(question: DateOfEntry & { unit?: string }): numb
   return countUnits(start, end, known, zone)
 }
 
-/** How many days of a calendar the date touches. An end at midnight doesn't touch the day that begins there. */
+/** Counted from 1970, as they are lived in some zone. */
+export interface DaySpan {
+  firstDay: number
+  lastDay: number
+}
+/**
+ * The days of a calendar that something touches, whichever view shows them. An end at midnight doesn't touch the day that
+ * begins there, and one that lies before its start counts for nothing.
+ */
+export function findTouchedDays(start: number, end: number, hasTime: boolean, zone: Zone): DaySpan {
+  const firstDay = dayAt(zone.wallClock(start))
+  return { firstDay, lastDay: Math.max(firstDay, dayAt(zone.wallClock(end - Number(hasTime)))) }
+}
+
+/** How many days of a calendar the date touches. */
 export function getNumberOfSpanningDays(question: DateOfEntry): number {
   validateParameters(question, dateOfEntry)
   const zone = getZone(question.timezone)
@@ -98,9 +112,8 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
   const start = startOf(value, zone)
   const end = endOf(value, zone)
   if (start === null || end === null) return 0
-  const startDay = dayAt(zone.wallClock(start))
-  if (dayAt(zone.wallClock(end)) === startDay) return 1
-  if (end < start) {
+  const { firstDay, lastDay } = findTouchedDays(start, end, value.hasTime === true, zone)
+  if (end < start && dayAt(zone.wallClock(end)) < firstDay) {
     console.warn(
       'getNumberOfSpanningDays: endDate is before startDate.',
       (question.listEntry as { uuid?: string }).uuid,
@@ -108,19 +121,16 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
     )
     return 0
   }
-  return dayAt(zone.wallClock(value.hasTime ? end - 1000 : end)) - startDay + 1
+  return lastDay - firstDay + 1
 }
 
-/** The first and the last day, counted from 1970, for grids of days. Null for an entry without a date. */
-export function getDaysOfEntry(question: DateOfEntry): { firstDay: number; lastDay: number } | null {
+/** Null for an entry without a date. */
+export function getDaysOfEntry(question: DateOfEntry): DaySpan | null {
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
   const start = startOf(value, zone)
   const end = endOf(value, zone)
-  if (start === null || end === null) return null
-  const firstDay = dayAt(zone.wallClock(start))
-  const days = value.hasTime ? countUnits(start, end, 'day', zone) : countDays(start, end, zone)
-  return { firstDay, lastDay: firstDay + Math.max(days, 0) }
+  return start === null || end === null ? null : findTouchedDays(start, end, value.hasTime === true, zone)
 }
 
 /** The same as moments: the first ones of both days. */

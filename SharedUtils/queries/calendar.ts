@@ -7,7 +7,7 @@ import type { CalendarSource, TotalsPerDay } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
 import { getEndDate, getNumberOfSpanningDays, getStartDate } from '../dates/entry-dates'
 import { dayAt, dayLength, getZone, writeDay } from '../dates/zones'
-import type { RecurrenceRuleUtils } from '../recurrence/occurrences'
+import { lengthOfOccurrences, type RecurrenceRuleUtils } from '../recurrence/occurrences'
 import type { RecurrenceRule, VirtualOccurrence } from '../recurrence/rule'
 import { joinComputedValuesToVirtualOccurrences } from '../recurrence/templates'
 import { compileListFilter, findEntries, type ReadableList } from './readable-list'
@@ -114,15 +114,17 @@ export function findRepeating(
   { from, to }: CalendarSpan,
 ): RecurrenceRule[] {
   const margin = 2 * dayLength
-  const repeating = rules.filter(
-    ({ deprecated_at, elementId, type, template, until, dateTimeStart }) =>
+  const repeating = rules.filter(rule => {
+    const { deprecated_at, elementId, type, template, until, dateTimeStart } = rule
+    return (
       !deprecated_at &&
       elementId === dateElement.id &&
       type === 'auto' &&
       Object.keys(template ?? {}).length > 0 &&
-      (!until || Date.parse(until) >= from - margin) &&
-      Date.parse(dateTimeStart) <= to + margin,
-  )
+      (!until || Date.parse(until) >= from - margin - lengthOfOccurrences(rule, dateElement)) &&
+      Date.parse(dateTimeStart) <= to + margin
+    )
+  })
   return sortBy(repeating, ['id'])
 }
 

@@ -2,6 +2,7 @@
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
+import { getDaysOfEntry, getEndDate, getStartDate } from '../dates/entry-dates'
 import { type DateInput, dayAt, dayLength, getZone, readMoment } from '../dates/zones'
 import type { RecurrenceRule, VirtualOccurrence } from './rule'
 import { type Occurrence, openSeries, type RRuleLibrary } from './series'
@@ -15,7 +16,7 @@ export interface RuleHandle {
 }
 
 interface Range {
-  /** Both ends belong to it. */
+  /** Both ends belong to it, and whatever begins before it and reaches into it. */
   from: DateInput
   to: DateInput
   /** The reader's zone, in which days begin and end for entries without a time. */
@@ -28,6 +29,13 @@ const datesOf = ({ template }: RecurrenceRule, { uuid }: Pick<ListElement, 'uuid
   date: Date.parse(template[`${uuid}_date`] ?? ''),
   endDate: Date.parse(template[`${uuid}_endDate`] ?? ''),
 })
+
+/** In milliseconds, and a day more where clocks may change meanwhile: an occurrence of a month ago may still go on. */
+export function lengthOfOccurrences(rule: RecurrenceRule, listElement: Pick<ListElement, 'uuid'>): number {
+  const question = { listEntry: rule.template, listElement, timezone: rule.timezone ?? 'UTC' }
+  const [start, end] = [getStartDate(question), getEndDate(question)]
+  return start !== null && end !== null && end > start ? end - start + dayLength : 0
+}
 
 /** One entry for each occurrence. An end lies as far behind it as in the template; days are counted in the calendar. */
 export function buildEntriesForOccurrences({
@@ -106,11 +114,18 @@ export function createRecurrenceRuleUtils({ RRuleTemporal }: { RRuleTemporal?: R
         const ruleElement = elementsByListId[rule.listId]?.find(({ id }) => id === rule.elementId)
         if (!ruleElement) return []
         const { findBetween, readClock, isException } = open(rule)
-        const found = datesOf(rule, ruleElement).hasTime
-          ? findBetween(readClock(range.from), readClock(range.to))
-          : findBetween(dayOf(range.from) * dayLength, (dayOf(range.to) + 1) * dayLength - 1)
-        const occurrences = found.filter(({ date }) => !isException(date))
-        return buildEntriesForOccurrences({ rule, occurrences, ruleElement })
+        const { hasTime } = datesOf(rule, ruleElement)
+        const length = lengthOfOccurrences(rule, ruleElement)
+        const from = hasTime ? readClock(range.from) : dayOf(range.from) * dayLength
+        const to = hasTime ? readClock(range.to) : (dayOf(range.to) + 1) * dayLength - 1
+        const occurrences = findBetween(from - length, to).filter(({ date }) => !isException(date))
+        const begin = readMoment(range.from, reader) ?? new Date(range.from).getTime()
+        const reachesIn = (listEntry: VirtualOccurrence) => {
+          const question = { listEntry, listElement: ruleElement, timezone: reader.id }
+          if (!hasTime) return (getDaysOfEntry(question)?.lastDay ?? Number.NEGATIVE_INFINITY) >= dayOf(range.from)
+          return Number(getStartDate(question)) >= begin || Number(getEndDate(question)) > begin
+        }
+        return buildEntriesForOccurrences({ rule, occurrences, ruleElement }).filter(reachesIn)
       })
     },
   }

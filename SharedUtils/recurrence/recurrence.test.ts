@@ -77,6 +77,29 @@ test.each<[string, Partial<RecurrenceRule>, [string, string], string[]]>([
     ['2031-03-03', '2031-03-04'],
     ['3652 2031-03-03T08:00:00.000Z'],
   ],
+  [
+    'of weekends shows the one that has begun before',
+    {
+      frequency: 'weekly',
+      dateTimeStart: '2031-03-01',
+      template: { due_hasTime: false, due_date: '2031-03-01', due_endDate: '2031-03-03' },
+    },
+    ['2031-03-31', '2031-04-05'],
+    ['4 2031-03-29', '5 2031-04-05'],
+  ],
+  [
+    'of nights shows the one that goes on over midnight, not the one that has ended',
+    {
+      dateTimeStart: '2031-03-02T21:00:00.000Z',
+      template: {
+        due_hasTime: true,
+        due_date: '2031-03-02T21:00:00.000Z',
+        due_endDate: '2031-03-03T05:00:00.000Z',
+      },
+    },
+    ['2031-03-09T23:00:00.000Z', '2031-03-10T12:00:00.000Z'],
+    ['7 2031-03-09T21:00:00.000Z'],
+  ],
 ])('a series %s', (_case, rule, [from, to], expected) => expect(findIn(aRule(rule), from, to)).toEqual(expected))
 
 test("a day without a time is in the reader's day, wherever the rule was made", () => {
@@ -84,9 +107,13 @@ test("a day without a time is in the reader's day, wherever the rule was made", 
     dateTimeStart: '2031-03-03',
     template: { due_hasTime: false, due_date: '2031-03-03', due_endDate: '2031-03-05' },
   })
-  expect(findIn(rule, '2031-05-05T04:00:00Z', '2031-05-06T03:59:59Z', 'America/New_York')).toEqual(['63 2031-05-05'])
+  expect(findIn(rule, '2031-05-05T04:00:00Z', '2031-05-06T03:59:59Z', 'America/New_York')).toEqual([
+    '61 2031-05-03',
+    '62 2031-05-04',
+    '63 2031-05-05',
+  ])
   const last = findIn(rule, '9999-12-31T05:00:00Z', '+010000-01-01T04:59:59Z', 'America/New_York')
-  expect(last).toEqual([expect.stringMatching('9999-12-31')])
+  expect(last.at(-1)).toMatch('9999-12-31')
   const occurrences = [{ sequence: 0, date: Date.parse('2031-03-28T23:00:00Z') }]
   expect(utils.buildEntriesForOccurrences({ rule, occurrences, ruleElement: { uuid: 'due' } })).toEqual([
     {

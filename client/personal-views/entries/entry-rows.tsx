@@ -1,7 +1,7 @@
 /** The entries of many lists as one column, under the headings that their view gives them. */
 import './entry-rows.css'
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, isVirtualOccurrence, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
 import { EntryCard, type EntryCardProps, holdEditedCards } from '#client/lists/card'
 import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, VirtualScroller } from '#client/ui'
 import { type ColumnRow, cardDrags, columnRows, EntryOfRow } from '#client/viewModi/framework'
@@ -82,7 +82,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
   const canEdit = ({ listId }: ListEntry) => hasPermissionsInResource({ listId, permissions: ['updateListEntries'] })
   const drags = cardDrags(scope, {
     // Out of a panel nothing leads to the lists in the sidebar.
-    canDrag: entry => (!isPanel || canReorder(entry) === true) && canEdit(entry),
+    canDrag: entry => (!isPanel || canReorder(entry) === true) && canEdit(entry) && !isVirtualOccurrence(entry),
     canReorder: entry => canReorder(entry) === true,
     explain() {
       const field = sortedBy()

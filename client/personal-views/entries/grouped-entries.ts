@@ -1,13 +1,16 @@
 /** What a view over many lists shows: which entries of which lists, in which order, and under which headings. */
-import { sortBy } from 'es-toolkit'
-import type { Observable, Scope } from '#client/core'
-import { mapResult, openUnderNotice, type PartialResult } from '#client/ui'
+import { keyBy, sortBy } from 'es-toolkit'
+import { type Observable, peek, type Scope } from '#client/core'
+import { mapResult, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
+import type { DaySpan } from '#shared/dates/entry-dates'
+import { compileFilter } from '#shared/filters/filter-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { type LoadedSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
 import { type FieldsByListId, followFieldsOfLists } from './fields-of-lists'
+import { followPlanned, type PlannedQuestion } from './planned-entries'
 
 export interface FieldsOfList {
   list: List
@@ -35,6 +38,8 @@ export interface EntriesQuestion {
   /** So many entries are loaded at a time, where only the first ones are in sight. */
   pageLength?: number
   userTagAssignments$?: Observable<readonly TagAssignment[]>
+  /** Shows what repeats in these days by this field as well, before it becomes an entry. */
+  planned?: { getDays(): DaySpan; findDateElement(given: FieldsOfList): ListElement | undefined }
 }
 
 export interface ShownGroup extends GroupHeading {
@@ -57,19 +62,41 @@ const byHand: OrderBy = [
   { column: 'uuid', direction: 'asc' },
 ]
 
+const keyOfOccurrence = (occurrence: ListEntry['occurrence']) =>
+  occurrence ? [`${occurrence.ruleId} ${occurrence.sequence}`] : []
+
 export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): GroupedEntries {
   const { lists$, isReady$, getFilterTree, getOrderBy = () => byHand, getGroup, userTagAssignments$ } = asked
-  const { isOrderedByGroup = () => false, pageLength } = asked
+  const { isOrderedByGroup = () => false, pageLength, planned } = asked
+  const { currentUser$ } = scope.service('AuthenticationService')
   const listIds$ = scope.ComputedObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []), {
     distinctUntilChanged: true,
   })
   const fields$ = followFieldsOfLists(scope, listIds$)
   const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
 
+  const plannedQuestion$ = scope.ComputedObservableValue((): PlannedQuestion | null => {
+    const fields = listElementsByListId$.getValue()
+    if (!planned || !fields) return null
+    const sources = lists$.getValue().flatMap(list => {
+      const dateElement = planned.findDateElement({ list, listElements: fields[list.id] ?? [] })
+      return dateElement ? [{ listId: list.id, dateElementId: dateElement.id }] : []
+    })
+    return { sources, days: planned.getDays(), timezone: currentUser$.getValue()?.timezone }
+  })
+  const planned$ = followPlanned(scope, plannedQuestion$)
+  const plannedGaps$ = scope.ComputedObservableValue(() => planned$.getValue().missing, { distinctUntilChanged: true })
+
   const question$ = scope.ComputedObservableValue(
     (): PartialResult<SourcesQuestion> | null => {
-      const fields = fields$.getValue()
-      if (!fields || isReady$?.getValue() === false) return null
+      const known = fields$.getValue()
+      if (!known || isReady$?.getValue() === false) return null
+      const missing = [...known.missing, ...plannedGaps$.getValue()]
+      const retry = () => {
+        if (known.missing.length) known.retry()
+        peek(planned$).retry()
+      }
+      const fields = partialResult(openUnderNotice(known), { missing, retry })
       return mapResult(fields, listElementsByListId => {
         const sources = lists$.getValue().flatMap(list => {
           const listElements = listElementsByListId[list.id]
@@ -86,8 +113,27 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     (): Readonly<Record<number, List>> => Object.fromEntries(lists$.getValue().map(list => [list.id, list])),
   )
 
+  /** Whoever filters means these, too. One that has become an entry shows as that alone. */
+  const comingEntries$ = scope.ComputedObservableValue((): readonly ListEntry[] => {
+    const coming = openUnderNotice(planned$.getValue())
+    const question = question$.getValue()
+    if (!coming.length || !question) return []
+    const { sources, listElementsByListId, userTagAssignments } = openUnderNotice(question)
+    const currentUser = currentUser$.getValue()
+    const stored = new Set(entries.entries$.getValue().flatMap(({ occurrence }) => keyOfOccurrence(occurrence)))
+    const tests = new Map(
+      sources.map(({ listId, filter }) => {
+        const listElementsByUuid = keyBy(listElementsByListId[listId] ?? [], ({ uuid }) => uuid)
+        return [listId, compileFilter(filter, { listElementsByUuid, currentUser, userTagAssignments })]
+      }),
+    )
+    return coming.filter(
+      entry => !stored.has(keyOfOccurrence(entry.occurrence)[0] ?? '') && tests.get(entry.listId)?.(entry),
+    )
+  })
+
   const groups$ = scope.ComputedObservableValue((): readonly ShownGroup[] => {
-    const all = entries.entries$.getValue()
+    const all = [...entries.entries$.getValue(), ...comingEntries$.getValue()]
     const lists = listsById$.getValue()
     const listElementsByListId = listElementsByListId$.getValue() ?? {}
     if (!getGroup) return all.length ? [{ id: 'all', title: '', entries: all }] : []

@@ -3,8 +3,8 @@ import { upperFirst } from 'es-toolkit'
 import { component, getLocale, ObservableValue, peek, text } from '#client/core'
 import { Empty, NothingFound, Tab, Tabs } from '#client/ui'
 import type { ListElement } from '#contract/lists'
-import { dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
-import { dayAt, writeDay } from '#shared/dates/zones'
+import { getDaysOfEntry } from '#shared/dates/entry-dates'
+import { writeDay } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { getStartOfTheWeek } from '#shared/formats/dates'
@@ -58,14 +58,8 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     const weekday = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' })
     return { title: upperFirst(weekday.format(Date.parse(date))), detail }
   }
-  function spanOf(listElement: ListElement, listEntry: object): DayRange | null {
-    const zone = zone$.getValue()
-    const value = dateValueOf({ listEntry: listEntry as never, listElement })
-    const start = startOf(value, zone)
-    const end = endOf(value, zone)
-    if (start === null) return null
-    return { first: dayAt(zone.wallClock(start)), last: dayAt(zone.wallClock(end ?? start)) }
-  }
+  const spanOf = (listElement: ListElement, listEntry: object) =>
+    getDaysOfEntry({ listEntry, listElement, timezone: zone$.getValue().id })
 
   const entries = openGroupedEntries(scope, {
     lists$: frame.lists$,
@@ -80,13 +74,20 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
       return buildFilterTree([isDue, isOpen, ...onlyMineTerm(frame, listElements)], listElements)
     },
     getOrderBy: ({ listElements }) => orderFor(getOrder(), listElements),
+    planned: {
+      getDays: () => ({
+        firstDay: Math.max(today$.getValue(), range$.getValue().first),
+        lastDay: range$.getValue().last,
+      }),
+      findDateElement: ({ listElements }) => findElement('dueDate', listElements),
+    },
     getGroup({ listElements, listEntry }) {
       const dueDate = findElement('dueDate', listElements)
       const span = dueDate && spanOf(dueDate, listEntry)
       const { first } = range$.getValue()
-      if (!span || span.last < first) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
+      if (!span || span.lastDay < first) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
       // What has begun and goes on is nothing late.
-      const day = Math.max(span.first, first)
+      const day = Math.max(span.firstDay, first)
       return { id: day, ...nameDay(day), sortOrder: day - first }
     },
   })
@@ -94,7 +95,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: object }) => {
     if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
     const span = spanOf(listElement, listEntry)
-    return span !== null && span.last < Math.min(today$.getValue(), range$.getValue().first)
+    return span !== null && span.lastDay < Math.min(today$.getValue(), range$.getValue().first)
   }
 
   const chooseOrder = (virtualElement: VirtualElement) => {

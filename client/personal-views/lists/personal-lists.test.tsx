@@ -5,6 +5,7 @@ import type { UserView } from '#contract/views'
 import { dayAt, writeDay } from '#shared/dates/zones'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { openPersonalView } from '../frame/open-view'
@@ -42,7 +43,7 @@ const task = (listId: number, title: string, due: number | null, stage = 1) =>
     ...(due !== null && { [`due${listId}_date`]: day(due) }),
   } as object)
 
-async function openViews() {
+async function openViews(rules: readonly RecurrenceRule[] = []) {
   const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))
   const views = [viewTypes.USER_AGENDA, viewTypes.USER_DONE, viewTypes.USER_ALL, viewTypes.USER_ASSIGNMENTS].map(
     (type, index): UserView => ({
@@ -74,7 +75,10 @@ async function openViews() {
       ...[task(1, 'Late', -3), task(2, 'Now', 0), task(1, 'Next', 1), task(2, 'Far', 9)],
       ...[task(1, 'Ready', 0, 3), task(3, 'Undated', null)],
     ],
-    more: step => step.set('USER_VIEWS', {}, keyBy(views, ({ uuid }) => uuid) as never),
+    more(step) {
+      step.set('USER_VIEWS', {}, keyBy(views, ({ uuid }) => uuid) as never)
+      for (const rule of rules) step.set('RECURRENCE_RULES', { listId: rule.listId }, { [rule.id]: rule } as never)
+    },
   })
   const findView = (type: number) => views.find(view => view.type === type) as UserView
   return { ...page, findView }
@@ -102,6 +106,25 @@ test('the agenda names what is late, then the days, and arrows lead through them
   await userEvent.click(agenda.querySelector('.ui-check') as Element)
   await expect.poll(() => read(agenda)).not.toContain('Late')
   await expect.poll(() => read(done)).toEqual(['Late', 'Ready'])
+})
+
+test('what repeats stands on its days in the agenda before it is an entry, and is no more than the filter lets through', async () => {
+  const weekly = (id: number, listId: number, title: string, stage: number): RecurrenceRule => ({
+    ...{ id, listId, elementId: fieldsOf(listId).find(({ uuid }) => uuid === `due${listId}`)?.id as number },
+    ...{ type: 'auto', frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' },
+    dateTimeStart: `${day(-5)}T12:00:00.000Z`,
+    template: {
+      [`title${listId}_text`]: title,
+      [`stage${listId}_categories`]: [stage],
+      [`due${listId}_date`]: day(-5),
+      [`due${listId}_hasTime`]: false,
+    } as object,
+  })
+  const { show, findView } = await openViews([weekly(1, 1, 'Clean hall', 1), weekly(2, 2, 'Count stock', 3)])
+  const agenda = show(<AgendaView initialView={findView(viewTypes.USER_AGENDA)} />)
+  await expect.poll(() => read(agenda)).toContain('Clean hall')
+  expect(read(agenda)).not.toContain('Count stock')
+  expect(agenda.querySelectorAll('.tavrik-badge-virtual-occurrence')).toHaveLength(1)
 })
 
 test('everything stands under its list, or under what the lists have in common', async () => {

@@ -3,7 +3,7 @@ import { component, peek, text } from '#client/core'
 import { Empty, NothingFound } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { dateValueOf, endOf } from '#shared/dates/entry-dates'
+import { getDaysOfEntry } from '#shared/dates/entry-dates'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { EntryRows } from '../entries/entry-rows'
@@ -20,6 +20,10 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
   const entries = openGroupedEntries(scope, {
     lists$: frame.lists$,
     isReady$: frame.isReady$,
+    planned: {
+      getDays: () => ({ firstDay: today$.getValue(), lastDay: today$.getValue() }),
+      findDateElement: ({ listElements }) => findElement('dueDate', listElements),
+    },
     getFilterTree({ list, listElements }) {
       const { dateTerm } = makeFilterTreeBuilder({ listElements })
       const dueDate = findElement('dueDate', listElements)
@@ -38,8 +42,8 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
   })
   const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }) => {
     if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
-    const end = endOf(dateValueOf({ listEntry, listElement }), zone$.getValue())
-    return end !== null && end < zone$.getValue().startOf(today$.getValue())
+    const days = getDaysOfEntry({ listEntry, listElement, timezone: zone$.getValue().id })
+    return days !== null && days.lastDay < today$.getValue()
   }
   const isFiltered = () =>
     !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)

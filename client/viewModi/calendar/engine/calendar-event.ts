@@ -3,8 +3,8 @@ import { getUniqueKeyForVirtualOccurrence, isVirtualOccurrence } from '#client/c
 import type { ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
-import { type DateValue, dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
-import { dayAt, type Zone } from '#shared/dates/zones'
+import { type DateValue, dateValueOf, endOf, findTouchedDays, startOf } from '#shared/dates/entry-dates'
+import type { Zone } from '#shared/dates/zones'
 import type { ExternalEvent } from '#shared/views/external-calendars'
 
 /** Times are moments; days count from 1970 in the reader's zone, the last one included. */
@@ -34,17 +34,9 @@ export type CalendarEvent = EntryEvent | ExternalCalendarEvent
 export const keyOfEntry = (entry: ListEntry): string =>
   isVirtualOccurrence(entry) ? getUniqueKeyForVirtualOccurrence(entry) : entry.uuid
 
-/** An end at midnight belongs to the day before, and one that lies before its start counts for nothing. */
 export function spanBetween(startDate: number, end: number, hasTime: boolean, zone: Zone): EventSpan {
-  const endDate = Math.max(startDate, end)
-  const [startDay, endDay] = [startDate, endDate - Number(hasTime)].map(moment => dayAt(zone.wallClock(moment)))
-  return {
-    startDate,
-    endDate,
-    hasTime,
-    startDay: startDay as number,
-    endDay: Math.max(startDay as number, endDay as number),
-  }
+  const { firstDay, lastDay } = findTouchedDays(startDate, end, hasTime, zone)
+  return { startDate, endDate: Math.max(startDate, end), hasTime, startDay: firstDay, endDay: lastDay }
 }
 export function spanOfValue(value: DateValue, zone: Zone): EventSpan | null {
   const start = startOf(value, zone)
