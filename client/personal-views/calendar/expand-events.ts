@@ -1,6 +1,7 @@
 /** The events of a feed that a calendar shows in some days. Of one that repeats, each occurrence is an event. */
 import type { RRuleTemporal } from 'rrule-temporal'
 import type { FeedEvent } from '#contract/calendars'
+import { findTouchedDays } from '#shared/dates/entry-dates'
 import { dayAt, dayLength, getZone, type Zone } from '#shared/dates/zones'
 import type { ExternalEvent } from '#shared/views/external-calendars'
 
@@ -52,16 +53,17 @@ function readDays({ startDate, endDate, duration }: FeedEvent, zone: Zone) {
 const lengthOf = (duration: string): number =>
   Temporal.Duration.from(duration).total({ unit: 'milliseconds', relativeTo: '2000-01-01T00:00[UTC]' })
 
-const overlaps = ({ startDate, endDate }: ExternalEvent, { range, zone }: ExpansionContext): boolean => {
-  const [first, last] = [range.start, range.end].map(moment => dayAt(zone.wallClock(moment))) as [number, number]
-  return dayAt(zone.wallClock(startDate)) <= last && dayAt(zone.wallClock(endDate)) >= first
+function overlaps({ startDate, endDate, hasTime }: ExternalEvent, { range, zone }: ExpansionContext): boolean {
+  const { firstDay, lastDay } = findTouchedDays(startDate, endDate, hasTime, zone)
+  return firstDay <= dayAt(zone.wallClock(range.end)) && lastDay >= dayAt(zone.wallClock(range.start))
 }
 
 /**
  * The library works in UTC: what clocks show goes in and comes out, so a meeting at nine stays at nine when they change.
  * For it a rule has no last date: with one it would begin to count at the beginning.
  */
-function repeat(event: FeedEvent, found: ExternalEvent, { range, zone, Library }: ExpansionContext): ExternalEvent[] {
+function repeat(event: FeedEvent, found: ExternalEvent, context: ExpansionContext): ExternalEvent[] {
+  const { range, zone, Library } = context
   const own = event.hasTime ? getZone(event.timezone) : zone
   const [, until] = /UNTIL=([^;]+)/i.exec(event.rrule ?? '') ?? []
   const start = own.wallClock(found.startDate)
@@ -72,25 +74,34 @@ function repeat(event: FeedEvent, found: ExternalEvent, { range, zone, Library }
     maxIterations: 100_000,
     includeDtstart: true,
   })
-  const end = Math.min(own.wallClock(range.end), until ? readUntil(until, own) : Number.POSITIVE_INFINITY)
-  const from = Math.max(own.wallClock(range.start), start)
+  const end = Math.min(
+    own.wallClock(range.end),
+    until ? readUntil(until, own, event.hasTime) : Number.POSITIVE_INFINITY,
+  )
+  const length = own.wallClock(found.endDate) - start
+  // One that has begun before may still go on. Clocks can change meanwhile.
+  const from = Math.max(own.wallClock(range.start) - length - dayLength, start)
   if (end < from) return []
   const clocks = series.between(new Date(from), new Date(end), true).map(date => date.epochMilliseconds)
   const exceptions = new Set((event.exceptions ?? []).map(date => (date.length > 10 ? Date.parse(date) : dayOf(date))))
-  const length = own.wallClock(found.endDate) - start
   return clocks.slice(0, maxOccurrences).flatMap(clock => {
     const startDate = own.momentAt(clock)
     if (exceptions.has(startDate) || exceptions.has(dayAt(clock))) return []
     // An hour lasts an hour, a day until the clocks show midnight again.
     const endDate = event.hasTime ? startDate + found.endDate - found.startDate : own.momentAt(clock + length)
-    return [{ ...found, startDate, endDate, uuid: `${found.uuid} ${new Date(clock).toISOString()}` }]
+    const occurrence = { ...found, startDate, endDate, uuid: `${found.uuid} ${new Date(clock).toISOString()}` }
+    return overlaps(occurrence, context) ? [occurrence] : []
   })
 }
 
-/** "20310301T080000Z", or a day that belongs to the series as a whole. */
-function readUntil(text: string, zone: Zone): number {
+/**
+ * "20310301T080000Z", or a day that belongs to the series as a whole. Some write a moment also where whole days repeat: then
+ * its day is meant, wherever somebody reads it.
+ */
+function readUntil(text: string, zone: Zone, hasTime: boolean): number {
   const [, year, month, day, hour = '23', minute = '59', second = '59', isUtc] =
     /^(\d{4})(\d\d)(\d\d)(?:T(\d\d)(\d\d)(\d\d)(Z?))?/i.exec(text) ?? []
   const clock = Date.UTC(Number(year), Number(month) - 1, Number(day), Number(hour), Number(minute), Number(second))
-  return isUtc ? zone.wallClock(clock) : clock
+  if (!isUtc) return clock
+  return hasTime ? zone.wallClock(clock) : Math.max(clock, zone.wallClock(clock))
 }

@@ -8,11 +8,16 @@ import { readFeed } from '../../../server/calendars/read-feed'
 import { expandEvents } from './expand-events'
 
 const zone = getZone('Europe/Berlin')
-const show = (feed: string, from: string, to: string): string[] => {
+const show = (feed: string, from: string, to: string, reader = zone): string[] => {
   const range = { start: Date.parse(from), end: Date.parse(to) }
-  const events = expandEvents(readFeed(feed, zone.id), { calendarUuid: 'feed', range, zone, Library: RRuleTemporal })
+  const events = expandEvents(readFeed(feed, reader.id), {
+    calendarUuid: 'feed',
+    range,
+    zone: reader,
+    Library: RRuleTemporal,
+  })
   const write = (moment: number, hasTime: boolean) =>
-    hasTime ? `${new Date(moment).toISOString().slice(0, 16)}Z` : zone.dateTime(moment).toPlainDate().toString()
+    hasTime ? `${new Date(moment).toISOString().slice(0, 16)}Z` : reader.dateTime(moment).toPlainDate().toString()
   expect(new Set(events.map(({ uuid }) => uuid)).size).toBe(events.length)
   return events
     .map(({ startDate, endDate, hasTime, title }) => `${write(startDate, hasTime)} ${write(endDate, hasTime)} ${title}`)
@@ -45,6 +50,14 @@ test.each([
   ['a daily rule from long ago', ['DTSTART;VALUE=DATE:19700101', 'RRULE:FREQ=DAILY'], '2031-03-01 2031-03-01'],
 ])('an event with %s', (_case, lines, expected) => {
   expect(show(aFeed(...lines), '2031-02-28T23:00Z', '2031-03-01T22:59Z')).toEqual([expect.stringContaining(expected)])
+})
+
+test('a repeated weekend shows also on its last day alone, and a series of days keeps its last one everywhere', () => {
+  const weekend = ['DTSTART;VALUE=DATE:20310301', 'DTEND;VALUE=DATE:20310304', 'RRULE:FREQ=WEEKLY']
+  expect(show(aFeed(...weekend), '2031-03-16T23:00Z', '2031-03-17T22:59Z')).toEqual(['2031-03-15 2031-03-17 One'])
+  const days = ['DTSTART;VALUE=DATE:20310208', 'RRULE:FREQ=DAILY;UNTIL=20310210T000000Z']
+  for (const reader of ['Europe/Berlin', 'America/New_York', 'Pacific/Auckland'].map(getZone))
+    expect(show(aFeed(...days), '2031-02-01T00:00Z', '2031-03-01T00:00Z', reader), reader.id).toHaveLength(3)
 })
 
 test.each([
