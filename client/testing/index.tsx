@@ -52,7 +52,7 @@ export async function openTestPage(contents: StoreContents = {}) {
   scope.offer(RouterContext, router)
   application.provide('PageScope', scope).add(modules.filter(({ name }) => !inBackground.includes(name)))
   await application.get('AuthenticationService').requestCurrentUser()
-  await application.get('WorkspacesAndListsLiveCache').initialLoad
+  await application.get('WorkspacesAndListsLiveCache').whenLoaded()
   onTestFinished(() => {
     for (const { controller } of application.get('TavrikUiDialogService').openDialogContainers$.getValue())
       controller.scope.end()

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import type { Reminder } from '#contract/reminders'
+import { TavrikError } from '#shared/errors/errors'
+import { fakeConnection } from '../../core/loading/testing'
 import { makeReminderService } from './reminder-service'
+
+const { connected, checkConnection } = fakeConnection()
 
 test('of several reminders on an entry the next one is shown, and one that is done only when no other is left', async () => {
   const reminders = [
@@ -11,7 +15,7 @@ test('of several reminders on an entry the next one is shown, and one that is do
   ].map(each => ({ ...each, listId: 1, entryId: 7, elementId: null }) as Reminder)
   const show = async (shown: readonly Reminder[]) => {
     const service = makeReminderService({
-      TavrikStore: {},
+      TavrikStore: connected,
       ReminderModelService: { getRemindersForMe: async () => shown },
       AuthenticationService: { currentUser$: ObservableValue({}) },
     } as never)
@@ -23,15 +27,24 @@ test('of several reminders on an entry the next one is shown, and one that is do
   expect(await show(reminders.slice(2))).toBe('done')
 })
 
-test('reminders go with a list that is archived, and come back with it', async () => {
+test('reminders come although their first request got lost, go with a list that is archived, and come back with it', async () => {
   const handlers = new Map<string, (change: object) => void>()
+  let isLost = true
   const service = makeReminderService({
-    TavrikStore: { reminders: () => ({ subscribe: () => {} }) },
-    ReminderModelService: { getRemindersForMe: async () => [{ uuid: 'call', listId: 1 }] },
+    TavrikStore: { ...connected, reminders: () => ({ subscribe: () => {} }) },
+    ReminderModelService: {
+      async getRemindersForMe() {
+        if (isLost) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+        return [{ uuid: 'call', listId: 1 }]
+      },
+    },
     AuthenticationService: { currentUser$: ObservableValue({}) },
     ApplicationEventBus: { on: (name: string, handle: (change: object) => void) => handlers.set(name, handle) },
   } as never)
   service.init()
+  await new Promise(resolve => setTimeout(resolve))
+  isLost = false
+  checkConnection()
   const held = () => service.getReminders().map(({ uuid }) => uuid)
   await expect.poll(held).toEqual(['call'])
   handlers.get('tavrik-list-removed')?.({ list: { id: 1 } })

@@ -3,7 +3,7 @@
  * Always true: the held list is replaced as a whole, and only when an alarm, an offset or a tick differs.
  */
 import { debounce, orderBy } from 'es-toolkit'
-import { type Needs, type Observable, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
+import { keepTrying, type Needs, type Observable, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -81,9 +81,7 @@ export function makeReminderService(needed: Dependencies) {
   const keep = (isKept: (reminder: Reminder) => boolean) => take(peek(reminders$).filter(isKept))
 
   const loadReminders = async () => take(await ReminderModelService.getRemindersForMe())
-  const reload = debounce(() => void loadReminders().catch(console.error), reloadPause, {
-    edges: ['leading', 'trailing'],
-  })
+  const reload = debounce(keepTrying(TavrikStore, loadReminders), reloadPause, { edges: ['leading', 'trailing'] })
 
   function follow(): void {
     TavrikStore.reminders().subscribe(({ added, changed, removed, reloadNeeded }) => {
@@ -109,7 +107,7 @@ export function makeReminderService(needed: Dependencies) {
     })
     // It may have been archived, or no longer shared: its reminders come back with it.
     ApplicationEventBus.on('tavrik-list-added', reload)
-    loadReminders().catch(console.error)
+    reload()
   }
 
   const update = ({ uuid }: Pick<Reminder, 'uuid'>, reminder: Partial<Reminder>) =>

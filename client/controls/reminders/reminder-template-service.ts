@@ -1,5 +1,5 @@
 /** `ReminderTemplateService`: the user's default reminders. Each date field has one at most. */
-import { type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
+import { keepTrying, type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import type { Reminder, ReminderTemplate } from '#contract/reminders'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -25,11 +25,12 @@ declare module '#client/core' {
 }
 
 type Dependencies = Needs<
-  'ReminderModelService' | 'AuthenticationService' | 'ApplicationEventBus' | 'TavrikUiDialogService'
+  'TavrikStore' | 'ReminderModelService' | 'AuthenticationService' | 'ApplicationEventBus' | 'TavrikUiDialogService'
 >
 
 export function makeReminderTemplateService(needed: Dependencies) {
-  const { ReminderModelService, AuthenticationService, ApplicationEventBus, TavrikUiDialogService } = needed
+  const { TavrikStore, ReminderModelService, AuthenticationService, ApplicationEventBus, TavrikUiDialogService } =
+    needed
   const templates$ = ObservableValue<readonly ReminderTemplate[]>([])
   const callbacks = TavrikChangeCallbackMixin<TemplateChange>()
 
@@ -45,13 +46,14 @@ export function makeReminderTemplateService(needed: Dependencies) {
     return newTemplates
   }
   const loadReminderTemplates = async () => take(await ReminderModelService.getReminderTemplatesForMe())
+  const reload = keepTrying(TavrikStore, loadReminderTemplates)
 
   const dropThoseOf = (elements: readonly ListElement[]) => {
     const ids = new Set(elements.map(({ id }) => id))
     if (ids.size) take(peek(templates$).filter(({ elementId }) => !ids.has(elementId)))
   }
   const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
-  ApplicationEventBus.on('socket::push::remindertemplates', () => void loadReminderTemplates().catch(console.error))
+  ApplicationEventBus.on('socket::push::remindertemplates', reload)
   ApplicationEventBus.on('tavrik-list-elements-changed', changed =>
     dropThoseOf(changed.filter(element => !isDate(element))),
   )
@@ -62,11 +64,7 @@ export function makeReminderTemplateService(needed: Dependencies) {
 
   return {
     templates$: templates$.readOnly(),
-    init: () =>
-      void ObservableValue.when(
-        AuthenticationService.currentUser$,
-        () => void loadReminderTemplates().catch(console.error),
-      ),
+    init: () => void ObservableValue.when(AuthenticationService.currentUser$, reload),
     onChange: callbacks.onChange,
     triggerChange: callbacks.triggerChange,
     loadReminderTemplates,

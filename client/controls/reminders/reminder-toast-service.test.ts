@@ -4,6 +4,7 @@ import { ObservableValue, setTexts, TavrikChangeCallbackMixin } from '#client/co
 import type { Reminder } from '#contract/reminders'
 import reminderTexts from '#localization/en/controls.reminders.json'
 import coreTexts from '#localization/en/core.json'
+import { fakeConnection } from '../../core/loading/testing'
 import type { RemindersChange } from './reminder-service'
 import { makeReminderToastService } from './reminder-toast-service'
 
@@ -20,10 +21,11 @@ interface ShownToast {
 function open(reminders: readonly Reminder[]) {
   setTexts({ ...coreTexts, ...reminderTexts })
   const screen = new Map<string, ShownToast>()
+  const { connected } = fakeConnection()
   let tell: (change: object) => void = () => {}
   const held = TavrikChangeCallbackMixin<RemindersChange>()
   const service = makeReminderToastService({
-    TavrikStore: { reminders: () => ({ subscribe: (hear: typeof tell) => (tell = hear) }) },
+    TavrikStore: { ...connected, reminders: () => ({ subscribe: (hear: typeof tell) => (tell = hear) }) },
     ReminderService: {
       onChange: held.onChange,
       getOverdueReminders: async ({ skip = 0, limit = 0 }) => ({

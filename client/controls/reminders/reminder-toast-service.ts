@@ -3,7 +3,7 @@
  * the rest. The only source of such toasts: notifications of reminders raise none.
  */
 import { debounce } from 'es-toolkit'
-import { carryOut, getLanguage, getLocale, type Needs, ObservableValue, text } from '#client/core'
+import { carryOut, getLanguage, getLocale, keepTrying, type Needs, ObservableValue, text } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
 import { countUnits, type DurationUnit, writeDuration } from '#shared/dates/durations'
@@ -178,7 +178,7 @@ export function makeReminderToastService(needed: Dependencies) {
     due.forEach(activate)
     renderReminderAggregation(due.length + remainingReminderCount - active.length, true)
   }
-  const catchUpSoon = debounce(() => void catchUp().catch(console.error), catchUpPause)
+  const catchUpSoon = debounce(keepTrying(TavrikStore, catchUp), catchUpPause)
 
   /** One rests while its entry is archived or out of sight. When that is taken back, people are called again. */
   function followRest({ oldReminders, newReminders }: RemindersChange): void {
@@ -196,7 +196,7 @@ export function makeReminderToastService(needed: Dependencies) {
       for (const reminder of [...gone, ...changed]) if (!isNew(reminder)) remove(reminder)
     })
     ReminderService.onChange(followRest)
-    loadMore().catch(console.error)
+    keepTrying(TavrikStore, loadMore)()
   }
 
   return {

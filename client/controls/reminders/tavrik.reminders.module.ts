@@ -13,7 +13,7 @@ export default module('tavrik.reminders', { requires: ['tavrik.ui'] })
   )
   .factory(
     'ReminderTemplateService',
-    ['ReminderModelService', 'AuthenticationService', 'ApplicationEventBus', 'TavrikUiDialogService'],
+    ['TavrikStore', 'ReminderModelService', 'AuthenticationService', 'ApplicationEventBus', 'TavrikUiDialogService'],
     makeReminderTemplateService,
   )
   // Not lazy: a script of its own can get lost on a bad line, and whoever had asked for nothing read that it failed.

@@ -1,6 +1,6 @@
 export { MissingFileError, missingFileEvent } from './import-files'
 export { keepTrying } from './keep-trying'
-export { type Load, type Loading, load } from './load'
+export { type Load, type LoadHandle, type Loading, load } from './load'
 export {
   type DataOf,
   type Gaps,

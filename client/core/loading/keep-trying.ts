@@ -1,26 +1,17 @@
-import { TavrikError } from '#shared/errors/errors'
-import type { Scope } from '../reactive/scope'
-import { type ConnectedStore, retryWhenConnected } from './retry-when-connected'
+import { Scope } from '../reactive/scope'
+import { load } from './load'
+import type { ConnectedStore } from './retry-when-connected'
 
 /**
- * Work that nobody waits for and that has to be done all the same, such as filling a cache: it begins now, and what fails
- * is tried again. The answer begins it anew, as when its data has changed; a run that was overtaken counts no more.
+ * For work that nobody waits for and that has to be done all the same, such as filling a cache. Each call of the answer
+ * begins it; what fails is tried again until it is done, or begun anew. A service that lives as long as the page names
+ * the store instead of a scope.
  */
-export function keepTrying(scope: Scope, work: () => Promise<unknown>, store?: ConnectedStore): () => void {
-  let failure: TavrikError | undefined
-  let latest = 0
-  async function run(): Promise<void> {
-    const turn = ++latest
-    const outcome = await work().then(
-      () => undefined,
-      error => {
-        if (!(error instanceof TavrikError)) console.warn('Tried again later', error)
-        return TavrikError.from(error)
-      },
-    )
-    if (turn === latest) failure = outcome
+export function keepTrying(owner: Scope | ConnectedStore, work: () => Promise<unknown>): () => void {
+  const [scope, store] = owner instanceof Scope ? [owner] : [new Scope('work that is tried again'), owner]
+  let again: (() => Promise<void>) | undefined
+  return () => {
+    if (again) void again()
+    else again = load(scope, [], work, store).reload
   }
-  retryWhenConnected(scope, () => (failure ? [failure] : []), run, store)
-  void run()
-  return () => void run()
 }

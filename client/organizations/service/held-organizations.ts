@@ -2,10 +2,8 @@
  * Keeps the organizations of whoever is signed in, as the store tells them. Only the answer to the last question
  * counts.
  */
-import { type Needs, ObservableValue, peek, type Scope } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { load, type Needs, ObservableValue, type Scope } from '#client/core'
 import type { Organization, OrganizationsContainer } from '#contract/organizations'
-import { TavrikError } from '#shared/errors/errors'
 import { findRole, type Role } from '#shared/people/roles'
 
 /** Without a role the person is a guest there. */
@@ -19,40 +17,24 @@ export function holdOrganizations(
   const container$ = ObservableValue.withOptions<OrganizationsContainer | undefined>(undefined, {
     distinctUntilChanged: true,
   })
-  const isLoading$ = ObservableValue.withOptions(true, { distinctUntilChanged: true })
   const userId$ = scope.ComputedObservableValue(() =>
     AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
   )
-  let current: Promise<void>
-  let failure: TavrikError | undefined
-
-  function reload(): void {
-    const own: Promise<void> = AuthenticationService.checkAuthenticated()
-      .then(() => (peek(userId$) === undefined ? undefined : TavrikStore.organizations().load()))
-      .then(
-        container => {
-          if (own !== current) return
-          failure = undefined
-          container$.setValue(container)
-        },
-        // What is held stays.
-        error => {
-          if (own === current) failure = TavrikError.from(error)
-          console.error('Organizations could not be loaded', error)
-        },
-      )
-      .then(() => (own === current ? isLoading$.setValue(false) : current))
-    current = own
-  }
-
-  reload()
-  TavrikStore.organizations().subscribe(reload)
-  retryWhenConnected(scope, () => (failure ? [failure] : []), reload, TavrikStore)
-  userId$.onChange(() => {
-    container$.setValue(undefined)
-    isLoading$.setValue(true)
-    reload()
-  })
+  const asked = load(
+    scope,
+    [userId$],
+    async userId => {
+      if (userId !== undefined) return TavrikStore.organizations().load()
+      // Whoever is found is asked for what they have by the change of `userId$`.
+      await AuthenticationService.checkAuthenticated()
+      return undefined
+    },
+    TavrikStore,
+  )
+  userId$.onChange(() => container$.setValue(undefined))
+  // What is held stays where the next answer got lost.
+  asked.state$.stream(state => state.at === 'loaded' && container$.setValue(state.value))
+  TavrikStore.organizations().subscribe(asked.reload)
 
   const organizationsById$ = scope.ComputedObservableValue(
     (): OrganizationsById =>
@@ -63,8 +45,10 @@ export function holdOrganizations(
   return {
     organizationsById$,
     primaryOrganizationId$: scope.ComputedObservableValue(() => container$.getValue()?.primaryOrganizationId),
-    isLoading$: isLoading$.readOnly(),
-    /** No load is under way after this. */
-    whenLoaded: () => current,
+    isLoading$: asked.isLoading$,
+    /** Why nobody knows which there are: what was held before stays. */
+    failure$: asked.failure$,
+    reload: asked.reload,
+    whenLoaded: asked.whenSettled,
   }
 }

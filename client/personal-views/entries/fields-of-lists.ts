@@ -15,7 +15,8 @@ export function followFieldsOfLists(
 ): Observable<PartialResult<FieldsByListId> | null> {
   const { elements } = scope.service('TavrikStore')
   const { noteNewFields } = scope.service('VirtualElementsService')
-  const { isLoading$, failure$, reload } = scope.service('WorkspacesAndListsLiveCache')
+  // Which lists belong here depends on the organization, too.
+  const sources = [scope.service('WorkspacesAndListsLiveCache'), scope.service('TavrikOrganizationService')]
   const held = new Map<number, readonly ListElement[]>()
   const failures = new Map<number, TavrikError>()
   const followed = new Map<number, Scope>()
@@ -76,14 +77,18 @@ export function followFieldsOfLists(
     () => {
       const listIds = listIds$.getValue()
       if (listIds.length) return { listIds }
-      return isLoading$.getValue() ? null : { listIds, failure: failure$.getValue() }
+      if (sources.some(({ isLoading$ }) => isLoading$.getValue())) return null
+      return { listIds, failure: sources.map(({ failure$ }) => failure$.getValue()).find(Boolean) }
     },
     { distinctUntilChanged: true },
   )
   scope.own(
     asked$.stream(asked => {
+      const askAgain = () => {
+        for (const { reload } of sources) void reload()
+      }
       if (asked?.failure)
-        fields$.setValue(partialResult({}, { missing: [{ error: asked.failure }], retry: () => void reload() }))
+        fields$.setValue(partialResult({}, { missing: [{ error: asked.failure }], retry: askAgain }))
       else if (asked) void follow(asked.listIds)
     }),
   )

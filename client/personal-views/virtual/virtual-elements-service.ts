@@ -3,7 +3,7 @@
  * They follow the lists.
  */
 import { throttle } from 'es-toolkit'
-import { type Needs, ObservableValue, peek } from '#client/core'
+import { load, type Needs, ObservableValue, peek } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -58,16 +58,14 @@ export function makeVirtualElementsService(needed: Needs<(typeof virtualElements
   const categories$ = ObservableValue<Categories | null>(null)
   const initialLoadDone$ = ObservableValue(false)
 
-  async function reload(): Promise<void> {
+  const readCategories = async () =>
     categories$.setValue(await TavrikStore.globalEntries().loadCategoriesByElementResourceRole())
-  }
+  const { reload, whenSettled } = load(PageScope, [], readCategories, TavrikStore)
   /** What there was stays when a later load fails. */
-  const reloadSoon = throttle(() => void reload().catch(console.error), pace)
+  const reloadSoon = throttle(reload, pace)
   PageScope.own(reloadSoon.cancel)
 
-  Promise.all([reload(), TavrikLanguageService.isReady()])
-    .catch(error => console.error('The categories of all lists could not be loaded', error))
-    .then(() => initialLoadDone$.setValue(true))
+  void Promise.all([whenSettled(), TavrikLanguageService.isReady()]).then(() => initialLoadDone$.setValue(true))
 
   const hasCategories = ({ elementcategory, resourceRole }: ListElement) =>
     elementcategory === elementcategoriesByName.Categories.id && Boolean(resourceRole)

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { ObservableValue, Scope } from '#client/core'
-import { ChangeCallbackMixin } from '#shared/utils/callbacks'
+import { Scope } from '#client/core'
+import { fakeConnection } from '../../core/loading/testing'
 import { followBuilds, isBuildReplaced } from './follow-builds'
 
 const settled = () => new Promise(resolve => setTimeout(resolve))
-const isGone = [{ onLine: false }, { onLine: true }]
-const stays = [{ onLine: true }]
+const isGone = [false, true]
+const stays = [true]
 test.each([
   ['the connection went while the first build was fetched', 'redundant', null, isGone, 2],
   ['only some of its requests got lost', 'redundant', null, stays, 2],
@@ -17,15 +17,14 @@ test.each([
   vi.spyOn(navigator, 'serviceWorker', 'get').mockReturnValue(
     Object.assign(new EventTarget(), { controller: { postMessage() {} }, register }) as never,
   )
-  const connection = ChangeCallbackMixin<{ onLine: boolean }>()
-  const store = { isOnline$: ObservableValue(true), onConnectionChanged: connection.onChange }
+  const { connected, checkConnection } = fakeConnection()
   const page = new Scope('page')
-  await followBuilds(page, store as never, vi.fn(), vi.fn())
+  await followBuilds(page, connected as never, vi.fn(), vi.fn())
   await settled()
   worker.state = state
   worker.dispatchEvent(new Event('statechange'))
   await settled()
-  for (const check of checks) connection.triggerChange(check)
+  for (const check of checks) checkConnection(check)
   expect(register).toHaveBeenCalledTimes(expected)
   page.end()
 })

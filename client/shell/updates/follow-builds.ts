@@ -64,7 +64,7 @@ export async function followBuilds(
       ),
     )
   }
-  keepTrying(scope, install, store)
+  keepTrying(store, install)()
   const look = async () => (await serviceWorker.getRegistration())?.update()
   // Without a connection it is asked the next time.
   setInterval(() => look().catch(() => {}), lookEvery)

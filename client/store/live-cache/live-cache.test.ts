@@ -1,9 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { makeAppRules } from '../../core/app-rules'
 import { makeApplicationEventBus } from '../../core/events/application-events'
+import { fakeConnection } from '../../core/loading/testing'
 import { makeLiveCache } from './live-cache'
 
 const aList = (id: number, workspaceId: number, values: Partial<List> = {}): List => ({
@@ -29,11 +30,25 @@ const aFolder = (id: number, values: Partial<Workspace> = {}): Workspace => ({
 const ids = (records: readonly { id?: number }[] = []) => records.map(({ id }) => id)
 const aMoment = () => new Promise(resolve => setTimeout(resolve))
 
-function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
-  const userId$ = ObservableValue<number | undefined>(1)
+interface Start {
+  userId?: number | undefined
+  /** Nothing can be asked. */
+  failure?: TavrikError
+}
+function open(workspaces: Workspace[], roles: Record<number, string> = {}, { userId, failure }: Start = { userId: 1 }) {
+  const userId$ = ObservableValue(userId)
   const settings$ = ObservableValue<{ sortedWorkspaceIds?: number[] }>({})
   const bus = makeApplicationEventBus()
-  const answers = { workspaces: async () => workspaces, list: vi.fn(async (id: number) => aList(id, 99)) }
+  const { connected, checkConnection } = fakeConnection()
+  const answers = {
+    failure,
+    workspaces: async () => workspaces,
+    list: vi.fn(async (id: number) => aList(id, 99)),
+  }
+  const unlessLost = async <T>(answer: T) => {
+    if (answers.failure) throw answers.failure
+    return answer
+  }
   const accesses = Object.entries(roles).map(([id, roleId]) => ({
     resourceType: 'Workspace',
     resourceId: Number(id),
@@ -43,13 +58,12 @@ function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
     ApplicationEventBus: bus,
     AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
     TavrikStore: {
-      getWorkspacesWithListsForMe: () => answers.workspaces(),
+      getWorkspacesWithListsForMe: () => (answers.failure ? unlessLost([]) : answers.workspaces()),
       accesses: () => ({ load: async () => accesses, subscribe: () => {} }),
-      onReconnectSucceeded: () => {},
-      isOnline$: ObservableValue(true),
+      ...connected,
     },
     AuthenticationService: {
-      checkAuthenticated: async () => true,
+      checkAuthenticated: () => unlessLost(true),
       isAuthenticated: () => userId$.getValue() !== undefined,
       getCurrentUserId: () => userId$.getValue(),
       getUserSettings: () => settings$.getValue(),
@@ -63,7 +77,7 @@ function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
     answers.workspaces = () => new Promise(resolve => (give = resolve))
     return answer => give(answer)
   }
-  return { cache, emit: bus.emit, userId$, settings$, answers, holdAnswer }
+  return { cache, emit: bus.emit, userId$, settings$, answers, holdAnswer, checkConnection }
 }
 
 test('workspaces stand in the order of the person, then by kind, name and age', async () => {
@@ -86,7 +100,7 @@ test('lists follow what is told of them, and the same told twice disturbs nobody
     aFolder(1, { lists: [aList(10, 1), aList(11, 1)] }),
     aFolder(2, { lists: [aList(20, 2)] }),
   ])
-  await cache.initialLoad
+  await cache.whenLoaded()
   const heard = vi.fn()
   cache.onChange(heard)
   const held = () => cache.workspaces$.getValue().map(({ lists }) => ids(lists))
@@ -103,7 +117,7 @@ test('lists follow what is told of them, and the same told twice disturbs nobody
 
 test('a load loses nothing that is told meanwhile, and its answer is not shown after a sign-out', async () => {
   const { cache, emit, userId$, holdAnswer } = open([aFolder(1)])
-  await cache.initialLoad
+  await cache.whenLoaded()
   let give = holdAnswer()
   emit('tavrik-workspaces-with-lists-changed', undefined)
   emit('tavrik-workspace-added', aFolder(3))
@@ -120,27 +134,19 @@ test('a load loses nothing that is told meanwhile, and its answer is not shown a
   expect([cache.allWorkspaces$.getValue(), cache.isLoading$.getValue()]).toEqual([[], false])
 })
 
-test('what took too long to load is asked for again without anybody asking', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const { cache, answers } = open([aFolder(1)])
-  const answer = answers.workspaces
-  answers.workspaces = () => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE'))
-  await cache.initialLoad
-  expect(cache.failure$.getValue()?.key).toBe('NOT_AVAILABLE_OFFLINE')
-  answers.workspaces = answer
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect([cache.failure$.getValue(), ids(cache.workspaces$.getValue())]).toEqual([undefined, [1]])
-})
-
-test('a failed load says so until one succeeds', async () => {
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-  const { cache, answers } = open([])
-  answers.workspaces = () => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE'))
-  await cache.initialLoad
-  expect(cache.failure$.getValue()?.key).toBe('NOT_AVAILABLE_OFFLINE')
-  answers.workspaces = async () => [aFolder(1)]
-  await cache.reload()
+test.each([
+  ['who is here', undefined],
+  ['what they have', 1],
+])('while nobody can say %s nothing says that there are no folders', async (_case, userId) => {
+  const failure = new TavrikError('NOT_AVAILABLE_OFFLINE')
+  const { cache, userId$, answers, checkConnection } = open([aFolder(1)], {}, { userId, failure })
+  expect(cache.isLoading$.getValue()).toBe(true)
+  await cache.whenLoaded()
+  expect(cache.failure$.getValue()).toBe(failure)
+  delete answers.failure
+  checkConnection()
+  userId$.setValue(1)
+  await cache.whenLoaded()
   expect([cache.failure$.getValue(), ids(cache.workspaces$.getValue())]).toEqual([undefined, [1]])
 })
 
@@ -152,7 +158,7 @@ test.each([
 ])('with the roles %o lists can be made in %o', async (roles, expected) => {
   const circle = [aFolder(3, { parentWorkspaceId: 4 }), aFolder(4, { parentWorkspaceId: 3 })]
   const { cache } = open([aFolder(1), aFolder(2, { parentWorkspaceId: 1 }), ...circle], roles)
-  await cache.initialLoad
+  await cache.whenLoaded()
   expect(ids(cache.getWorkspacesInWhichWeCanCreateLists())).toEqual(expected)
   expect(ids(cache.getWorkspaceAndDescendents({ workspaceId: 3 }))).toEqual([3, 4])
 })

@@ -53,7 +53,7 @@ const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color
     const file = await (await loadOthers())[fileOfIcon(name)]?.()
     used[name] = file?.default[name] ?? ''
     isHere$.setValue(true)
-  })
+  })()
   return () =>
     isHere$.getValue() ? (
       <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} />

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { applicationScope, component, type Load, load, ObservableValue, partialResult, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
-import { ChangeCallbackMixin } from '#shared/utils/callbacks'
+import { fakeConnection } from '../../core/loading/testing'
 import { drawn, pageServices, show } from '../../core/testing'
 import { Empty } from './empty'
 import { Loaded } from './loaded'
@@ -30,10 +30,8 @@ function open({ isFiltered = false } = {}) {
       </Loaded>
     )
   })
-  const isOnline$ = ObservableValue(true)
-  const checks = ChangeCallbackMixin<{ onLine: boolean }>()
-  const store = { isOnline$, onConnectionChanged: checks.onChange }
-  const place = show(<Page />, applicationScope(pageServices().provide('TavrikStore', store as never)))
+  const { connected, checkConnection } = fakeConnection()
+  const place = show(<Page />, applicationScope(pageServices().provide('TavrikStore', connected as never)))
   const settle = async (question: number, answer: string[] | ErrorKey) => {
     if (typeof answer === 'string') questions[question]?.fail(answer)
     else questions[question]?.answer(answer)
@@ -41,7 +39,7 @@ function open({ isFiltered = false } = {}) {
   }
   return {
     place,
-    checkConnection: (onLine: boolean) => checks.triggerChange({ onLine }),
+    checkConnection,
     list$,
     questions,
     settle,
