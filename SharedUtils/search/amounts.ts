@@ -3,8 +3,8 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { typeNameOf } from '../entries/rules'
 
-/** Grouped digits, and a fraction. */
-const shape = /^(-?\d{1,3}(?:[.,]?\d{3})*|-?\d+)(?:[.,](\d+))?$/
+/** Grouped digits, of which the first is no zero, and a fraction. */
+const shape = /^(-?[1-9]\d{0,2}(?:[.,]?\d{3})*|-?\d+)(?:[.,](\d+))?$/
 /** Behind the decimal point. */
 const [shownDigits, maxDigits] = [2, 20]
 const besides = /[\s'’\p{Sc}]/gu

@@ -86,6 +86,7 @@ test.each<[query: string, number: number, isFound: boolean]>([
   ['£ 13,5', 13.5, true],
   ['1.234,50 €', 1234.4999999, true],
   ['1,234', 1234.5, true],
+  ['0,129', 0.129, true],
   ['13.5', 13.47, false],
   ['31.12.', 3112, false],
 ])('whoever searches for %s as a screen writes it finds %d: %s', (query, number, isFound) => {

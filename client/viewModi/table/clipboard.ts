@@ -23,6 +23,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { FindEntries } from '#shared/exchange/read-for-field'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
+import { rootGroupKey } from './groups'
 import { type LeftText, makeLeftOutNotice } from './left-out'
 import { hasForm, holdsCells, type PastedNames, readPasted, splitPastedCells, writeCopiedCells } from './pasted-cells'
 import { offerNewLabels } from './pasted-labels'
@@ -232,15 +233,23 @@ export const withClipboard =
         return void save(changes)
       }
       const opensDialog = isOneLine && isTypedInDialog(element)
-      void fill(targets, pasted, columnKey, opensDialog ? (event.target as HTMLInputElement) : undefined)
+      const below = pasted.slice(targets.length)
+      const addBelow = async () =>
+        canAdd(columnKey) && createEntries(range, row?.groupKey ?? rootGroupKey, below, false)
+      void fill(targets, pasted, columnKey, {
+        addBelow,
+        ...(opensDialog && { field: event.target as HTMLInputElement }),
+      })
     }
+    /** Rows of a spreadsheet that find no row below the last one can be new entries, if they say how these are called. */
+    const canAdd = (columnKey: string) => cells.findElement(columnKey)?.isPrimary === true && peek(rights.canCreate$)
 
     /** `field`: a single text that its cell can't take is typed there, so that its dialog begins with it. */
     async function fill(
       targets: readonly ListEntry[],
       pasted: readonly string[][],
       columnKey: string,
-      field: HTMLInputElement | undefined,
+      { field, addBelow }: { field?: HTMLInputElement; addBelow(): Promise<boolean> },
     ): Promise<void> {
       // A dialog offers to add what is typed there.
       const columns = await readColumns(pasted, columnKey, field ? 0 : targets.length)
@@ -258,20 +267,12 @@ export const withClipboard =
       // What was there before must not pass for the paste taken back.
       await saving
       const below = pasted.slice(targets.length)
-      const isAdded = below.length > 0 && (await offerToAdd(below, columnKey))
+      const isAdded = below.length > 0 && (await addBelow())
       tellWhatIsLeft({
         texts: textsOf(pasted),
         left: [...left, ...(isAdded ? [] : below.map(texts => ({ text: texts.join(' ') })))],
         entry: findChanged(read),
       })
-    }
-
-    /** Rows of a spreadsheet that find no row below the last one can be new entries, if they say how these are called. */
-    async function offerToAdd(pasted: string[][], columnKey: string): Promise<boolean> {
-      const range = peek(cells.range$)
-      const row = range && cells.findRow(range.rowKey)
-      if (!row || !cells.findElement(columnKey)?.isPrimary || !peek(rights.canCreate$)) return false
-      return createEntries({ rowKey: row.key, columnKey }, row.groupKey, pasted, { mayEdit: false })
     }
 
     const fieldAt = (columnKey: string, index: number): ListElement | undefined => {
@@ -372,7 +373,8 @@ export const withClipboard =
       { rowKey, columnKey }: CellAddress,
       groupKey: string,
       pasted: string[][],
-      { mayEdit = true } = {},
+      /** Whoever declines goes on editing what they pasted. */
+      isOpen = true,
     ): Promise<boolean> {
       const rows = pasted.filter(texts => texts.some(each => each.trim()))
       const { length: count } = rows
@@ -384,10 +386,10 @@ export const withClipboard =
           text: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.QUESTION', { count, name: nameOf(2) }),
           okButtonText: text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count, name: nameOf(count) }),
           okButtonClass: 'tavrik-button--primary',
-          cancelButtonText: text(mayEdit ? 'ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT' : 'BUTTONS.CANCEL'),
+          cancelButtonText: text(isOpen ? 'ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT' : 'BUTTONS.CANCEL'),
         }))
       if (!isWanted) {
-        if (mayEdit) cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
+        if (isOpen) cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
         return false
       }
       const columns = await readColumns(rows, columnKey, rows.length)
