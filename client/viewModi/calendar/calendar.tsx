@@ -28,6 +28,7 @@ import {
 } from './engine/days'
 import { type GridContext, makeGridContext } from './grids/grid-context'
 import { CalendarMonth } from './grids/month'
+import { MonthOfDots } from './grids/month-of-dots'
 import { CalendarTimeGrid } from './grids/time-grid'
 import { CalendarWeekPlanner } from './grids/week-planner'
 
@@ -51,7 +52,8 @@ export const Calendar = component<CalendarProps>('tavrikCalendar', ({ host$ }, s
     distinctUntilChanged: true,
   })
   const renderGrid = (mode: ViewModeId) => {
-    if (mode === 'month') return <CalendarMonth context={context} />
+    if (mode === 'month')
+      return tavrikIsOnMobilePhone ? <MonthOfDots context={context} /> : <CalendarMonth context={context} />
     if (mode === 'weekPlanner') return <CalendarWeekPlanner context={context} />
     return <CalendarTimeGrid key="hours" context={context} mode$={mode$ as never} scrollTop$={scrollTop$} />
   }
