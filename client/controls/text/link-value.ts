@@ -21,5 +21,8 @@ export const linkLine: LineEditor = {
   placeholder: () => text('CONTROLS.LINK.ENTER_A_LINK'),
   // What is typed goes on; a pasted address is another one.
   write: (props, initialInput = '') => (isAddress(initialInput) ? '' : linkOf(props)) + initialInput,
-  read: (typed, props) => (typed === linkOf(props) ? null : valuesFor(props.element, { link: typed || null })),
+  read(typed, props) {
+    const link = typed.trim()
+    return link === linkOf(props) ? null : valuesFor(props.element, { link: link || null })
+  },
 }

@@ -12,8 +12,10 @@ export function valuesOfPlainText(element: Pick<ListElement, 'uuid' | 'businessD
 export const textLine: LineEditor = {
   placeholder: () => text('CONTROLS.TEXT.ENTER_A_TEXT'),
   write: ({ entry, element }, initialInput) => initialInput || (readValue(entry, element, 'text') ?? ''),
-  read: (typed, { entry, element }) =>
-    typed === (readValue(entry, element, 'text') ?? '') ? null : valuesOfPlainText(element, typed),
+  read(typed, { entry, element }) {
+    const words = typed.trim()
+    return words === (readValue(entry, element, 'text') ?? '') ? null : valuesOfPlainText(element, words)
+  },
   // A line knows neither headings nor a second paragraph: it would take them away.
   canEdit({ entry, element }) {
     const type = readValue(entry, element, 'textType')

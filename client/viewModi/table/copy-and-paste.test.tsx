@@ -14,6 +14,7 @@ const elements = [
   aField('Number', 'gross'),
   aField('Checkbox', 'paid'),
   aField('Checkbox', 'sent'),
+  aField('Link', 'site'),
 ]
 const address = 'Harbour Street 5\n20457 Hamburg'
 
@@ -27,6 +28,7 @@ async function open() {
       sortOrder: index + 1,
       gross_number: 99,
       sent_checked: true,
+      site_link: 'https://a.example.org',
       ...values,
     } as EntryValues),
   )
@@ -95,6 +97,24 @@ test.each([
   tell('paste', copied)
   await expect.poll(() => read(key)).toEqual(values)
 })
+
+test.each([
+  ['gross', 'gross_number', '€ 1,850.25', 1850.25],
+  ['site', 'site_link', 'https://b.example.org', 'https://b.example.org'],
+])(
+  'one text that is pasted into a cell of %s takes the place of what was there',
+  async (column, key, pasted, value) => {
+    const { select, read } = await open()
+    await select('Logo', column)
+    // As the browser does it.
+    document.execCommand('insertText', false, pasted)
+    await expect
+      .poll(() => document.activeElement instanceof HTMLInputElement && document.activeElement.value)
+      .toBe(pasted)
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(async () => (await read(key))[0]).toBe(value)
+  },
+)
 
 test('rows that find none below the last one can be added', async () => {
   const { select, tell, read } = await open()
