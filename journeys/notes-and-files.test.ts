@@ -3,6 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../server/lists/testing'
 import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
@@ -55,4 +56,65 @@ test('a note keeps its table and picture, and a file that is picked offline arri
   await expect.poll(readFiles).toEqual(['a.txt'])
   await page.getByText('4 byte · Mara Lindqvist').waitFor()
   expect(await page.locator('.tavrik-files-rows').getByText('a.txt', { exact: true }).count()).toBe(1)
+})
+
+test('a picture that is pasted by mistake leaves the task again, and the gallery leads from a file to its task', async () => {
+  const { url, ask, list, listId, field, signInSample } = await openList({ client })
+  const files = field('files').uuid
+  const uuid = createUUID()
+  const title = toValue(`${field('title').uuid}_text`, 'Label')
+  await ask(
+    'POST lists/:listAllId/entries',
+    { uuid, ...title, ...toValue(`${field('notes').uuid}_textType`, 'html') },
+    list,
+  )
+  const readFiles = async () =>
+    (await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid }))[`${files}_filesData`] as
+      | StoredFile[]
+      | undefined
+  const context = await browser.newContext({ locale: 'en' })
+  onTestFinished(() => context.close())
+  context.setDefaultTimeout(maxTestWaitMs)
+  const page = await context.newPage()
+  await context.addCookies([tokenCookieFor(url, signInSample())])
+  await page.goto(`${url}/c/${listId}/i/${uuid}`)
+
+  const notes = page.getByRole('textbox', { name: 'Notes' })
+  const picture = notes.locator('img[src*="/files/"]')
+  const write = async () => {
+    await page.locator('.tavrik-text-row__value').first().click()
+    await notes.waitFor()
+  }
+  const paste = () =>
+    notes.evaluate(async editor => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 9, height: 9 })
+      const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve))
+      const clipboardData = new DataTransfer()
+      clipboardData.items.add(new File([blob as Blob], 'image.png', { type: 'image/png' }))
+      editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    })
+  await write()
+  await page.keyboard.type('Green')
+  await paste()
+  await picture.waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => picture.count()).toBe(0)
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(readFiles).toEqual([])
+
+  await write()
+  await paste()
+  await picture.waitFor()
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(async () => (await readFiles())?.length).toBe(1)
+  await ask(
+    'POST lists/:listAllId/views',
+    { uuid: createUUID(), name: 'Gallery', type: viewTypes.FILES, isPublic: true },
+    list,
+  )
+  await page.goto(`${url}/c/${listId}`)
+  await page.getByText('Gallery', { exact: true }).click()
+  await page.getByRole('button', { name: 'image.png' }).click()
+  await page.getByRole('dialog').getByText('Label', { exact: true }).click()
+  await page.getByRole('textbox', { name: 'Notes' }).or(page.locator('.tavrik-text-row__value')).first().waitFor()
 })

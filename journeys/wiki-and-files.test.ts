@@ -90,8 +90,12 @@ test('of twenty files one is refused and named, one is deleted from the preview,
     .filter(name => !['id', 'uuid', 'shortId'].includes(name))
   for (let copy = 0; copy < 30; copy++)
     database.exec(
-      `INSERT INTO files (uuid, shortId, ${columns}) SELECT uuid || '-${copy}', shortId || '${copy}', ${columns} FROM files WHERE uuid NOT LIKE '%-%-%-%-%-%' AND listId IS NOT NULL`,
+      `INSERT INTO files (uuid, shortId, ${columns}) SELECT uuid || '-${copy}', shortId || '${copy}', ${columns} FROM files WHERE uuid NOT LIKE '%-%-%-%-%-%' AND homeListId IS NOT NULL`,
     )
+  database.exec(
+    `INSERT INTO fileHolds (fileId, holder, holderId, part, listId)
+    SELECT id, 'lists', homeListId, 'files', homeListId FROM files WHERE id NOT IN (SELECT fileId FROM fileHolds)`,
+  )
   await mara.reload()
   // Rows that wait for their next content are hidden, and may come first or last.
   const shownTiles = tiles.filter({ visible: true })

@@ -25,7 +25,8 @@ export default defineCases({
     prepare: world => ({
       identifiers: { listId: world.listId },
       payload: { file: aFile(), elementUUID: world.field('files').uuid },
-      look: gallery(world),
+      // Until an entry names it, it is shown nowhere.
+      look: async () => world.runtime.database.prepare('SELECT fileName, homeListId FROM files ORDER BY id').all(),
     }),
   },
   UPLOAD_WORKSPACE_FILE: {

@@ -151,7 +151,9 @@ async function carryOutRun(runtime: Runtime, due: DueRun, signal: AbortSignal): 
   const acting = actingFor(database, rule.stepsBy, 'automationId', rule.id)
   const { user } = acting
   const origin = { provider: originProviders.automation.id, data: { automationUUID: rule.uuid } }
-  const caller: Caller = { ...acting, origin, chain: due.chain }
+  const entry = database.prepare('SELECT id FROM entries WHERE listId = ? AND uuid = ?').get(due.listId, due.entryUuid)
+  const wordsOf = entry && { holder: 'entries', holderId: entry.id as number }
+  const caller: Caller = { ...acting, origin, chain: due.chain, wordsOf }
   let run = due
   const left = rule.actions.filter(({ uuid }) => !due.done[uuid])
   // Somebody has taken the others out of the rule while the server stood still.

@@ -58,7 +58,8 @@ export function noteFilesOfEntries(
       if (!names.length && !findNamed(before?.[key]).length) continue
       const { id: holderId, listId } = after as ListEntry & { id: number }
       const source = origin && findSource(field, origin)
-      holding.note({ holder: 'entries', holderId, part, listId, names, source })
+      const sharesWords = findNamed === findAddressed
+      holding.note({ holder: 'entries', holderId, part, listId, names, source, sharesWords })
     }
   }
   holding.settle()

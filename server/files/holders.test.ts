@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import type { EntryValues } from '#contract/entries'
 import type { List } from '#contract/lists'
+import { constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
 import { createUUID } from '#shared/utils/random'
@@ -295,6 +296,34 @@ test('who names a file that is hidden from them opens it by nothing that they or
   const assigned = { [`${field('assignments').uuid}_persons`]: [jonas.userId] }
   await act('UPDATE_LIST_ENTRY', { listId, uuid: hidden.uuid }, values(assigned))
   expect(await readers()).toBe('mara jonas')
+})
+
+test('an automation that passes on what somebody has written opens no file that is hidden from them', async () => {
+  const { ask, asJonas, jonas, list, listId, file, field, readers } = await openPlaces()
+  const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', value: 'Mine' }] } }
+  const access = { ...list, accessAllId: jonas.accessUuid }
+  const restricted = { roleId: 'listUser', entryRestrictions: { filter } } as never
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', restricted, access)
+  const title = {
+    type: 'entry-element-value',
+    entryIdentifiers: { type: 'automation-trigger-entry' },
+    elementUUID: constant(field('title').uuid),
+  }
+  const text = { type: 'template', values: [{ type: 'format-textfield-element-value', value: title }] }
+  const written = {
+    elementUUID: constant(field('notes').uuid),
+    value: { type: 'textfield-element-value', text, textType: constant('plain') },
+  }
+  const { organizationId } = await ask('GET auth/currentuser')
+  const rule = { name: 'Note', trigger: whenCreatedIn(listId), actions: [createIn(listId, [written])] }
+  const path = { organizationId: organizationId as number, automationUUID: createUUID() }
+  await ask('POST organizations/:organizationId/automations/:automationUUID', rule as never, path)
+  const words = `Mine /api/v1/files/${file.shortId}`
+  await asJonas('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, values({ [`${field('title').uuid}_text`]: words }))
+  const notes = `${field('notes').uuid}_text` as const
+  const readNotes = async () => (await ask('POST lists/:listAllId/entries/filter', {}, list)).map(entry => entry[notes])
+  await expect.poll(readNotes).toContain(words)
+  expect(await readers()).toBe('mara')
 })
 
 test('what nothing names is kept for thirty days', async () => {

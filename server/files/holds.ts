@@ -40,6 +40,16 @@ interface Naming extends HolderPart, ShownIn {
   names: readonly AllId[]
   /** What it is a copy of: it holds what that one holds, and no more. */
   source?: HolderPart | undefined
+  /** Its words may have come from another part of the record, with what somebody has written there. */
+  sharesWords?: boolean
+}
+type HoldingRecord = Pick<HolderPart, 'holder' | 'holderId'>
+
+declare module '../runtime' {
+  interface Caller {
+    /** Whose words somebody passes on without having read them, as automations do. */
+    wordsOf?: HoldingRecord
+  }
 }
 
 /** Names that are new count at once; those that are gone once all are noted: a file may have gone from one to the other. */
@@ -48,16 +58,20 @@ export function openHolding(writing: WriteContext) {
   const gone: HoldRow[] = []
   const userId = caller.user?.id ?? null
 
-  function mayHold(found: FoundFile, { holder, holderId, source }: Naming, known: HoldRow | undefined): boolean {
+  const isRefusedIn = ({ holder, holderId }: HoldingRecord, fileId: number) =>
+    database
+      .prepare('SELECT min(isRefused) AS isRefused FROM fileHolds WHERE fileId = ? AND holder = ? AND holderId = ?')
+      .get(fileId, holder, holderId)?.isRefused === 1
+
+  function mayHold(found: FoundFile, naming: Naming, known: HoldRow | undefined): boolean {
+    const { source, sharesWords } = naming
     const fileId = found.file.id
     if (known && known.released_by !== null && known.released_by === userId) return true
     const ofSource = source && readPart(database, source).find(row => row.fileId === fileId)
     if (ofSource) return !ofSource.isRefused
-    // A text may have come from another field, with what somebody has written there.
-    const isRefusedElsewhere = database
-      .prepare('SELECT 1 FROM fileHolds WHERE fileId = ? AND holder = ? AND holderId = ? AND isRefused')
-      .get(fileId, holder, holderId)
-    return !isRefusedElsewhere && (mayOpen(writing, found) || isLeftByGuest(writing, fileId))
+    if ((sharesWords && isRefusedIn(naming, fileId)) || (caller.wordsOf && isRefusedIn(caller.wordsOf, fileId)))
+      return false
+    return mayOpen(writing, found) || isLeftByGuest(writing, fileId)
   }
 
   function write(fileId: number, { holder, holderId, part, listId, workspaceId }: Naming, isHeld: boolean): void {
@@ -141,7 +155,6 @@ export const hasGivenUp = (database: Database, part: HolderPart, fileId: number)
 export const forgetUpload = (database: Database, fileId: number): void =>
   void database.prepare('DELETE FROM fileHolds WHERE fileId = ? AND part = ?').run(fileId, holderParts.waiting)
 
-type HoldingRecord = Pick<HolderPart, 'holder' | 'holderId'>
 /** The words of one record have become those of the other: what they named in vain gives nothing there, either. */
 export function passRefusals(database: Database, from: HoldingRecord, to: HoldingRecord): void {
   const isRefused =

@@ -55,10 +55,11 @@ export async function openCellDialog(
   if (dialog === 'text') {
     const text = readValue(entry, element, 'text') ?? ''
     const textType = readValue(entry, element, 'textType')
-    const upload = { file: uploadIntoText(scope, () => entry) }
+    const upload = uploadIntoText(scope, () => entry)
     const input = { title: element.name, text, textType, upload, list, listEntry: entry, onTab }
     const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle, isStillWanted } : over
     const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
+    upload.settle(edited?.text ?? text)
     if (!edited) return null
     const changes = {
       ...(edited.text !== text && { text: edited.text }),

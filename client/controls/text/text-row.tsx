@@ -120,7 +120,9 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
       isSaving$.setValue(false)
     }
     const draft = close()
-    if (draft) await saveDraft(draft)
+    if (!draft) return
+    uploads.settle(draft.now.text)
+    await saveDraft(draft)
   }
   async function giveUp(): Promise<void> {
     const draft = peek(draft$)
@@ -133,6 +135,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
       if (decision === 'save') return finish()
     }
     close()
+    uploads.settle(draft.began.text)
   }
   scope.own(() => void finish())
   scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
@@ -141,7 +144,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     return draft !== undefined && Object.keys(changesOf(draft)).length > 0
   }
 
-  const uploadFile = uploadIntoText(scope, () => peek(cell$).entry)
+  const uploads = uploadIntoText(scope, () => peek(cell$).entry)
   const change = (changed: Partial<Text>) => {
     const draft = peek(draft$)
     if (draft) draft.now = { ...draft.now, ...changed }
@@ -151,7 +154,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     setText: written => change({ text: written }),
     getTextType: () => peek(draft$)?.now.textType,
     setTextType: textType => change({ textType }),
-    uploadFile,
+    uploadFile: uploads.file,
   }
   async function enlarge(): Promise<void> {
     await buttons?.waitForText()
@@ -159,9 +162,10 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (!draft) return
     const { element, entry } = peek(cell$)
     const list = peek(props.list$)
-    const input = { ...draft.now, title: element.name, upload: { file: uploadFile }, list, listEntry: entry }
+    const input = { ...draft.now, title: element.name, upload: uploads, list, listEntry: entry }
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
     // What was written before the dialog opened is kept, even if somebody leaves it at once.
+    uploads.settle((edited ?? draft.now).text)
     await saveDraft({ ...draft, now: edited ?? draft.now })
   }
 

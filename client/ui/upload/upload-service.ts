@@ -12,6 +12,7 @@ import { isFileLink, isUpload, type SelectedFile } from './selected-file'
 interface Upload
   extends Pick<DispatchOptions, 'dependentOnTransactionId' | 'waitForServerResponse' | 'manualErrorHandling'> {
   showToast?: boolean
+  addToUndoStack?: boolean
 }
 interface ForEntry extends Upload {
   listId: number
@@ -74,12 +75,14 @@ export function makeUploadService({
       files,
       manualErrorHandling = true,
       dependentOnTransactionId,
+      addToUndoStack,
       returnUploadedFiles,
     } = given
     const identifiers = { listId, uuid: entryUUID }
     const entry = TavrikStore.entry(identifiers)
     const options = {
       dependentOnTransactionId,
+      ...(addToUndoStack !== undefined && { addToUndoStack }),
       waitForServerResponse: returnUploadedFiles ? waits(given) : given.waitForServerResponse,
     }
     const uploads = files.filter(isUpload).map(file => ({ uuid: createUUID(), file, elementUUID }))

@@ -28,7 +28,6 @@ import {
 } from '#client/ui'
 import type { StoredFile } from '#contract/files'
 import type { List, Workspace } from '#contract/lists'
-import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { type FileRow, layOutFiles } from './file-rows'
 import { type GroupingOption, type OrderOption, sortColumns } from './files-settings'
 import { followFiles } from './follow-files'
@@ -133,22 +132,10 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
   )
 
   // ---- One of them
-  /** The entry that holds the file, for the preview. Without it the file is shown all the same. */
-  async function findPlace(file: StoredFile): Promise<object> {
-    const { listId, fileName, id } = file
-    const elementId = (file as { elementId?: number }).elementId
-    if (!listId || !elementId) return {}
-    const store = scope.service('TavrikStore')
-    const listElements = await store.elements({ listId }).load()
-    const element = listElements.find(each => each.id === elementId)
-    if (!element) return {}
-    const { term, filterTree } = makeFilterTreeBuilder({ listElements })
-    const filter = filterTree({ terms: [term({ elementId, modus: 'contains', value: fileName })] })
-    const entries = await store.entries({ listId }).load({ filter } as never)
-    const entry = entries.find(each =>
-      ((each[`${element.uuid}_files` as `${string}_value`] ?? []) as unknown as number[]).includes(id),
-    )
-    return entry ? { element, entry } : {}
+  /** The entry that names the file, for the preview. Without it the file is shown all the same. */
+  async function findPlace({ listId, listEntryUUID: uuid }: StoredFile): Promise<object> {
+    if (!listId || !uuid) return {}
+    return { entry: await scope.service('TavrikStore').entry({ listId, uuid }).load() }
   }
   async function openFilePreview(file: StoredFile): Promise<void> {
     const place = await Promise.race([findPlace(file).catch(() => ({})), delay(2000).then(() => ({}))])

@@ -103,7 +103,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
     return update({ [`${uuid}_text`]: written, [`${uuid}_textType`]: textType, ...seen }, options)
   }
 
-  const upload = { file: uploadIntoText(scope, () => peek(entry$)) }
+  const upload = uploadIntoText(scope, () => peek(entry$))
 
   const openDetails = () =>
     void scope

@@ -6,6 +6,7 @@
  * unless people say so.
  */
 import type { ComponentChildren } from 'preact'
+import type { uploadIntoText } from '#client/controls'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import {
   type ButtonInterface,
@@ -46,7 +47,7 @@ interface WikiTextProps {
   /** Above the text. */
   head: ComponentChildren
   /** Stores files that are put into the text. */
-  upload?: { file: NonNullable<TextApi['uploadFile']> }
+  upload?: ReturnType<typeof uploadIntoText>
   list?: List
   listEntry?: ListEntry
 }
@@ -90,7 +91,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
       listEntry: peek(listEntry$),
     }
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
-    if (!edited) return
+    if (!edited) return peek(props.upload$)?.settle(began.text)
     now = edited
     draft$.setValue({ began, place })
     await save()
@@ -102,7 +103,8 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     isFocusAwaited = false
     return undefined
   })
-  function discard(): void {
+  function discard(written = peek(draft$)?.began): void {
+    peek(props.upload$)?.settle(written?.text)
     isFocusAwaited = true
     draft$.setValue(null)
     sent = undefined
@@ -148,7 +150,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
         draft$.setValue({ ...draft, began: saved })
         return false
       }
-      discard()
+      discard(saved)
       return true
     } catch (error) {
       problem$.setValue(describeError(TavrikError.from(error)))

@@ -162,10 +162,16 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     const element = await getOrCreateFileElementForList({ list, elementcategories })
     const typed = peek(text$).trim()
     text$.setValue('')
+    // They go with the entry when its making is undone.
     const upload = ({ listId, uuid }: ListEntry, files: readonly File[]) =>
-      scope
-        .service('TavrikFileUploadService')
-        .uploadFilesForEntry({ listId, entryUUID: uuid, elementUUID: element.uuid, files, manualErrorHandling: false })
+      scope.service('TavrikFileUploadService').uploadFilesForEntry({
+        listId,
+        entryUUID: uuid,
+        elementUUID: element.uuid,
+        files,
+        manualErrorHandling: false,
+        addToUndoStack: false,
+      })
     const usual = () =>
       text('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.DEFAULT_TEXT', {
         moment: scope.service('FormatService').formatDateTime(Date.now()),
