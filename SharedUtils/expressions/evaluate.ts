@@ -15,7 +15,8 @@ import type { FilterTree } from '../filters/filter-tree'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
-import { getLastingNumberText } from '../text/numbers'
+import { getLastingNumberText, withoutBinaryRest } from '../text/numbers'
+import { withoutMarkup } from '../text/without-markup'
 import { spend, spendLetters } from '../utils/effort'
 import { constantOf, type ExpressionNode, isNode } from './nodes'
 import { type Fields, findNamedField, referencedListIdOf } from './reads'
@@ -41,6 +42,8 @@ interface Scope {
   /** The one of which something is asked. */
   reference?: ListEntry
   escape(text: string): string
+  /** In letters. */
+  maxTextLength: number
 }
 
 const read = <Value>(entry: ListEntry | undefined, { uuid }: ListElement, key: string) =>
@@ -77,9 +80,16 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
 /** To write one takes as long as many other nodes. */
 const stepsPerDate = 50
 const stepsPerNumber = 50
-/** Texts that are made of texts could grow without end. */
-const maxTextLength = 10_000
-function join(pieces: readonly unknown[], write: (piece: never) => unknown, separator = ''): string {
+/** In letters. Texts of formulas that are made of texts could grow without end. */
+const maxFormulaLength = 10_000
+/** The same, for what is written once. A field takes less, and refuses more with a word. */
+const maxWrittenLength = 2_000_000
+function join(
+  { maxTextLength }: Scope,
+  pieces: readonly unknown[],
+  write: (piece: never) => unknown,
+  separator = '',
+): string {
   let text = ''
   for (const [index, piece] of pieces.entries()) {
     const written = (index ? separator : '') + String(write(piece as never) ?? '')
@@ -103,8 +113,6 @@ function total(numbers: readonly number[]): number {
   const isRest = !Number.isInteger(sum) && Math.abs(sum) < sumBy(numbers, number => Math.abs(number)) * 1e-14
   return isRest ? 0 : sum
 }
-/** 0.1 + 0.2 is 0.3, as people know it. */
-const asWritten = (number: number) => (Number.isInteger(number) ? number : Number(number.toPrecision(15)))
 
 const aggregateNumbers: Readonly<Record<string, (numbers: readonly number[]) => number>> = {
   sum: total,
@@ -167,7 +175,7 @@ function readDate(node: unknown, scope: Scope): DateValue {
 
 const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNode, scope: Scope) => unknown } = {
   constant: ({ value }) => value,
-  template: ({ values }, scope) => join(listOf(values), node => evaluate(node, scope)),
+  template: ({ values }, scope) => join(scope, listOf(values), node => evaluate(node, scope)),
   // Where a number or categories are asked for.
   'entry-element-value'(node, scope) {
     const field = findField(node, scope)
@@ -175,8 +183,11 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   },
   'format-textfield-element-value'({ value }, scope) {
     const field = findField(value, scope)
-    const key = field && read(field.entry, field.element, 'textType') === 'html' ? 'searchText' : 'text'
-    return field && scope.escape((read<string>(field.entry, field.element, key) ?? '').slice(0, maxTextLength))
+    const text = (field && read<string>(field.entry, field.element, 'text')) ?? ''
+    spendLetters(text)
+    const isHtml = field && read(field.entry, field.element, 'textType') === 'html'
+    if (isHtml && scope.escape === escapes.html) return text
+    return field && scope.escape((isHtml ? withoutMarkup(withAddresses(text)) : text).slice(0, scope.maxTextLength))
   },
   'format-number-element-value'({ value }, scope) {
     const number = evaluate(value, scope) as number | null | undefined
@@ -204,11 +215,12 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
     const field = findField(value, scope)
     const categories = (field && read<Category[]>(field.entry, field.element, 'categories_sort')) ?? []
     spend(categories.length)
-    return scope.escape(join(categories, ({ name }: Category) => name, ', '))
+    return scope.escape(join(scope, categories, ({ name }: Category) => name, ', '))
   },
   'format-entry-identifiers': ({ entryIdentifiers }, scope) => findEntry(entryIdentifiers, scope)?.id,
   'format-entry-references': (node, scope) =>
     join(
+      scope,
       findReferences(node, scope),
       (reference: ListEntry) => evaluate(node.iteratee, { ...scope, reference }),
       String(constantOf(node.separator) ?? ''),
@@ -235,8 +247,15 @@ function evaluate(node: unknown, scope: Scope): unknown {
   return isNode(node) ? evaluateByType[node.type]?.(node, scope) : undefined
 }
 
+/** Where only words are left, a link says where it led. */
+const withAddresses = (html: string): string =>
+  html.replace(/<a [^<>]*>[^<>]*<\/a>/gi, link => {
+    const [, address = ''] = /href="([^"]*)"/i.exec(link) ?? []
+    return link.endsWith(`${address}</a>`) ? link : `${link} (${address})`
+  })
+const linesToMarkup = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
 const escapeMarkdown = (text: string) => escapeHtml(text).replace(/[\\`*_[\]{}#|~$]/g, '\\$&')
-const escapes: Readonly<Record<string, Scope['escape']>> = { html: escapeHtml, markdown: escapeMarkdown }
+const escapes: Readonly<Record<string, Scope['escape']>> = { html: linesToMarkup, markdown: escapeMarkdown }
 
 /** Without an entry the values are those of a field for which nothing can be worked out. */
 export function evaluateFormula(
@@ -248,11 +267,11 @@ export function evaluateFormula(
   const { uuid } = element
   const root: Readonly<Record<string, unknown>> = { ...expression }
   const find = (operand: string, write: Scope['escape'] = text => text) =>
-    entry && evaluate(root[operand], { data, entry, escape: write })
+    entry && evaluate(root[operand], { data, entry, escape: write, maxTextLength: maxFormulaLength })
   const typeName = typeNameOf(element)
   if (typeName === 'Number') {
     const number = find('number')
-    return toValue(`${uuid}_number`, Number.isFinite(number) ? asWritten(number as number) : null)
+    return toValue(`${uuid}_number`, Number.isFinite(number) ? withoutBinaryRest(number as number) : null)
   }
   if (typeName === 'Categories') return toValue(`${uuid}_categories`, listOf(find('categories')) as number[])
   const textType = (constantOf(root.textType) ?? 'plain') as TextType
@@ -262,7 +281,11 @@ export function evaluateFormula(
   }
 }
 
-const plainScope = (data: FormulaData): Scope => ({ data, escape: text => text })
+const plainScope = (data: FormulaData): Scope => ({
+  data,
+  escape: text => text,
+  maxTextLength: maxWrittenLength,
+})
 /** A text in which values of entries stand. */
 export const evaluateText = (node: unknown, data: FormulaData): string => String(evaluate(node, plainScope(data)) ?? '')
 
@@ -278,7 +301,7 @@ export function evaluateValue(node: unknown, data: FormulaData): Readonly<Record
     }
     case 'number-element-value': {
       const value = evaluate(number, scope)
-      return { number: Number.isFinite(value) ? asWritten(value as number) : null }
+      return { number: Number.isFinite(value) ? withoutBinaryRest(value as number) : null }
     }
     case 'link-element-value':
       return { link: String(evaluate(node.link, scope) ?? '') }

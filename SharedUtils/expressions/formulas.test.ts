@@ -1,13 +1,20 @@
 import { expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
+import { decimalFormats } from '../formats/numbers'
 import {
   buildAggregateEntryReferencesToNumberExpression,
+  buildConstantExpression,
   buildEntryElementValueExpression,
+  buildFormatTextElementValueExpression,
   buildFormulaIterationEntryExpression,
   buildNumberElementValueExpression,
   buildReferencesIterationEntryExpression,
+  buildTemplateExpression,
+  buildTextfieldElementValueExpression,
 } from './build'
+import { evaluateFormula } from './evaluate'
 import { findTellingElements } from './formulas'
 import type { ExpressionNode } from './nodes'
 
@@ -41,4 +48,28 @@ test('what is worked out from a hidden field tells of it, also by way of others 
     ['time'],
     [],
   ])
+})
+
+test.each([
+  ['plain', 'Order milk\nOrder eggs\n• first\n• second\nthe plan (https://example.org/plan)'],
+  [
+    'html',
+    '<p>Order milk</p><p>Order eggs</p><ul><li><p>first</p></li><li><p>second</p></li></ul><p><a href="https://example.org/plan">the plan</a></p>',
+  ],
+] as const)('notes that go into a %s text keep their lines, lists and links', (textType, expected) => {
+  const notes = field('notes', 'Textfield')
+  const html =
+    '<p>Order milk</p><p>Order eggs</p><ul><li><p>first</p></li><li><p>second</p></li></ul><p><a href="https://example.org/plan">the plan</a></p>'
+  const expression = buildTextfieldElementValueExpression({
+    text: buildTemplateExpression([buildFormatTextElementValueExpression({ value: held('notes') })]),
+    textType: buildConstantExpression(textType),
+  })
+  const entry = { listId: 1, uuid: 'one', notes_text: html, notes_textType: 'html' } as unknown as ListEntry
+  const data = {
+    fields: () => ({ notes }),
+    entries: () => undefined,
+    matching: () => () => true,
+    decimalFormat: decimalFormats.DECIMAL_POINT,
+  }
+  expect(evaluateFormula(field('copy', 'Textfield'), expression, entry, data)).toMatchObject({ copy_text: expected })
 })
