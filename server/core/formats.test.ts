@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { askedFor } from '#contract/define'
-import { encoded, readQuery, Written, writeJson } from './formats'
+import { encoded, MadeInParts, readQuery, Written, writeJson } from './formats'
 
 const described = {
   limit: { type: 'number', default: 25 },
@@ -49,9 +49,31 @@ test.each<[string, unknown]>([
   ['a list', many],
   ['lists alone', { entries: many, others: many }],
   ['lists beside others', { total: 3, entries: many, few: [1], gone: undefined }],
+  ['long texts', { entries: [{ id: 1, text: '"ö\n😀'.repeat(300_000), few: [] }], text: '\\'.repeat(600_000) }],
 ])('a long answer is written in pieces: %s', async (_case, answer) =>
   expect(await new Response(writeJson(answer)).json()).toEqual(JSON.parse(JSON.stringify(answer))),
 )
+
+test('what is made while it goes out arrives whole, or breaks off', async () => {
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => said.mockRestore())
+  const read = (answer: object) => new Response(writeJson(answer)).json()
+  async function* makeLists(fails = false) {
+    yield { name: 'One', entries: new MadeInParts(many) }
+    if (fails) throw new Error('The disk is gone')
+    yield { name: 'Two', entries: new MadeInParts([]) }
+  }
+  const text = new MadeInParts(['"a', 'b\n'], { isText: true })
+  expect(await read({ id: 1, lists: new MadeInParts(makeLists()), text })).toEqual({
+    id: 1,
+    lists: [
+      { name: 'One', entries: JSON.parse(JSON.stringify(many)) },
+      { name: 'Two', entries: [] },
+    ],
+    text: '"ab\n',
+  })
+  await expect(read({ lists: new MadeInParts(makeLists(true)) })).rejects.toThrow('The disk is gone')
+})
 
 test('a huge answer of another thread goes out in pieces, and whole', async () => {
   const bytes = new Uint8Array(9_500_000).map((_, index) => index % 251)

@@ -7,6 +7,8 @@ import { packRows, rowsType } from '#shared/entries/rows'
 import { TavrikError } from '#shared/errors/errors'
 import { countLetters } from '#shared/text/count-letters'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
+import { log } from '../log'
+import type { Work } from './pieces'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 
 const formats = ['application/json', 'application/msgpack']
@@ -127,12 +129,12 @@ const toBody = (written: Written['body']) =>
   typeof written === 'string' && written.length > maxTextLength ? Buffer.from(written) : written
 
 /** Writing so many records, or so many letters of them, holds nobody up. */
-const [recordsAtOnce, lettersAtOnce] = [500, 2_000_000]
+const [recordsAtOnce, lettersAtOnce] = [500, 500_000]
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** Parts of a list, one after the other. */
-function* divide(list: readonly unknown[]): Generator<unknown[]> {
-  let part: unknown[] = []
+export function* divide<T>(list: readonly T[]): Generator<T[]> {
+  let part: T[] = []
   let letters = 0
   for (const each of list) {
     part.push(each)
@@ -144,26 +146,54 @@ function* divide(list: readonly unknown[]): Generator<unknown[]> {
   }
   if (part.length) yield part
 }
-const isLong = (value: unknown): value is unknown[] =>
-  Array.isArray(value) && value.length > 1 && divide(value).next().value?.length !== value.length
-
-function* writeLongList(list: readonly unknown[]): Generator<string> {
-  let before = '['
-  for (const part of divide(list)) {
-    yield `${before}${JSON.stringify(part).slice(1, -1)}`
-    before = ','
+/** A list, or a text, that is made while it goes out. */
+export class MadeInParts {
+  readonly parts: Iterable<unknown> | AsyncIterable<unknown>
+  readonly isText: boolean
+  constructor(parts: MadeInParts['parts'], { isText = false } = {}) {
+    this.parts = parts
+    this.isText = isText
   }
-  yield ']'
 }
-function* writeWithLists(answer: object): Generator<string> {
-  const [lists, rest] = partition(Object.entries(answer), ([, value]) => isLong(value))
-  const beginning = JSON.stringify(Object.fromEntries(rest)).slice(0, -1)
-  yield beginning
-  for (const [index, [name, list]] of lists.entries()) {
-    yield `${index || beginning.length > 1 ? ',' : ''}${JSON.stringify(name)}:`
-    yield* writeLongList(list)
+
+const isLong = (value: unknown): boolean =>
+  value instanceof MadeInParts ||
+  (typeof value === 'string' && value.length > lettersAtOnce) ||
+  (Array.isArray(value) && value.length > 1 && divide(value).next().value?.length !== value.length) ||
+  (Array.isArray(value) && value.length === 1 && holdsLong(value[0]))
+const holdsLong = (value: unknown): value is object => isPlainObject(value) && Object.values(value).some(isLong)
+
+function* writeText(text: string): Generator<string> {
+  for (let at = 0; at < text.length; at += lettersAtOnce)
+    yield JSON.stringify(text.slice(at, at + lettersAtOnce)).slice(1, -1)
+}
+
+/** JSON, with a place to pause behind each piece. */
+async function* writeInPieces(value: unknown): AsyncGenerator<string> {
+  if (typeof value === 'string' || (value instanceof MadeInParts && value.isText)) {
+    yield '"'
+    for await (const part of typeof value === 'string' ? [value] : value.parts) yield* writeText(part as string)
+    yield '"'
+  } else if (value instanceof MadeInParts || Array.isArray(value)) {
+    let before = '['
+    for await (const part of value instanceof MadeInParts ? value.parts : divide(value)) {
+      const some = value instanceof MadeInParts ? [part] : (part as unknown[])
+      yield before
+      if (some.length === 1 && holdsLong(some[0])) yield* writeInPieces(some[0])
+      else yield JSON.stringify(some).slice(1, -1)
+      before = ','
+    }
+    yield before === '[' ? '[]' : ']'
+  } else if (holdsLong(value)) {
+    const [long, rest] = partition(Object.entries(value), ([, each]) => isLong(each))
+    const beginning = JSON.stringify(Object.fromEntries(rest)).slice(0, -1)
+    yield beginning
+    for (const [index, [name, each]] of long.entries()) {
+      yield `${index || beginning.length > 1 ? ',' : ''}${JSON.stringify(name)}:`
+      yield* writeInPieces(each)
+    }
+    yield '}'
   }
-  yield '}'
 }
 
 /** To send more than this in one go holds up everybody. */
@@ -173,22 +203,45 @@ function* cut(bytes: Uint8Array): Generator<Uint8Array> {
   for (let at = 0; at < bytes.length; at += piece) yield bytes.subarray(at, at + piece)
 }
 
-/** Others have their turn before each piece. */
-const streamOf = (pieces: Iterator<string | Uint8Array>) =>
+/** In characters or bytes: small pieces go out together. */
+const minPieceLength = 100_000
+
+/**
+ * Others have their turn before each piece, and the next one is made when its reader has taken the last. What fails in the
+ * middle breaks the connection off, so that nobody takes a part for the whole.
+ */
+const streamOf = (pieces: Iterator<string | Uint8Array> | AsyncIterator<string>, work: Work = run => run()) =>
   new ReadableStream<Uint8Array>({
     async pull(controller) {
       await new Promise(resolve => setImmediate(resolve))
-      const { done, value } = pieces.next()
-      if (done) controller.close()
-      else controller.enqueue(typeof value === 'string' ? Buffer.from(value) : value)
+      const taken: Buffer[] = []
+      for (let length = 0; length < minPieceLength; ) {
+        const next = await Promise.resolve(work(() => pieces.next())).catch(error => {
+          log('An answer that broke off', error)
+          throw error
+        })
+        if (next.done) {
+          if (length) controller.enqueue(Buffer.concat(taken))
+          controller.close()
+          return
+        }
+        taken.push(
+          typeof next.value === 'string'
+            ? Buffer.from(next.value)
+            : Buffer.from(next.value.buffer, next.value.byteOffset, next.value.length),
+        )
+        length += next.value.length
+      }
+      controller.enqueue(taken.length > 1 ? Buffer.concat(taken) : (taken[0] as Buffer))
+    },
+    async cancel() {
+      await pieces.return?.()
     },
   })
 
-/** In pieces where it holds long lists. */
-export function writeJson(answer: unknown): Written['body'] | ReadableStream<Uint8Array> {
-  if (isLong(answer)) return streamOf(writeLongList(answer))
-  if (isPlainObject(answer) && Object.values(answer).some(isLong)) return streamOf(writeWithLists(answer))
-  return toBody(JSON.stringify(answer))
+/** In pieces where it is long. */
+export function writeJson(answer: unknown, work?: Work): Written['body'] | ReadableStream<Uint8Array> {
+  return isLong(answer) || holdsLong(answer) ? streamOf(writeInPieces(answer), work) : toBody(JSON.stringify(answer))
 }
 
 /** Nothing is told by an empty answer. */

@@ -1,5 +1,6 @@
 /** Exports answer with JSON or with the bytes of a PDF. */
 import {
+  type ExportedList,
   exchangeLimits,
   listExport,
   type SimpleExport,
@@ -12,14 +13,15 @@ import { betweenValues, writeChecklists } from '#shared/exchange/cells'
 import { notationOf } from '#shared/exchange/find-notation'
 import type { Manner } from '#shared/exchange/write-values'
 import { dateFormats } from '#shared/formats/dates'
-import { readQuery } from '../core/formats'
+import { MadeInParts, readQuery, writeJson } from '../core/formats'
+import { inPieces } from '../core/pieces'
 import { workspaceOf } from '../lists/changing'
 import { defineHttp, type HttpCall } from '../routes'
 import { translatorFor } from '../texts'
 import { arrange, columnsBesides, columnsOfFields, columnsOfFolders, findElements } from './columns'
 import { writeCsv } from './export-csv'
 import { gatherList, gatherWorkspace } from './gather'
-import { makeOutline, writePlain } from './outline'
+import { outlineEntries, writePlain } from './outline'
 import { writePdfApart } from './pdf-writer'
 
 function requireUser({ user }: Pick<HttpCall, 'user'>): User {
@@ -45,17 +47,29 @@ function mannerOf(user: User, asked: string | undefined): Manner {
 }
 
 const headers = { 'cache-control': 'no-store' }
-const asJson = (answer: object) => Response.json(answer, { headers })
+const asJson = ({ work }: HttpCall, answer: object) =>
+  new Response(writeJson(answer, work), { headers: { ...headers, 'content-type': 'application/json' } })
 
-async function asPdf(outline: SimpleExport, user: User): Promise<Response> {
+async function asPdf(
+  { work }: HttpCall,
+  { list, entries: { length: count } }: ExportedList,
+  outlined: Iterable<SimpleExport['entries'][number]>,
+  user: User,
+): Promise<Response> {
   const tooLong = () =>
     new TavrikError('BAD_REQUEST', 'Too long for a PDF', translatorFor(user)('EXCHANGE.TOO_LONG_TO_PRINT'))
-  if (
-    outline.entries.length > exchangeLimits.printedEntries ||
-    writePlain(outline).length > exchangeLimits.printedCharacters
-  ) {
-    throw tooLong()
+  if (count > exchangeLimits.printedEntries) throw tooLong()
+  const outline: SimpleExport = { name: list.name, entries: [] }
+  function* gather() {
+    let length = 0
+    for (const entry of outlined) {
+      outline.entries.push(entry)
+      for (const text of writePlain('', [entry])) length += text.length
+      if (length > exchangeLimits.printedCharacters) throw tooLong()
+      yield
+    }
   }
+  await inPieces(work, gather())
   const written = await writePdfApart(outline).catch(error => {
     throw TavrikError.from(error).key === 'BAD_REQUEST' ? tooLong() : error
   })
@@ -75,6 +89,7 @@ export default defineHttp({
     // All fields: nobody is offered a choice of view for JSON, so nobody would know that some are missing.
     if (exportFormat === 'json')
       return asJson(
+        call,
         includeChecklists ? exported : { ...exported, entries: entries.map(({ checklists: _, ...entry }) => entry) },
       )
 
@@ -85,7 +100,9 @@ export default defineHttp({
     const columns = [...fields, ...columnsBesides(exported, manner, translate)]
     if (exportFormat === 'pdf')
       return asPdf(
-        makeOutline(exported, columns, {
+        call,
+        exported,
+        outlineEntries(exported, columns, {
           untitled: translate('LIST_ENTRIES.UNTITLED_ENTRY'),
           showTaskCheckbox: true,
           includeChecklists,
@@ -99,7 +116,7 @@ export default defineHttp({
       })
     }
     columns.push(...columnsOfFolders(elements, entries))
-    return asJson({ string: await writeCsv(entries, columns, query) })
+    return asJson(call, { string: new MadeInParts(writeCsv(entries, columns, query), { isText: true }) })
   },
 
   async 'GET lists/:listAllId/simple-export'(call) {
@@ -112,18 +129,23 @@ export default defineHttp({
       ...mannerOf(user, query.dateFormat),
       betweenValues: query.delimiter ?? betweenValues,
     })
-    const outline = makeOutline(exported, columns, {
+    const outlined = outlineEntries(exported, columns, {
       ...query,
       untitled: translatorFor(user)('LIST_ENTRIES.UNTITLED_ENTRY'),
     })
-    if (exportFormat === 'pdf') return asPdf(outline, user)
-    return asJson(exportFormat === 'plain' ? { plain: writePlain(outline) } : outline)
+    if (exportFormat === 'pdf') return asPdf(call, exported, outlined, user)
+    const { name } = exported.list
+    const answer =
+      exportFormat === 'plain'
+        ? { plain: new MadeInParts(writePlain(name, outlined), { isText: true }) }
+        : { name, entries: new MadeInParts(outlined) }
+    return asJson(call, answer)
   },
 
   async 'GET workspaces/:workspaceAllId/export'(call) {
     requireUser(call)
     const query = readQuery(call.request.url, workspaceExport)
     requireFormat(query.exportFormat, 'json')
-    return asJson(await gatherWorkspace(call, workspaceOf(call).id, { ...query, includeRecurrences: true }))
+    return asJson(call, gatherWorkspace(call, workspaceOf(call).id, { ...query, includeRecurrences: true }))
   },
 })

@@ -9,29 +9,30 @@ interface Options {
   showTaskCheckbox?: boolean
   includeChecklists?: boolean
 }
+type OutlinedEntry = SimpleExport['entries'][number]
 
-export function makeOutline(
+/** One after the other: together they may be longer than what fits into memory. */
+export function* outlineEntries(
   { list, elements, entries }: ExportedList,
   columns: readonly ExportColumn[],
   options: Options,
-): SimpleExport {
+): Generator<OutlinedEntry> {
   const taskData = options.showTaskCheckbox ? getTaskData({ list, listElements: elements }) : null
   const belowTitle = columns.filter(({ isTitle }) => !isTitle)
-  return {
-    name: list.name,
-    entries: entries.map(entry => ({
+  for (const entry of entries)
+    yield {
       title: entry.displayString || options.untitled,
       ...(taskData && { checked: isDone(entry, taskData) }),
       fields: belowTitle.map(({ name, write }) => ({ name, text: write(entry) })).filter(({ text }) => text),
       checklists: (options.includeChecklists && entry.checklists) || [],
-    })),
-  }
+    }
 }
 
-export function writePlain({ name, entries }: SimpleExport): string {
-  const blocks = entries.map(({ title, checked, fields, checklists }) => {
-    const details = [...fields.map(({ name, text }) => `${name}: ${text}`), writeChecklists(checklists)].filter(Boolean)
-    return [(checked === undefined ? '- ' : box(checked)) + title, ...details].join('\n').replaceAll('\n', '\n    ')
-  })
-  return [name, '', ...blocks].join('\n')
+function writeBlock({ title, checked, fields, checklists }: OutlinedEntry): string {
+  const details = [...fields.map(({ name, text }) => `${name}: ${text}`), writeChecklists(checklists)].filter(Boolean)
+  return [(checked === undefined ? '- ' : box(checked)) + title, ...details].join('\n').replaceAll('\n', '\n    ')
+}
+export function* writePlain(name: string, entries: Iterable<OutlinedEntry>): Generator<string> {
+  yield `${name}\n`
+  for (const entry of entries) yield `\n${writeBlock(entry)}`
 }
