@@ -4,6 +4,7 @@ import { allIdOf, findService, ignoreCancel, joinNames, peek, type Scope, type T
 import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { viewTypes } from '#shared/views/view-types'
 
 export interface CreationOption {
   title: string
@@ -13,6 +14,16 @@ export interface CreationOption {
   image: ComponentProps<typeof PlaceholderImage>
   /** Opens the dialog that makes it, and then what was made. */
   onSelect(how: DialogOptions): Promise<void>
+}
+
+const drawingsOfViews: Readonly<Partial<Record<number, CreationOption['image']['drawing']>>> = {
+  [viewTypes.USER_TODAY]: 'tasks',
+  [viewTypes.USER_AGENDA]: 'tasks',
+  [viewTypes.USER_ASSIGNMENTS]: 'tasks',
+  [viewTypes.USER_CALENDAR]: 'calendar',
+  [viewTypes.USER_KANBAN]: 'board',
+  [viewTypes.USER_RESOURCE_PLANNING]: 'plan',
+  [viewTypes.USER_FILES]: 'files',
 }
 
 export function getCreationOptions(scope: Scope, parent: Workspace | null): CreationOption[] {
@@ -48,7 +59,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     return {
       title: text(title),
       description: text(description),
-      image: { resourceType: 'entry' },
+      image: { resourceType: 'entry', drawing: 'entry' },
       async onSelect(how) {
         const entry = await dialogs.show('GlobalAddEntryDialog', { getWorkspacesWithLists: () => workspaces }, how)
         if (entry) void scope.service('GlobalAddEntryService').openCreatedEntry(entry)
@@ -75,7 +86,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const ofFiles: CreationOption = {
     title: text('FILE'),
     description: text('UPLOAD_FILE_SUBTITLE'),
-    image: { resourceType: 'workspace', workspaceType: 'document' },
+    image: { resourceType: 'workspace', drawing: 'files' },
     async onSelect(how) {
       await dialogs.show('TavrikFolderFileUploadDialog', { workspace: parent }, how)
     },
@@ -84,7 +95,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const ofForm: CreationOption = {
     title: text('CREATE.FORM'),
     description: text('CREATE_FORM_SUBTITLE'),
-    image: { resourceType: 'entry' },
+    image: { resourceType: 'entry', drawing: 'form' },
     async onSelect(how) {
       const view = await dialogs.show('CreateFormViewDialog', { workspace: parent }, how)
       const list = view && (await scope.service('TavrikStore').list({ id: view.listId }).load())
@@ -112,7 +123,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
       .map(({ type, title, description }) => ({
         title,
         description,
-        image: { resourceType: 'workspace', workspaceType: 'dashboards' },
+        image: { resourceType: 'workspace', drawing: drawingsOfViews[type] ?? 'dashboard' },
         async onSelect(how) {
           const made = await newView?.({ viewType: type, parentWorkspaceId: parent?.id }, how)
             .open()

@@ -50,6 +50,35 @@ const drawings = {
     [146, 68, 22, 4],
     [168, 54, 52, 32, 'green'],
   ],
+  calendar: [
+    ...each(28, day => [[20 + (day % 7) * 29, 20 + Math.floor(day / 7) * 27, 24, 22] satisfies Bar]),
+    [49, 26, 53, 9, 'violet'],
+    [136, 53, 24, 9, 'sky'],
+    [78, 80, 82, 9, 'green'],
+  ],
+  form: [
+    [20, 18, 70, 7],
+    [20, 30, 200, 18],
+    [20, 58, 96, 7],
+    [20, 70, 200, 18],
+    [20, 104, 58, 18, 'accent'],
+  ],
+  entry: [
+    [20, 18, 14, 14, 'accent'],
+    [44, 20, 120, 10],
+    ...each(3, row => [
+      [44, 48 + row * 24, 46, 8],
+      [108, 45 + row * 24, 60 + row * 20, 14, (['violet', 'sky', 'orange'] as const)[row]],
+    ]),
+  ],
+  files: each(3, file => [
+    [20 + file * 70, 20, 60, 76, (['sky', 'orange', 'green'] as const)[file]],
+    [20 + file * 70, 106, 46, 7],
+  ]),
+  plan: each(4, row => [
+    [20, 22 + row * 27, 14, 14],
+    [44 + row * 26, 22 + row * 27, 92, 14, (['violet', 'sky', 'orange', 'green'] as const)[row]],
+  ]),
   feed: each(4, row => [
     [20, 20 + row * 28, 16, 16, row ? 'quiet' : 'accent'],
     [46, 20 + row * 28, lengths[row] ?? 0, 7],
@@ -75,13 +104,15 @@ const byWorkspaceType: Partial<Record<string, Drawing>> = {
 }
 
 interface PlaceholderImageProps {
+  /** Counts more than the kind of the resource. */
+  drawing?: Drawing
   resourceType: keyof typeof byResource
   listType?: string
   workspaceType?: string
 }
 
 /** What an empty screen will look like once something is there. */
-export function PlaceholderImage({ resourceType, listType = '', workspaceType = '' }: PlaceholderImageProps) {
+export function PlaceholderImage({ drawing, resourceType, listType = '', workspaceType = '' }: PlaceholderImageProps) {
   const special =
     resourceType === 'list'
       ? byListType[listType]
@@ -90,7 +121,7 @@ export function PlaceholderImage({ resourceType, listType = '', workspaceType = 
         : undefined
   return (
     <svg class="ui-placeholder" viewBox="0 0 240 140" aria-hidden="true">
-      {drawings[special ?? byResource[resourceType]].map(([x, y, width, height, tone = 'quiet'], index) => (
+      {drawings[drawing ?? special ?? byResource[resourceType]].map(([x, y, width, height, tone = 'quiet'], index) => (
         <rect
           key={index}
           class={`ui-placeholder__${tone === 'quiet' || tone === 'accent' ? tone : 'color'}`}
