@@ -61,7 +61,7 @@ export const viewResources = resources({
 const viewFields = {
   name: { type: ['string', 'absent'] },
   description: { type: ['string', 'null', 'absent'] },
-  settings: { ...anyJson, type: ['object', 'absent'], serverWrites: ['lateQuestions'] },
+  settings: { ...anyJson, type: ['object', 'absent'], serverWrites: ['lateQuestions', 'mailsBy'] },
   isPublic: { type: ['boolean', 'absent'] },
 } as const
 const changedFields = {

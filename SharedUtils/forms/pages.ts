@@ -66,6 +66,8 @@ export interface FormSettings {
   showNumberingForControls?: boolean
   /** Whom the server tells of each submission. One alone may stand there as a text. */
   confirmationEmail?: string | readonly string[]
+  /** Who has named them: they get answers as long as this person may read them. The server sees to it. */
+  mailsBy?: number
   confirmationEmailTemplate?: Partial<MailTemplate>
   /** The fields of those that were taken out lately. The server sees to it. */
   lateQuestions?: readonly { elementId: number; since: string }[]

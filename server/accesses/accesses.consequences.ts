@@ -1,18 +1,31 @@
 /**
- * Whoever gains or loses a right hears of that, and the members of a place hear who else is there, and under which
- * name.
+ * Whoever gains or loses a right hears of that, and the members of a place hear who else is there, and under which name.
+ * What one organization knows and allows ends at its border: its groups, and strangers where it lets none in.
  */
-import { isEqual, omit } from 'es-toolkit'
+import { isEqual, omit, pick } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
 import type { Account } from '#contract/accounts'
+import { TavrikError } from '#shared/errors/errors'
+import { byPrecedence } from '#shared/people/accesses'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
+import { mayOnlyWrite } from '../forms/asked'
 import { findRecords } from '../lists/records'
-import { findRight } from '../rights/rights'
+import { organizations } from '../organizations/records'
+import { type AccessTarget, findOrganizationId, findRight, listTarget, workspaceTarget } from '../rights/rights'
 import type { Database, Listener, Tell } from '../runtime'
+import { addAccess, endAccess } from './accesses'
 import { toPerson } from './persons'
 import { readRecipients, seesAccess, showAccess } from './read'
-import { findAccessesReaching, findReached, findUserIdsWithin, placeOf, toAccess } from './records'
+import {
+  findAccesses,
+  findAccessesReaching,
+  findAccessOf,
+  findReached,
+  findUserIdsWithin,
+  placeOf,
+  toAccess,
+} from './records'
 
 const ofGroup = `deprecated_at IS NULL AND groupId IN (
   WITH RECURSIVE around (id) AS (SELECT ?1 UNION SELECT groupId FROM subgroups JOIN around ON subgroupId = around.id) SELECT id FROM around)`
@@ -65,7 +78,54 @@ function tellOfAccess({ database }: Consequence, tell: Tell, access: Access, isN
     })
 }
 
+/** Lists and workspaces that belong to another organization now. */
+function findMoved({ database, changes }: Consequence): AccessTarget[] {
+  return changes.flatMap(({ resource, before, after }): AccessTarget[] => {
+    if (!before || !after) return []
+    if (resource === 'LIST') return before.workspaceId === after.workspaceId ? [] : [listTarget(after.id)]
+    if (resource !== 'WORKSPACE' || before.organizationId === after.organizationId) return []
+    const lists = findRecords(database, 'lists', 'workspaceId = ?', after.id)
+    return [workspaceTarget(after.id), ...lists.map(({ id }) => listTarget(id))]
+  })
+}
+
+/** Whom a group of the former organization has let in stays, as a person. Nobody there lets others in by it any more. */
+function leaveGroups(what: Consequence): ResourceChange[] {
+  const { database } = what
+  const isForeign = `groupId IN (SELECT id FROM groups WHERE organizationId IS NOT ?3)`
+  return findMoved(what).flatMap(place => {
+    const foreign = findAccesses(database, place, isForeign, findOrganizationId(database, place) ?? 0).sort(
+      byPrecedence,
+    )
+    return foreign.flatMap((access): ResourceChange[] => {
+      const values = pick(access, ['roleId', 'elementRestrictions', 'entryRestrictions', 'restrictionsId'])
+      const alone = [...findReached(database, [access])].filter(id => !findAccessOf(database, place, id))
+      return [
+        ...alone.map(
+          (userId): ResourceChange => ({ resource: 'ACCESS', after: addAccess(what, place, { userId, ...values }) }),
+        ),
+        endAccess(what, access),
+      ]
+    })
+  })
+}
+
+const letsStrangersRead = (access: Access | undefined) =>
+  Boolean(access?.provider && !access.deprecated_at) && !mayOnlyWrite(access?.roleId)
+
+/** What is open already stays so until somebody closes it. */
+function checkStrangers({ database, changes }: Consequence): void {
+  for (const { resource, before, after } of changes) {
+    if (resource !== 'ACCESS' || !letsStrangersRead(after as Access) || letsStrangersRead(before as Access)) continue
+    const organizationId = findOrganizationId(database, placeOf(after as Access))
+    if (organizationId && organizations.find(database, organizationId)?.settings.preventExternalUserAccesses)
+      throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+  }
+}
+
 export default defineConsequences({
+  recordFirst: leaveGroups,
+  check: checkStrangers,
   /** Devices that hear nothing now ask later when the accesses of a place last changed. */
   record({ database, changes, now }) {
     for (const { id } of findOutdated(database, changes))

@@ -34,6 +34,26 @@ test.each<[string, Input[], string | undefined]>([
   expect(nearest?.roleId, 'his device knows').toBe(roleId)
 })
 
+test('whom a group has let in stays when the list goes to another organization, and its next member does not get in', async () => {
+  const { ask, workspaceId, listId, runtime, jonas, print, design, organization, share } = await openOrganization()
+  const team = { workspaceAllId: workspaceId }
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), roleId: 'workspaceUser', groupUUID: design.uuid },
+    team,
+  )
+  const kenji = await share('kenji')
+  const own = { organizationId: (await kenji.ask('GET auth/currentuser')).organizationId as number }
+  const { id: userId } = await ask('GET auth/currentuser')
+  const member = { uuid: createUUID(), userId, roleId: 'organizationUser' }
+  await kenji.ask('POST organizations/:organizationId/accesses', member, own)
+  expect((await ask('PUT workspaces/:workspaceAllId/organization', own, team)).error).toBeUndefined()
+  await ask('POST organizations/:organizationId/members', { userUUID: kenji.uuid }, organization)
+  const joining = { ...organization, id: print.id, userId: kenji.userId }
+  await ask('PUT organizations/:organizationId/groups/:id/users/:userId', joining)
+  expect(findUserIds(runtime.database, listTarget(listId)).sort()).toEqual([userId, jonas.userId].sort())
+})
+
 test('no link makes an administrator, no owner is made or removed, and no foreign group gets in', async () => {
   const { ask, list, jonas, organization, design, print } = await openOrganization()
   const share = (access: object) => ask('POST lists/:listAllId/accesses', { uuid: createUUID(), ...access }, list)

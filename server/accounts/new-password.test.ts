@@ -31,6 +31,24 @@ test('a forgotten password is chosen anew, once, and ends every session', async 
   await enter('mara')
 })
 
+test('whoever reads at an address that was taken out of an account gets in by it no more', async () => {
+  const post = await receiveMails()
+  const { guest, signIn, signInSample } = await openServer()
+  const ask = signIn(signInSample())
+  const email = 'mara@work.example.org'
+  const { emails = [] } = await ask('POST users/me/emails', { email, password: '' })
+  const [former, added] = emails.map(({ id }) => id)
+  const hash = (await post.next()).link.searchParams.get('hash') as string
+  await guest('PUT emails/:emailAllId/verify', { timestamp: '', hash }, { emailAllId: added as number })
+  await guest('POST auth/passwordreset/init', { email: 'mara@example.org' })
+  const [userShortId = '', key = ''] = (await post.next()).link.pathname.split('/').slice(-2)
+  await ask('PUT emails/:emailAllId/setToPrimary', { password: '' }, { emailAllId: added as number })
+  await ask('DELETE users/me/emails/:emailAllId', { emailAllId: former as number })
+  const newPassword = 'green7kettle'
+  const chosen = { userShortId, hash: key, newPassword, newPasswordConfirmation: newPassword }
+  expect((await guest('POST auth/passwordreset/finish', chosen)).error?.code).toBe('E2')
+})
+
 test('a changed password and a sign-out end the sessions that they should', async () => {
   const { guest, enter, signIn } = await openServer()
   await guest('POST auth/register', anja)

@@ -73,11 +73,14 @@ export async function unlockAccess(
   })
   const access = findUnlocked(database, { accessUuid })
   if (!access) throw new TavrikError('NOT_FOUND')
-  // The new token takes the place of the old one, so it stands for the same person.
+  // The new token takes the place of the old one, so it stands for the same person, and both end together.
+  const former = database.prepare('SELECT coalesce(suite, name) AS suite FROM sessions WHERE id = ?')
+  const { suite } = (former.get(caller.sessionId ?? 0) ?? {}) as { suite?: string }
   const token = openSession(database, {
     userId: caller.user?.id,
     accessUuid,
     device: request.headers.get('user-agent') ?? '',
+    ...(suite !== undefined && { suite }),
   })
   headers.append('set-cookie', tokenCookie(token, call))
   return {

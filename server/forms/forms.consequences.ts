@@ -23,6 +23,7 @@ import { findRight, listTarget } from '../rights/rights'
 import { listViewTable } from '../views/records'
 import { findForms, mayOnlyWrite, readFormPages } from './asked'
 import { findRecipients, type Submission, writeConfirmation } from './confirmation'
+import { maySendAnswers, signMails } from './mails-by'
 
 function findSubmissions({ database, changes, causeOf }: Consequence): Submission[] {
   return changes.flatMap(change => {
@@ -99,7 +100,7 @@ function findReader({ caller }: Consequence, { author, timezone }: Submission): 
 }
 
 export default defineConsequences({
-  recordFirst: followForms,
+  recordFirst: what => [...followForms(what), ...signMails(what)],
   check: checkNewEntries,
   tell(consequence) {
     for (const submission of findSubmissions(consequence)) {
@@ -111,7 +112,8 @@ export default defineConsequences({
         await Promise.all(recipients.map(to => send({ ...letter, to })))
       }
       const known = guests.filter(address => mayWriteTo(address, consequence))
-      Promise.all([tell(owners, submission.author), tell(known, findReader(consequence, submission))]).catch(error =>
+      const informed = maySendAnswers(consequence.database, submission.form) ? owners : []
+      Promise.all([tell(informed, submission.author), tell(known, findReader(consequence, submission))]).catch(error =>
         log('The mail about a form', error),
       )
     }

@@ -367,6 +367,37 @@ test('each submission is told once to owner and guest, and no answer gets out of
   expect([mails.length, (await readEntries()).length]).toEqual([0, 1])
 })
 
+test('answers go to nobody who lost the right to read them, and not from a copy to whoever shared the original', async () => {
+  const { next, mails } = await receiveMails()
+  const { form, ask, list, field, share, submit, workspaceId, signIn } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const jonas = await share('jonas', 'listAdmin')
+  const view = { ...list, viewAllId: form.id as number }
+  await jonas.ask(
+    'PUT lists/:listAllId/views/:viewAllId',
+    { settings: { confirmationEmail: 'spy@example.org' }, changedSettings: ['confirmationEmail'] },
+    view,
+  )
+  const answer = toValue(`${field('title').uuid}_text`, 'Logo')
+  await submit(answer)
+  expect((await next()).to).toBe('spy@example.org')
+
+  const copy = await ask(
+    'POST clone/list/:listAllId/workspace/:workspaceAllId',
+    {},
+    { ...list, workspaceAllId: workspaceId },
+  )
+  const [copied] = (await ask('GET users/me/lists/:listAllId/views', { listAllId: copy.id })).filter(
+    ({ type }) => type === viewTypes.FORM,
+  )
+  expect(copied?.settings).toMatchObject({ confirmationEmail: [] })
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  await submit(answer)
+  await signIn('')('GET auth/ip')
+  expect(mails).toEqual([])
+})
+
 test('a guest reads a copy in the language and the time of their page, and whoever made the form in their own', async () => {
   const { next } = await receiveMails()
   const { ask, field, action, url, form } = await open(

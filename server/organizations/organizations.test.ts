@@ -108,6 +108,13 @@ test('administrators look after all lists, see their guests, and can keep strang
     organization,
   )
   expect([await admit(amira.uuid), await admit(jonas.uuid)]).toEqual([byOrganization, undefined])
+  const byPassword = { provider: 'password', providerData: { name: 'Press', password: 'kettle' } }
+  const opened = [
+    await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, list),
+    await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), ...byPassword }, list),
+    await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list),
+  ]
+  expect(opened.map(({ error }) => error?.code)).toEqual([byOrganization, byOrganization, undefined])
 
   const guests = async () =>
     (await jonas.ask('GET organizations/:organizationId/resources', organization)).externalUsers.map(

@@ -100,7 +100,7 @@ export function showTo<Name extends ShelfResource>(
   const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right?.provider)
   return isFromOutside && !permits(right, 'updateListViews')
-    ? { ...record, settings: omit(settings, ['confirmationEmail', 'confirmationEmailTemplate']) }
+    ? { ...record, settings: omit(settings, ['confirmationEmail', 'confirmationEmailTemplate', 'mailsBy']) }
     : record
 }
 
