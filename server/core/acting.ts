@@ -169,7 +169,21 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     function renewAnswers(followed: readonly ResourceChange[]): void {
       for (const done of answers) done.result = withFollowed({ database, caller }, done.result, followed)
     }
-    return { act, actOnce, divide, renewAnswers, now, changes, countSearches: () => searched }
+    /** Undefined where it is to be carried out in the usual way. */
+    const actAlone = (asked: WriteRequest, write: Write): Promise<WriteResult> | undefined => {
+      const { inSteps } = actions.get(asked.action) ?? {}
+      if (!inSteps) return undefined
+      const prepared = prepare(asked)
+      const uuid = nameToRemember(asked, prepared)
+      if (uuid && repeats.find(caller, uuid)) return undefined
+      return inSteps({ ...prepared.call, write })?.then(async ({ result, changes: made }) => {
+        const records = made.map(keyOf)
+        const answer = withPlaces(asked.action, result, made)
+        if (uuid) await write(step => ({ result: repeats.keep(caller, uuid, step.now, { records, answer }) }))
+        return { result, records }
+      })
+    }
+    return { act, actOnce, actAlone, divide, renewAnswers, now, changes, countSearches: () => searched }
   }
 
   /** One after the other, so that the other threads stay free. */
@@ -258,6 +272,19 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     })
   }
 
+  const writeAs =
+    (origin: Origin, nextUuid: () => string | undefined = () => undefined): Write =>
+    (change, options) => {
+      const uuid = options && nextUuid()
+      return write(origin, ({ act, now, changes }) => {
+        if (uuid && repeats.find(origin.caller, uuid)) return options.onRepeat()
+        const made = change({ act, now })
+        for (const each of made.changes ?? []) changes.push(each)
+        if (uuid) repeats.keep(origin.caller, uuid, now, { records: [], answer: null })
+        return made.result
+      })
+    }
+
   let round: Promise<unknown> = Promise.resolve()
   /** However many people go on with large changes at the same moment, the others are heard between any two steps. */
   function nextRound(): Promise<unknown> {
@@ -267,8 +294,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: WriteRequest): Promise<WriteResult> {
+    const begun = makeStep(origin.caller, clock.next(), [])
+    const alone = begun.actAlone(asked, writeAs(origin))
+    if (alone) return alone
     const done: WriteResult[] = []
-    const steps = makeStep(origin.caller, clock.next(), []).divide(asked)
+    const steps = begun.divide(asked)
     // Dividing takes a moment, too. The first round begins before others are heard.
     if (steps.length > 1) await nextRound()
     for (const each of steps) {
@@ -296,18 +326,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         if (prepare || readAhead) await prepareAll(origin, [asked])
         return (await actInSteps(origin, asked)).result
       }) as ActAlone,
-    writeAs:
-      (origin: Origin, nextUuid: () => string | undefined = () => undefined): Write =>
-      (change, options) => {
-        const uuid = options && nextUuid()
-        return write(origin, ({ act, now, changes }) => {
-          if (uuid && repeats.find(origin.caller, uuid)) return options.onRepeat()
-          const made = change({ act, now })
-          for (const each of made.changes ?? []) changes.push(each)
-          if (uuid) repeats.keep(origin.caller, uuid, now, { records: [], answer: null })
-          return made.result
-        })
-      },
+    writeAs,
   }
 }
 export type Acting = ReturnType<typeof makeActing>

@@ -7,8 +7,8 @@ import { uuidFrom } from '../core/uuid-from'
 import { listTarget, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { findMadeLists, listOf, workspaceOf } from './changing'
-import { cloneList } from './cloning/clone-in-steps'
-import { allListsOf, cloneLists } from './cloning/clone-lists'
+import { cloneAtOnce, cloneInSteps, needsSteps } from './cloning/clone-in-steps'
+import { allListsOf, cloneStepwise } from './cloning/clone-lists'
 import { findLastTarget, suggestMapping } from './mappings'
 import { getId, getRecord } from './records'
 
@@ -32,19 +32,37 @@ export default defineRoutes({
 
   /** A template is a list that the person may read, usually a public one. */
   'POST clone/template/list/:listAllId/workspace/:workspaceAllId': call =>
-    cloneList(call, listOf(call).id, { ...call.body, workspaceId: folderNamed(call, call.path.workspaceAllId) }),
-  'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': call =>
-    call.write(({ now }) => {
-      const targetId = folderNamed(call, call.path.targetWorkspaceAllId)
-      const { uuid, cloneEntries = true } = call.body
-      const wanted = allListsOf(call, workspaceOf(call).id, targetId).map(list => ({
-        ...list,
-        uuid: uuid && uuidFrom('copy', call.user.id, uuid, list.id),
-      }))
-      const made = findMadeLists(call, wanted)
-      const { result: lists, changes } = made.length
-        ? { result: made, changes: [] }
-        : cloneLists({ ...call, now }, wanted, cloneEntries)
-      return { result: { ...getRecord(call.database, 'workspaces', targetId), lists }, changes }
-    }),
+    call.act(
+      'CLONE_LIST',
+      { id: listOf(call).id },
+      { ...call.body, workspaceId: folderNamed(call, call.path.workspaceAllId) },
+    ),
+  async 'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId'(call) {
+    const targetId = folderNamed(call, call.path.targetWorkspaceAllId)
+    const { uuid, cloneEntries = true } = call.body
+    const wanted = allListsOf(call, workspaceOf(call).id, targetId).map(list => ({
+      ...list,
+      uuid: uuid && uuidFrom('copy', call.user.id, uuid, list.id),
+    }))
+    const isLarge = cloneEntries && needsSteps(call, wanted)
+    const clone = () =>
+      isLarge
+        ? cloneInSteps(call, current =>
+            cloneStepwise(
+              current,
+              wanted.map(list => ({ ...list, isBuilding: true })),
+              true,
+            ),
+          )
+        : call.write(({ now }) =>
+            cloneAtOnce({ ...call, now }, [], cloneStepwise({ ...call, now }, wanted, cloneEntries)),
+          )
+    const made = findMadeLists(call, wanted)
+    const lists = made.length ? made : await clone()
+    const { database } = call
+    return {
+      ...getRecord(database, 'workspaces', targetId),
+      lists: lists.map(({ id = 0 }) => getRecord(database, 'lists', id)),
+    }
+  },
 })

@@ -3,7 +3,6 @@ import { findRight, listTarget, type ReadContext, requireRight } from '../rights
 import { defineRoutes } from '../routes'
 import { readArchivedLists } from './archive'
 import { listOf, readListsIn, workspaceOf } from './changing'
-import { cloneList } from './cloning/clone-in-steps'
 import { getRecord } from './records'
 import { showList } from './show-list'
 
@@ -35,7 +34,7 @@ export default defineRoutes({
     return readSeenListsIn(call, workspaceId)
   },
   'POST clone/list/:listAllId/workspace/:workspaceAllId': call =>
-    cloneList(call, listOf(call).id, { ...call.body, workspaceId: workspaceOf(call).id }),
+    call.act('CLONE_LIST', { id: listOf(call).id }, { ...call.body, workspaceId: workspaceOf(call).id }),
   async 'PUT lists/:listAllId/resource-type'(call) {
     const list = await call.act('MIGRATE_LIST_TYPE', listOf(call), call.body)
     // Whoever may convert a list is kept from none of its fields.

@@ -5,28 +5,12 @@ import { findAccessOf, toAccess } from '../accesses/records'
 import { invite } from '../accounts/invitations'
 import { readAccount } from '../accounts/people'
 import { readArchivedWorkspaces } from '../lists/archive'
-import { readBranch, readListsIn, readWorkspacesIn, workspaceOf } from '../lists/changing'
-import { cloneInSteps, needsSteps } from '../lists/cloning/clone-in-steps'
-import { findRecords, getRecord } from '../lists/records'
+import { readWorkspacesIn, workspaceOf } from '../lists/changing'
+import { getRecord } from '../lists/records'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { asMember, findRight, requireRight, workspaceTarget } from '../rights/rights'
-import { defineRoutes, type RouteCall } from '../routes'
-import { cloneWorkspace } from './actions/clone-workspace.action'
+import { defineRoutes } from '../routes'
 import { openPrivateChat } from './private-chats'
-
-/** Much is copied in steps. */
-async function cloneAll(call: RouteCall<'POST workspaces/:workspaceAllId/clone'>): Promise<Workspace> {
-  const { database, user, body: payload } = call
-  const { id } = workspaceOf(call)
-  const lists = readBranch(database, id).flatMap(workspace => readListsIn(database, workspace.id))
-  const listIds = lists.map(list => list.id)
-  if (!needsSteps(call, listIds)) return call.act('CLONE_WORKSPACE', { id }, payload)
-  // The answer was lost, and the device asks again.
-  const [known] = payload.uuid
-    ? findRecords(database, 'workspaces', 'uuid = ? AND created_by = ?', payload.uuid, user.id)
-    : []
-  return known ?? cloneInSteps(call, current => cloneWorkspace(current, id, payload, true))
-}
 
 export default defineRoutes({
   'GET users/me/workspacesWithLists': ({ database, caller }) => readWorkspacesWithLists(database, caller),
@@ -64,7 +48,7 @@ export default defineRoutes({
     )
   },
   async 'POST workspaces/:workspaceAllId/clone'(call) {
-    const workspace = await cloneAll(call)
+    const workspace = await call.act('CLONE_WORKSPACE', { id: workspaceOf(call).id }, call.body)
     const access = findAccessOf(call.database, workspaceTarget(workspace.id), call.user.id)
     return { workspace, access: toAccess(access as Access) }
   },

@@ -3,16 +3,16 @@
  * nobody opens them. A copy that fails, or that a restart cuts short, leaves no list.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+import { type ResourceChange, usualStepsAtOnce } from '../../action'
 import type { CopyingCall } from '../../belongings/define-belongings'
 import { countsMoreThan } from '../../entries/rows'
 import { removeEmptyFolders, removeUnfinished } from '../../exchange/build-list'
 import { log } from '../../log'
-import type { RouteCall } from '../../routes'
-import { changeList, findMadeLists, type ListChange } from '../changing'
-import { getRecord } from '../records'
-import { cloneStepwise } from './clone-lists'
+import type { Database, Write } from '../../runtime'
+import { changeList, type ListChange } from '../changing'
+import { inOneWrite, type WantedCopy } from './clone-lists'
 import type { CloningSteps } from './cloning'
 
 /** So many are copied at once before anybody notices. */
@@ -20,10 +20,27 @@ const maxAtOnce = 500
 /** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
 const pause = 2
 
-type Call = Pick<RouteCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'> & Pick<CopyingCall, 'user'>
+type Call = Pick<CopyingCall, 'runtime' | 'database' | 'caller' | 'user'> & { write: Write }
 
-export const needsSteps = ({ database }: Pick<Call, 'database'>, listIds: readonly number[]): boolean =>
-  countsMoreThan(database, maxAtOnce, listIds)
+const holdMoreThan = (database: Database, count: number, lists: readonly Pick<WantedCopy, 'id'>[]): boolean =>
+  countsMoreThan(
+    database,
+    count,
+    lists.map(({ id }) => id),
+  )
+export const needsSteps = ({ database }: Pick<Call, 'database'>, lists: readonly Pick<WantedCopy, 'id'>[]): boolean =>
+  holdMoreThan(database, maxAtOnce, lists)
+
+/** Together with other actions: all or none. */
+export function cloneAtOnce<Result>(
+  call: CopyingCall,
+  lists: readonly Pick<WantedCopy, 'id'>[],
+  steps: CloningSteps<ListChange<Result>>,
+): { result: Result; changes: ResourceChange[] } {
+  if (holdMoreThan(call.database, maxAtOnce * usualStepsAtOnce, lists))
+    throw new TavrikError('API_LIMIT_EXCEEDED', 'So much is copied by itself only')
+  return inOneWrite(call, steps)
+}
 
 /** `begin` makes its lists in the first step, with `isBuilding`. */
 export async function cloneInSteps<Result>(
@@ -64,16 +81,4 @@ export async function cloneInSteps<Result>(
     }
     throw error
   }
-}
-
-export async function cloneList(call: Call, id: number, payload: PayloadOf<'CLONE_LIST'>): Promise<List> {
-  const { cloneEntries = true, ...wanted } = payload
-  if (!cloneEntries || !needsSteps(call, [id])) return call.act('CLONE_LIST', { id }, payload)
-  // The answer was lost, and the device asks again.
-  const [known] = findMadeLists(call, [wanted])
-  if (known) return known
-  const [copy] = await cloneInSteps(call, current =>
-    cloneStepwise(current, [{ id, ...wanted, isBuilding: true }], true),
-  )
-  return getRecord(call.database, 'lists', copy?.id as number)
 }

@@ -138,12 +138,6 @@ export function inOneWrite<Result>(
   return { result: step.value.result, changes: [...changes, ...step.value.changes] }
 }
 
-export const cloneLists = (
-  call: CopyingCall,
-  wanted: readonly WantedCopy[],
-  withEntries: boolean,
-): ListChange<List[]> => inOneWrite(call, cloneStepwise(call, wanted, withEntries))
-
 /** All lists of one workspace that this person may read, for another one. */
 export const allListsOf = (from: ReadContext, sourceId: number, workspaceId: number): WantedCopy[] =>
   readListsIn(from.database, sourceId).flatMap(({ id = 0 }) =>

@@ -299,6 +299,25 @@ test('a long list is copied in steps, and shows what it held when that began', a
   const { workspace } = await copyingAll
   const lists = findRecords(database, 'lists', 'workspaceId = ?', workspace.id)
   expect([findBuilding(), lists.map(({ id }) => Object.keys(entriesOf(id)).length)]).toEqual([0, [1201, 1201]])
+
+  // And whichever request asks for it.
+  const { id: targetWorkspaceAllId } = await ask('POST workspaces', { name: 'Mine' })
+  const action = { uuid: createUUID(), action: 'CLONE_LIST', identifiers: { id: listId }, payload: { workspaceId } }
+  const asAction = () => ask('POST actions', { actions: [action] })
+  const asTemplate = () =>
+    ask(
+      'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId',
+      {},
+      { workspaceAllId: workspaceId, targetWorkspaceAllId },
+    )
+  for (const copy of [asAction, asTemplate]) {
+    const copying = copy()
+    await expect.poll(findBuilding).toBeGreaterThan(0)
+    expect(((await copying) as { lists: object[] }).lists[0]).toMatchObject({ id: expect.any(Number) })
+    expect(findBuilding()).toBe(0)
+  }
+  expect(await asAction()).toMatchObject({ lists: [{ name: 'Tasks' }] })
+  expect(findBuilding()).toBe(0)
   const count = () => ['lists', 'workspaces'].map(table => findRecords(database, table as 'lists', 'id > 0').length)
   const before = count()
   database.exec(

@@ -14,10 +14,11 @@ import { defineAction, type ResourceChange } from '../../action'
 import { answersTo } from '../../belongings/areas'
 import type { CopyingCall } from '../../belongings/define-belongings'
 import { Translation } from '../../belongings/translation'
-import { type ListChange, readBranch } from '../../lists/changing'
-import { allListsOf, cloneStepwise, inOneWrite } from '../../lists/cloning/clone-lists'
+import { type ListChange, readBranch, readListsIn } from '../../lists/changing'
+import { cloneAtOnce, cloneInSteps, needsSteps } from '../../lists/cloning/clone-in-steps'
+import { allListsOf, cloneStepwise } from '../../lists/cloning/clone-lists'
 import type { CloningSteps } from '../../lists/cloning/cloning'
-import { changeRecord, getRecord } from '../../lists/records'
+import { changeRecord, findRecords, getRecord } from '../../lists/records'
 import {
   findRight,
   organizationTarget,
@@ -49,7 +50,7 @@ function placeBeside(
 }
 
 /** All in its first step but the entries and what belongs to them. */
-export function* cloneWorkspace(
+function* cloneWorkspace(
   begun: CopyingCall,
   id: number,
   payload: PayloadOf<'CLONE_WORKSPACE'>,
@@ -104,6 +105,24 @@ export function* cloneWorkspace(
   }
 }
 
-export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) =>
-  inOneWrite(call, cloneWorkspace(call, id, payload)),
+const listsBelow = ({ database }: ReadContext, id: number) =>
+  readBranch(database, id).flatMap(workspace => readListsIn(database, workspace.id))
+
+export default defineAction(
+  'CLONE_WORKSPACE',
+  ({ identifiers: { id }, payload, ...call }) =>
+    cloneAtOnce(call, listsBelow(call, id), cloneWorkspace(call, id, payload)),
+  {
+    inSteps({ identifiers: { id }, payload, ...call }) {
+      if (!needsSteps(call, listsBelow(call, id))) return undefined
+      // The answer was lost, and the device asks again.
+      const [known] = payload.uuid
+        ? findRecords(call.database, 'workspaces', 'uuid = ? AND created_by = ?', payload.uuid, call.user.id)
+        : []
+      const cloning = known
+        ? Promise.resolve(known)
+        : cloneInSteps(call, current => cloneWorkspace(current, id, payload, true))
+      return cloning.then(after => ({ result: after, changes: [{ resource: 'WORKSPACE', after }] }))
+    },
+  },
 )
