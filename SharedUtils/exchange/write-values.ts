@@ -50,7 +50,7 @@ const writeResult = (value: unknown, notation: Notation) =>
   writeNumber(typeof value === 'number' ? withoutBinaryRest(value) : value, notation)
 
 /** Paragraphs alone are no format that anybody wants to keep, and in a spreadsheet their marks only disturb. */
-const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test(html)
+export const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test(html)
 
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {
   const writing: WritingManner = {

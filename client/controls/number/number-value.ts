@@ -15,12 +15,10 @@ const readTyped = (typed: string, { element, context }: CellProps): number | und
 export const numberLine: LineEditor = {
   inputMode: 'decimal',
   placeholder: () => text('CONTROLS.NUMBER.ENTER_A_NUMBER'),
-  write(props, initialInput) {
-    const { entry, element, context } = props
+  write({ entry, element, context }, initialInput) {
     if (!initialInput) return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
-    // A letter that the user presses on a number begins an empty one. A pasted price may begin with its sign.
-    const isBegun = /^[\d.,+ー−-]/.test(toHalfWidth(initialInput))
-    return isBegun || readTyped(initialInput, props) !== undefined ? initialInput : ''
+    // A letter that the user presses on a number begins an empty one. More was pasted, and would empty the field unseen.
+    return initialInput.length > 1 || /^[\d.,+ー−-]/.test(toHalfWidth(initialInput)) ? initialInput : ''
   },
   read(typed, cell) {
     const { entry, element } = cell

@@ -115,9 +115,10 @@ test('a field for formatted texts takes a pasted one as it is written, but not i
   const held = [
     {},
     { notes_text: 'One\ntwo', notes_textType: 'plain' },
+    { notes_text: '<p>One<br>two</p>', notes_textType: 'html' },
     { notes_text: '<h1>Lamps</h1>', notes_textType: 'html' },
   ]
-  expect(held.map(values => hasForm(anEntry('a', values as NewEntry), notes))).toEqual([false, false, true])
+  expect(held.map(values => hasForm(anEntry('a', values as NewEntry), notes))).toEqual([false, false, false, true])
 })
 
 test.each([

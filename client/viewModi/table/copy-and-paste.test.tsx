@@ -116,6 +116,15 @@ test.each([
   },
 )
 
+test('what its field can’t take stays there to be mended, and empties nothing', async () => {
+  const { select, read } = await open()
+  await select('Logo', 'gross')
+  document.execCommand('insertText', false, '500 g')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('This is not a number')).toBeVisible()
+  expect(await read('gross_number')).toEqual([99, 99, 99])
+})
+
 test('rows that find none below the last one can be added', async () => {
   const { select, tell, read } = await open()
   const pasted = new DataTransfer()

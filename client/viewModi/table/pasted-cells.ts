@@ -4,7 +4,7 @@ import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FindPeople } from '#shared/exchange/people'
 import { canFillFromFile, type FindEntries, readForField } from '#shared/exchange/read-for-field'
-import type { ReadingNotation } from '#shared/exchange/write-values'
+import { hasFormats, type ReadingNotation } from '#shared/exchange/write-values'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
 
 /** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
@@ -55,5 +55,8 @@ export function readPasted(
 }
 
 /** A text with headings would lose them. */
-export const hasForm = (entry: ListEntry, element: ListElement): boolean =>
-  Boolean(readValue(entry, element, 'text')) && (readValue(entry, element, 'textType') ?? 'plain') !== 'plain'
+export function hasForm(entry: ListEntry, element: ListElement): boolean {
+  const text = readValue(entry, element, 'text')
+  const type = readValue(entry, element, 'textType') ?? 'plain'
+  return type === 'html' ? hasFormats(text ?? '') : type !== 'plain' && Boolean(text)
+}
