@@ -9,6 +9,7 @@ export const runFailures = {
   LONG_CHAIN: 'Too many automations have set each other off',
   ENTRY_GONE: 'There is no such entry',
   PEOPLE_GONE: 'Nobody whom this action names is in the list any more',
+  LABELS_GONE: 'No label that this action names can be chosen any more',
   FIELD_GONE: TavrikErrorCodes.LIST_ELEMENT_NOT_FOUND.description,
   NOT_ALLOWED: TavrikErrorCodes.FORBIDDEN.description,
 } as const

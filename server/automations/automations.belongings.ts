@@ -5,6 +5,7 @@ import { type ChangeOfOrganization, defineBelongings } from '../belongings/defin
 import type { Consequence } from '../consequences'
 import { findOrganizationId, listTarget } from '../rights/rights'
 import { automations } from './automations'
+import { followMoved } from './follow-moved'
 
 /**
  * One whose lists all came along goes with them. One that would work in two organizations is switched off: nobody there
@@ -29,7 +30,7 @@ function changeOrganization(
 export default defineBelongings({
   tables: ['automationRuns'],
   entry: {
-    moved: 'stays',
+    moved: followMoved,
     copied: 'stays',
     repeated: 'stays',
     archived: 'follows',

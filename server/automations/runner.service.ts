@@ -4,6 +4,7 @@
  */
 import type { Automation, AutomationAction } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import { runFailures } from '#shared/automations/failures'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -13,6 +14,7 @@ import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
 import type { ResourceChange } from '../action'
 import { addActivity } from '../activities/records'
+import { heldLists } from '../entries/held-lists'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
 import { actingFor } from '../rights/lent'
@@ -64,24 +66,38 @@ function keepMembers(database: Database, listId: number, persons: readonly numbe
   return left.length || !persons.length ? left : undefined
 }
 
+/** The same of labels: one that was removed can't be chosen by hand either. */
+function keepOffered({ elementData }: ListElement, ids: readonly number[]): number[] | undefined {
+  const offered = elementData?.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at) ?? []
+  const left = ids.filter(wanted => offered.some(({ id }) => id === wanted))
+  return left.length || !ids.length ? left : undefined
+}
+
 function readPrototype(database: Database, node: unknown, listId: number, data: FormulaData): EntryValues {
   const pairs = isNode(node) ? (node.elementValues as { elementUUID: unknown; value: unknown }[]) : []
-  let abandoned = 0
+  const abandoned: string[] = []
   const values = pairs.flatMap(({ elementUUID, value }) => {
     const uuid = String(constantOf(elementUUID))
-    if (!data.fields(listId)?.[uuid]) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+    const field = data.fields(listId)?.[uuid]
+    if (!field) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const written = evaluateValue(value, data)
     if (isNode(value) && value.type === 'persons-element-value') {
       const persons = keepMembers(database, listId, (written.persons ?? []) as number[])
       if (persons) return [[`${uuid}_persons`, persons]]
-      abandoned++
+      abandoned.push(runFailures.PEOPLE_GONE)
+      return []
+    }
+    if (isNode(value) && value.type === 'categories-element-value') {
+      const categories = keepOffered(field, (written.categories ?? []) as number[])
+      if (categories) return [[`${uuid}_categories`, categories]]
+      abandoned.push(runFailures.LABELS_GONE)
       return []
     }
     // What the entry lacks there, such as the duration of a day, is empty here as well.
     return Object.entries(written).map(([key, each]) => [`${uuid}_${key}`, each ?? null])
   })
   // An action that has nothing else to do did nothing. Whoever counts on it has to learn that.
-  if (abandoned && abandoned === pairs.length) throw new TavrikError('NOT_FOUND', runFailures.PEOPLE_GONE)
+  if (abandoned.length && abandoned.length === pairs.length) throw new TavrikError('NOT_FOUND', abandoned[0])
   return Object.fromEntries(values)
 }
 
@@ -99,6 +115,10 @@ function carryOut(
   }
   const place = inputs.entryIdentifiers ? findPlace(inputs.entryIdentifiers, run) : undefined
   if (!place) throw new TavrikError('NOT_FOUND', runFailures.ENTRY_GONE)
+  // What it writes into the archive nobody reads. An entry that has moved is followed when it does.
+  const isCertain = isNode(inputs.entryIdentifiers) && inputs.entryIdentifiers.type === 'entry-identifiers'
+  if (isCertain && heldLists(database).rows.find(place.listId, place.uuid)?.deprecated_at)
+    throw new TavrikError('NOT_FOUND', runFailures.ENTRY_GONE)
   if (type === 'update-entry-action')
     act('UPDATE_LIST_ENTRY', place, readPrototype(database, inputs.entryPrototype, place.listId, data))
   else if (type === 'deprecate-entry-action') act('DEPRECATE_LIST_ENTRY', place, {})

@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest'
 import type { AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import { runFailures } from '#shared/automations/failures'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -82,6 +83,77 @@ test('rules that set each other off come to rest, and what they write names what
   await addEntry('Tea')
   await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 60_000)
   expect(await readTitles()).toEqual(['Tea a b c c b'])
+})
+
+test('the next date of a task and what moves in are not created: their due dates stay', async () => {
+  const { ask, runtime, listId, list, workspaceId, field, stages, addRule, readTitles, readRuns, titled } =
+    await openRules()
+  const user = (await ask('GET auth/currentuser')) as User
+  const act = runtime.actAs({ user })
+  const place = { listId, uuid: createUUID() }
+  const due = toValue(`${field('dueDate').uuid}_date`, '2031-01-31')
+  const { id } = await act('CREATE_LIST_ENTRY', place, { ...toValue(`${field('title').uuid}_text`, 'Rent'), ...due })
+  const rule = { type: 'task', frequency: 'monthly', interval: 1, timezone: 'Europe/Berlin' }
+  await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: field('dueDate').id, entryId: id as number, rule })
+  const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Later' }, { workspaceAllId: workspaceId })
+  const moving = createUUID()
+  const [title] = await ask('GET lists/:listAllId/elements', { listAllId: other.id })
+  await act('CREATE_LIST_ENTRY', { listId: other.id, uuid: moving }, toValue(`${title?.uuid as string}_text`, 'Loan'))
+
+  await addRule('Welcome', whenCreatedIn(listId), [setTitle(titled([constant('Welcome')]))])
+  await act('UPDATE_LIST_ENTRY', place, toValue(`${field('stage').uuid}_categories`, stages.slice(-1)))
+  const suggestionsMap = { [title?.uuid as string]: field('title').uuid }
+  await ask(
+    'PUT lists/:listAllId/entries-bulk/move',
+    { listEntryUuids: [moving], targetListId: listId, suggestionsMap, deprecateSourceEntries: true },
+    { listAllId: other.id },
+  )
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, list)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  expect(await readTitles()).toEqual(['Loan', 'Rent', 'Rent', 'Welcome'])
+})
+
+test('a rule for one certain entry follows it to its new list, and writes nothing into the archive', async () => {
+  const { ask, runtime, listId, workspaceId, addRule, addEntry, readTitles, readRuns, titled } = await openRules()
+  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const newest = await addEntry('Newest')
+  const entryIdentifiers = { type: 'entry-identifiers', listId: constant(listId), uuid: constant(newest) } as const
+  const rename = setTitle(titled([constant('Newest order')]))
+  await addRule('Newest', whenCreatedIn(listId), [{ ...rename, inputs: { ...rename.inputs, entryIdentifiers } }])
+  const other = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Later', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
+  const moving = { listEntryUuids: [newest], targetListId: other.id, deprecateSourceEntries: true }
+  const [moved] = await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, moving)
+  const addOrder = async (count: number) => {
+    await addEntry(`Order ${count}`)
+    await vi.waitFor(async () => expect(await readRuns()).toHaveLength(count), 60_000)
+    return (await readRuns()).filter(({ failedAction }) => failedAction).length
+  }
+  expect(await addOrder(1)).toBe(0)
+  const there = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: other.id })
+  expect([await readTitles(), there.map(({ displayString }) => displayString)]).toEqual([['Order 1'], ['Newest order']])
+  await act('DEPRECATE_LIST_ENTRY', { listId: other.id, uuid: moved?.uuid as string }, {})
+  expect(await addOrder(2)).toBe(1)
+})
+
+test('a label that was removed is given to nobody any more, and the run says so', async () => {
+  const { ask, list, listId, addField, addRule, addEntry, readRuns } = await openRules()
+  const label = { name: 'Bug', colorHex: '#ff0000' }
+  const kind = await addField('Categories', { predefinedCategories: [label] })
+  const id = kind.elementData?.predefinedCategories?.[0]?.id as number
+  const value = { type: 'categories-element-value', categories: constant([id]) }
+  await addRule('Bugs', whenCreatedIn(listId), [setTitle({ elementUUID: constant(kind.uuid), value })])
+  const predefinedCategories = [{ ...label, id, deprecated_at: new Date().toISOString() }]
+  const path = { ...list, elementAllId: kind.uuid }
+  await ask('PUT lists/:listAllId/elements/:elementAllId', { elementData: { predefinedCategories } }, path)
+  await addEntry('Crash')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  expect((await readRuns())[0]).toMatchObject({ failedAction: { error: { message: runFailures.LABELS_GONE } } })
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  expect(entry?.[`${kind.uuid}_categories`] ?? []).toEqual([])
 })
 
 test('nobody is thanked because the bills were archived, or deleted: then what is owed is unknown, not nothing', async () => {

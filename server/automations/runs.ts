@@ -68,6 +68,8 @@ const hasChanged = ({ uuid, elementcategory }: ListElement, before: ListEntry, a
 interface EntryChange {
   before: ListEntry | undefined
   after: ListEntry
+  /** It carries on another one: the next date of a series, or what has moved here. Nobody has created it. */
+  isSuccessor: boolean
 }
 
 type ChangeTest = (change: EntryChange) => boolean
@@ -84,12 +86,13 @@ function compileTrigger(database: Database, rule: Automation, now: string): Chan
   const sight = findVisibleList(from, listId)
   // The run will fail, and so say that they have lost the list. When it does says nothing of what stands there.
   if (!sight || !mayWatch(from, organizationId, listId))
-    return ({ before }) => trigger.type !== 'created-entry-trigger' || !before
+    return change => trigger.type !== 'created-entry-trigger' || isCreated(change)
   const isSetOff = compileChangeTest(trigger, sight, user, now)
-  return ({ before, after }) =>
+  return ({ before, after, isSuccessor }) =>
     sight.sees(after) &&
-    isSetOff({ before: before && showAsItStood(sight, before), after: showAsItStood(sight, after) })
+    isSetOff({ before: before && showAsItStood(sight, before), after: showAsItStood(sight, after), isSuccessor })
 }
+const isCreated = ({ before, isSuccessor }: EntryChange) => !before && !isSuccessor
 
 function compileChangeTest(
   { type, inputs }: Automation['trigger'],
@@ -97,7 +100,7 @@ function compileChangeTest(
   currentUser: User | undefined,
   now: string,
 ): ChangeTest {
-  if (type === 'created-entry-trigger') return ({ before }: EntryChange) => !before
+  if (type === 'created-entry-trigger') return isCreated
   if (type === 'updated-entry-trigger') {
     const uuids = (constantOf(inputs.elementUUIDs) ?? []) as readonly string[]
     const watched = uuids.length ? elements.filter(({ uuid }) => uuids.includes(uuid)) : elements
@@ -133,10 +136,15 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
   const byEntry = new Map<string, EntryChange>()
   for (const change of changes) {
     if (change.resource !== 'LIST_ENTRY' || change.setsNothingOff) continue
-    const { before, after } = change
+    const { before, after, origin } = change
     if (!after || newLists.has(after.listId)) continue
     const key = `${after.listId} ${after.uuid}`
-    byEntry.set(key, { before: byEntry.has(key) ? byEntry.get(key)?.before : before, after })
+    const earlier = byEntry.get(key)
+    byEntry.set(key, {
+      before: earlier ? earlier.before : before,
+      after,
+      isSuccessor: earlier?.isSuccessor || origin?.by === 'move' || origin?.by === 'repetition',
+    })
   }
   if (!byEntry.size) return
   let count = 0

@@ -357,6 +357,19 @@ test('a formula counts what is due today where its author lives', async () => {
   expect((await read(parent))[`${count.uuid}_number`]).toBe(0)
 })
 
+test('in a formula "me" is whoever gave it to the field', async () => {
+  const { ask, addFormula, create, read, subentries, field, share } = await openFormulas()
+  const me = (await ask('GET auth/currentuser')).id
+  const { userId } = await share('jonas', 'listAdmin')
+  const people = field('assignments')
+  const tasks = [me, me, userId].map(id => create(toValue(`${people.uuid}_persons`, [id])))
+  const parent = await create(toValue(`${subentries.uuid}_references`, await Promise.all(tasks)))
+  const isMine = constant({ AND: { TERMS: [{ elementId: people.id, modus: 'containsCurrentUser' }] } })
+  const count = { type: 'count-entry-references', references: held(subentries), filter: isMine }
+  const { uuid } = await addFormula('Number', numberOf(count))
+  expect((await read(parent))[`${uuid}_number`]).toBe(2)
+})
+
 test('a long text waits until it is worked out behind the request, and no sum waits because of it', async () => {
   const { runtime, addField, addFormula, create, read, subentries, field, ask, listId } = await openFormulas()
   const hours = await addField('Number')

@@ -114,7 +114,7 @@ const stepsPerCopy = 10
 
 /**
  * What formulas see of the data: of their own list all, of others what whoever gave the formula sees there today. Filters
- * are compiled once, and nobody is "me" in them.
+ * are compiled once.
  */
 function openData({ database, step }: FieldFormulaContext): (formula: Formula) => FormulaData {
   const now = Date.parse(step.now)
@@ -152,8 +152,8 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
         if (known) return known
         const listElementsByUuid = findSource(listId).fields ?? {}
         const author = accountOf(userId)
-        // "This month" is that of whoever made the formula, wherever the server stands.
-        const currentUser = author && { id: 0, timezone: author.timezone, settings: author.settings }
+        // "This month" is that of whoever made the formula, wherever the server stands, and so is "me".
+        const currentUser = author && { id: author.id, timezone: author.timezone, settings: author.settings }
         const matches = compileStoredFilter(filter, { listElementsByUuid, currentUser, userTagAssignments: [], now })
         const show = searchesTitles(filter) ? hideTitles(formula, Object.values(listElementsByUuid)) : undefined
         const test: EntryTest = show ? entry => matches(show(entry as ListEntry)) : matches

@@ -5,10 +5,11 @@ import { component, type Observable, type ObservableValue, peek, type Scope, tex
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { Field, selectDialog } from '#client/ui'
 import type { ListElement } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
 import { buildConstantExpression, getElementUUIDForEntryElementValueExpression } from '#shared/expressions/build'
 import { getReferencedListIdFromElement, isEntryReferencesElement } from '#shared/expressions/formulas'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
-import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
+import { type FilterTree, getAllFilterTerms, mapFilterTerms } from '#shared/filters/filter-tree'
 import { isCategoriesElement, isNumberElement } from '../placeholder-service'
 import {
   type CategoriesAggregation,
@@ -153,9 +154,16 @@ export const SelectEntryReferencesFilterRow = component<PartProps>(
     const take = (filter: ListFilter | undefined) => {
       if (!filter) return
       const expression = omit(peek(expression$), ['filter']) as ExpressionNode
-      const tree = filter.getTotal() ? filter.buildFilterCriteria() : undefined
+      const tree = filter.getTotal() ? withoutMe(filter.buildFilterCriteria() as FilterTree) : undefined
       expression$.setValue(tree ? { ...expression, filter: buildConstantExpression(tree) } : expression)
     }
+    /** The result is one for everybody: there is no other "me" than whoever chooses it. */
+    const withoutMe = (filterTree: FilterTree) =>
+      mapFilterTerms(filterTree, term =>
+        term.modus === filterTermModi.CONTAINS_CURRENT_USER
+          ? { ...term, modus: filterTermModi.CONTAINS, filterPersons: [peek(currentUser$)?.id ?? 0] }
+          : term,
+      )
     const isReady = () => Boolean(list$.getValue() && referencedElements$.getValue())
     function opens() {
       const list = peek(list$)
