@@ -19,6 +19,7 @@ import type { ResourceChange } from '../action'
 import { madeAt } from '../clock'
 import { changeEntries } from '../entries/step'
 import { getVisibleList } from '../entries/visible-list'
+import { copyHolds } from '../files/holds'
 import { getRecord } from '../lists/records'
 import { findRight, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { copyEnrichments, toStored } from './enrichments'
@@ -137,15 +138,14 @@ export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): Com
     }
   })
 
-export const copyComment = (call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVITY'>>): CommentResult =>
-  addComment(call, () => {
-    const { message, enrichments, deprecated_at } = getComment(
-      call,
-      call.payload.sourceActivityIdentifiers as ActivityIdentifiers,
-    )
-    if (deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
-    return { message, enrichments: copyEnrichments(call, enrichments) }
-  })
+export function copyComment(call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVITY'>>): CommentResult {
+  const source = getComment(call, call.payload.sourceActivityIdentifiers as ActivityIdentifiers)
+  const { message, enrichments, deprecated_at } = source
+  if (deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
+  const copied = addComment(call, () => ({ message, enrichments: copyEnrichments(call, enrichments) }))
+  copyHolds(call.database, { holder: 'activities', holderId: source.id }, copied.result.id as number, copied.result)
+  return copied
+}
 
 function changeComment(
   call: Call,

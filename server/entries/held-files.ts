@@ -39,10 +39,10 @@ function findNamingFields({ elements }: HeldList): NamingField[] {
 export function noteFilesOfEntries(
   writing: WriteContext,
   changes: readonly EntryChange[],
-  entries: (listId: number) => HeldList,
+  { entries, isUndo }: { entries: (listId: number) => HeldList; isUndo: boolean },
 ): void {
   const fieldsOf = memoize((listId: number) => findNamingFields(entries(listId)))
-  const holding = openHolding(writing)
+  const holding = openHolding(writing, { isUndo })
   /** The field of the original from which the values have come. */
   const findSource = ({ id, part }: NamingField, { entry, fields }: EntryOrigin): HolderPart | undefined => {
     const fromId = [...fields].find(([, toId]) => toId === id)?.[0]

@@ -1,5 +1,6 @@
 /** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
 import { memoize } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
@@ -123,11 +124,13 @@ export interface EntryWriteStep
     Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack' | 'follow'> {
   /** Works out all that rests on the entries of these lists. */
   workOut(listIds: readonly number[]): void
+  /** What it writes elsewhere are the words of this entry, which the person need not have read. */
+  passOnWordsOf(entry: ListEntry): void
 }
 
 /** All that `change` does, or nothing when it throws. */
 export function changeEntries<T>(
-  writing: WriteContext,
+  writing: WriteContext & { payload?: unknown },
   change: (step: EntryWriteStep) => T,
 ): { result: T; changes: ResourceChange[] } {
   const { database, caller, now } = writing
@@ -137,6 +140,8 @@ export function changeEntries<T>(
     writes.follow(changed => followFormulas({ database, held, step }, changed))
     writes.save()
   }
+  let { wordsOf } = caller
+  const isUndo = baseOf((writing.payload ?? {}) as object).undoes !== undefined
   const findOwnSight = memoize((listId: number) => findSight(writing, entries(listId)))
   const step: EntryWriteStep = {
     entries,
@@ -164,7 +169,7 @@ export function changeEntries<T>(
       caller.user !== undefined &&
       database.prepare(ownLastChangesNaming).get(entry.id as number, caller.user.id, uuid) !== undefined,
     person: makePersonReader(database, caller.user),
-    file: memoize((fileId: number) => findTakeable(writing, fileId)),
+    file: memoize((fileId: number) => findTakeable(writing, fileId, isUndo)),
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
       const own = { id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now }
@@ -177,6 +182,9 @@ export function changeEntries<T>(
       return after
     },
     remove: (listId, uuid) => write(listId, uuid, undefined),
+    passOnWordsOf({ id }) {
+      wordsOf = { holder: 'entries', holderId: id as number }
+    },
     workOut: listIds =>
       followFormulas(
         { database, held, step },
@@ -187,7 +195,7 @@ export function changeEntries<T>(
     const result = change(step)
     save()
     const made = changes()
-    noteFilesOfEntries(writing, made, entries)
+    noteFilesOfEntries({ database, now, caller: { ...caller, wordsOf } }, made, { entries, isUndo })
     return { result, changes: made }
   } catch (error) {
     takeBack()

@@ -53,15 +53,19 @@ function hasMoved({ database }: FileReadContext, { holder, holderId, listId }: H
   return Boolean(archived && heldLists(database).rows.find(listId as number, archived.uuid as string)?.movedTo)
 }
 
+interface SeenFile {
+  file: StoredFile
+  /** What names it there, as far as the caller may read that. */
+  holds: readonly Hold[]
+}
 /** Those that something in this place names which the caller may read. */
-function readSeenFiles(from: FileReadContext, place: keyof typeof places, id: number): StoredFile[] {
+function readSeenFiles(from: FileReadContext, place: keyof typeof places, id: number): SeenFile[] {
   const target = place === 'listId' ? listTarget(id) : workspaceTarget(id)
   if (!permits(findRight(from, target), places[place])) return []
   const reads = openHoldReader(from)
   return readFilesOf(from.database, place, id).flatMap(({ file, userId, holds }) => {
     const seen = holds.filter(hold => reads(hold, userId) && !hasMoved(from, hold))
-    const shownIn = { listId: null, workspaceId: null, [place]: id }
-    return seen.length ? { ...file, ...shownIn, ...findPlaceOf(from, seen) } : []
+    return seen.length ? { file: { ...file, listId: null, workspaceId: null, [place]: id }, holds: seen } : []
   })
 }
 
@@ -76,13 +80,12 @@ export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/fi
     number[],
   ]
   const wanted = searchQuery.trim().toLowerCase()
-  const seen = [
+  const found = [
     ...workspaceIds.flatMap(id => readSeenFiles(from, 'workspaceId', id)),
     ...listIds.flatMap(id => readSeenFiles(from, 'listId', id)),
   ]
-  const files = uniqBy(seen, ({ id }) => id).filter(({ fileName }) =>
-    readSearchedText(fileName)(wanted).includes(wanted),
-  )
+  const seen = new Map(uniqBy(found, ({ file }) => file.id).map(({ file, holds }) => [file, holds]))
+  const files = [...seen.keys()].filter(({ fileName }) => readSearchedText(fileName)(wanted).includes(wanted))
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
   const readColumn = (column: FileOrder['column']) => (file: StoredFile) => {
@@ -96,7 +99,8 @@ export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/fi
     orders.map(({ column }) => readColumn(column)),
     orders.map(({ direction }) => direction),
   )
-  return { files: sorted.slice(skip, skip + limit), total: files.length }
+  const page = sorted.slice(skip, skip + limit)
+  return { files: page.map(file => ({ ...file, ...findPlaceOf(from, seen.get(file) ?? []) })), total: files.length }
 }
 
 /** Names become paths in an archive: none leads elsewhere, and none is there twice. */

@@ -63,7 +63,7 @@ const inEntry: Record<string, (places: Places) => EntryValues> = {
 }
 test.each(Object.entries(inEntry))('an entry that names a file in %s', async (_, valuesOf) => {
   const places = await openPlaces()
-  const { act, addEntry, readers, listId, other, archiveAndDelete } = places
+  const { act, addEntry, asJonas, readers, listId, other, archiveAndDelete } = places
   const held = valuesOf(places)
   expect(await readers()).toBe('mara')
   const { uuid } = await addEntry('Plan')
@@ -77,6 +77,11 @@ test.each(Object.entries(inEntry))('an entry that names a file in %s', async (_,
   await act('UPDATE_LIST_ENTRY', here, values({ [key]: nothing }))
   expect(await readers()).toBe('mara')
   await act('UPDATE_LIST_ENTRY', here, held)
+  expect(await readers()).toBe('mara jonas')
+
+  // Whoever undoes what somebody else took out brings it back for all.
+  await act('UPDATE_LIST_ENTRY', here, values({ [key]: nothing }))
+  await asJonas('UPDATE_LIST_ENTRY', here, { ...held, base: { undoes: 'value', values: values({ [key]: nothing }) } })
   expect(await readers()).toBe('mara jonas')
 
   const copying = { listEntryUuids: [uuid], targetListId: other.id }
@@ -294,12 +299,18 @@ test('who names a file that is hidden from them opens it by nothing that they or
 
   // What she shows him herself he can open.
   const assigned = { [`${field('assignments').uuid}_persons`]: [jonas.userId] }
-  await act('UPDATE_LIST_ENTRY', { listId, uuid: hidden.uuid }, values(assigned))
+  const shown = { listId, uuid: hidden.uuid }
+  await act('UPDATE_LIST_ENTRY', shown, values(assigned))
   expect(await readers()).toBe('mara jonas')
+  // What she then takes away he doesn't get back by writing its name there.
+  const files = `${field('files').uuid}_files`
+  await act('UPDATE_LIST_ENTRY', shown, values({ [files]: [] }))
+  await asJonas('UPDATE_LIST_ENTRY', shown, values({ [files]: [file.id], [notes]: picture }))
+  expect(await readers()).toBe('mara')
 })
 
 test('an automation that passes on what somebody has written opens no file that is hidden from them', async () => {
-  const { ask, asJonas, jonas, list, listId, file, field, readers } = await openPlaces()
+  const { ask, act, asJonas, jonas, list, listId, file, field, readers } = await openPlaces()
   const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', value: 'Mine' }] } }
   const access = { ...list, accessAllId: jonas.accessUuid }
   const restricted = { roleId: 'listUser', entryRestrictions: { filter } } as never
@@ -323,6 +334,19 @@ test('an automation that passes on what somebody has written opens no file that 
   const notes = `${field('notes').uuid}_text` as const
   const readNotes = async () => (await ask('POST lists/:listAllId/entries/filter', {}, list)).map(entry => entry[notes])
   await expect.poll(readNotes).toContain(words)
+  expect(await readers()).toBe('mara')
+
+  // The same by hand.
+  const at = { listId, uuid: createUUID() }
+  const steps = { uuid: createUUID(), name: 'Steps', items: [{ uuid: createUUID(), text: words, checked: false }] }
+  await asJonas('CREATE_LIST_ENTRY', at, {
+    ...values({ [`${field('title').uuid}_text`]: 'Mine' }),
+    checklists: [steps],
+  } as never)
+  const converting = { checklistUuid: steps.uuid, listElementUuid: field('subtasks').uuid }
+  await act('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES', at, converting)
+  const titles = (await ask('POST lists/:listAllId/entries/filter', {}, list)).map(entry => entry.displayString)
+  expect(titles.filter(title => title === words)).toHaveLength(2)
   expect(await readers()).toBe('mara')
 })
 

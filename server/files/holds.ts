@@ -52,8 +52,11 @@ declare module '../runtime' {
   }
 }
 
-/** Names that are new count at once; those that are gone once all are noted: a file may have gone from one to the other. */
-export function openHolding(writing: WriteContext) {
+/**
+ * Names that are new count at once; those that are gone once all are noted: a file may have gone from one to the other.
+ * `isUndo`: what stood there before comes back with its files, whoever took it out.
+ */
+export function openHolding(writing: WriteContext, { isUndo = false }: { isUndo?: boolean } = {}) {
   const { database, caller, now } = writing
   const gone: HoldRow[] = []
   const userId = caller.user?.id ?? null
@@ -66,7 +69,7 @@ export function openHolding(writing: WriteContext) {
   function mayHold(found: FoundFile, naming: Naming, known: HoldRow | undefined): boolean {
     const { source, sharesWords } = naming
     const fileId = found.file.id
-    if (known && known.released_by !== null && known.released_by === userId) return true
+    if (known && (isUndo || (known.released_by !== null && known.released_by === userId))) return true
     const ofSource = source && readPart(database, source).find(row => row.fileId === fileId)
     if (ofSource) return !ofSource.isRefused
     if ((sharesWords && isRefusedIn(naming, fileId)) || (caller.wordsOf && isRefusedIn(caller.wordsOf, fileId)))

@@ -1,4 +1,3 @@
-import { groupBy } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { makeShortId } from '../accounts/people'
@@ -77,18 +76,24 @@ const isHeld = 'released_at IS NULL AND NOT isRefused'
 export const findHolds = (database: Database, fileId: number): Hold[] =>
   database.prepare(`SELECT * FROM fileHolds WHERE fileId = ? AND ${isHeld}`).all(fileId) as unknown as Hold[]
 
+export interface HeldFile extends FoundFile {
+  holds: Hold[]
+}
 /** With all that holds them among the files of this list or workspace. */
-export function readFilesOf(
-  database: Database,
-  place: keyof ShownIn,
-  id: number,
-): (FoundFile & { holds: readonly Hold[] })[] {
-  const held = `FROM fileHolds WHERE ${place} = ? AND ${isHeld}`
-  const byFile = groupBy(database.prepare(`SELECT * ${held}`).all(id) as unknown as Hold[], ({ fileId }) => fileId)
+export function readFilesOf(database: Database, place: keyof ShownIn, id: number): HeldFile[] {
   const rows = database
-    .prepare(`SELECT ${columns} FROM files ${withPerson} WHERE files.id IN (SELECT fileId ${held})`)
-    .all(id) as unknown as FileRow[]
-  return rows.map(row => ({ ...toFound(row), holds: byFile[row.id] ?? [] }))
+    .prepare(
+      `SELECT ${columns}, holder, holderId, part, fileHolds.listId, fileHolds.workspaceId
+      FROM fileHolds JOIN files ON files.id = fileId ${withPerson} WHERE fileHolds.${place} = ? AND ${isHeld}`,
+    )
+    .all(id) as unknown as (FileRow & Hold)[]
+  const files = new Map<number, HeldFile>()
+  for (const { holder, holderId, part, listId, workspaceId, ...row } of rows) {
+    const held = files.get(row.id) ?? { ...toFound(row), holds: [] }
+    held.holds.push({ fileId: row.id, holder, holderId, part, listId, workspaceId })
+    files.set(row.id, held)
+  }
+  return [...files.values()]
 }
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */

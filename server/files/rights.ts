@@ -41,13 +41,29 @@ export function isLeftByGuest(from: FileReadContext, fileId: number): boolean {
   )
 }
 
+/** Out of an entry that the caller reads: whoever undoes that brings it back, whoever did it. */
+function isReleasedInSight(from: FileReadContext, { file, userId }: FoundFile): boolean {
+  const reads = openHoldReader(from)
+  const released = from.database
+    .prepare(
+      "SELECT * FROM fileHolds WHERE fileId = ? AND holder = 'entries' AND released_at IS NOT NULL AND NOT isRefused",
+    )
+    .all(file.id) as unknown as Hold[]
+  return released.some(hold => reads(hold, userId))
+}
+
 /**
  * A file that somebody may put into an entry: one that they may open, or have taken out before. Nobody learns of others by
  * naming them.
  */
-export function findTakeable(from: FileReadContext, id: number): StoredFile | undefined {
+export function findTakeable(from: FileReadContext, id: number, isUndo = false): StoredFile | undefined {
   const found = findFile(from.database, id)
-  const isTakeable = found && (mayOpen(from, found) || isReleasedBy(from, id) || isLeftByGuest(from, id))
+  if (!found) return undefined
+  const isTakeable =
+    mayOpen(from, found) ||
+    isReleasedBy(from, id) ||
+    isLeftByGuest(from, id) ||
+    (isUndo && isReleasedInSight(from, found))
   return isTakeable ? found.file : undefined
 }
 
