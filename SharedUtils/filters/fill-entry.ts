@@ -61,6 +61,25 @@ function findDate(
   return distance && read(now)?.add(distance)
 }
 
+type FieldsById = Readonly<Record<number, ListElement>>
+/** Of these a term can ask for a part, or for more and less than it says. */
+const typesWithBounds: ReadonlySet<FieldTypeName> = new Set(['Textfield', 'Link', 'Number', 'Formula'])
+
+/**
+ * What a filter says of new entries that people make under it: labels, people, a tick, a text or number that must be equal.
+ * A bound is no value, and neither are "not empty" or "overdue": nobody would know who has written that.
+ */
+export function pickNamedValues(filter: FilterTree, elementsById: FieldsById): FilterTree {
+  const isNamed = ({ elementId, modus = EQUALS, negated, dateType, dateFrom, dateTo }: FilterTerm): boolean => {
+    const element = elementsById[Number(elementId)]
+    if (!element || negated) return false
+    const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]
+    if (name === 'Date') return dateType === dateTimeFilterModi.CUSTOM && Boolean(dateFrom) && dateFrom === dateTo
+    return !typesWithBounds.has(name) || modus === EQUALS
+  }
+  return { AND: { TERMS: getAllFilterTerms(filter).filter(isNamed) } }
+}
+
 /** Undefined where nothing should be written. */
 function findValue(term: FilterTerm, element: ListElement, entry: NewEntry, surroundings: FillContext): unknown {
   const type = elementcategoriesById[element.elementcategory as FieldTypeId]
@@ -103,7 +122,7 @@ export function tryToMatchEntryForFilter<Entry extends NewEntry>({
   filter,
   elementsById,
   ...surroundings
-}: FillContext & { entry: Entry; filter: FilterTree; elementsById: Readonly<Record<number, ListElement>> }): Entry {
+}: FillContext & { entry: Entry; filter: FilterTree; elementsById: FieldsById }): Entry {
   const filled = { ...entry } as Entry & Record<string, unknown>
   const findEmptyText = () =>
     // Keys that are whole numbers come in ascending order.

@@ -8,7 +8,7 @@ import { TooMuchEffort, withinEffort } from '../utils/effort'
 import { makeRandom } from '../utils/random'
 import { isFilterTree } from './check-tree'
 import type { FilterContext } from './context'
-import { tryToMatchEntryForFilter } from './fill-entry'
+import { pickNamedValues, tryToMatchEntryForFilter } from './fill-entry'
 import { compileFilter, filterListEntries } from './filter-entries'
 import { combineFilterTrees, type FilterNode, type FilterTerm, type FilterTree } from './filter-tree'
 import { compileModus } from './modes'
@@ -466,6 +466,23 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
   ['into the tree', 'tree', { connected: true, lower: 0 }, {}, { tree_connected: true }],
 ])('fills in %s', (_what, field, term, entry, filled) => {
   expect(fill(entry, [field ? { elementId: idOf(field), ...term } : term])).toEqual({ ...entry, ...filled })
+})
+
+test('whoever makes an entry under a filter gets the values that it names, and none that it only limits', () => {
+  const elementsById = Object.fromEntries(fields.map(field => [field.id, field]))
+  const [title, stage, price] = (['title', 'stage', 'price'] as const).map(idOf)
+  const named: FilterTerm[] = [
+    { elementId: stage, modus: 'contains', filterCategories: [2] },
+    { elementId: price, modus: 'equals', numberFrom: '10' },
+  ]
+  const limits: FilterTerm[] = [
+    { elementId: price, modus: 'lessOrEqual', numberFrom: '20' },
+    { elementId: title, modus: 'isEmpty', negated: true },
+    { elementId: title, modus: 'contains', text: 'x' },
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'x' },
+  ]
+  const picked = pickNamedValues({ AND: { TERMS: [...limits, ...named] } }, elementsById as never)
+  expect(picked).toEqual({ AND: { TERMS: named } })
 })
 
 test('a new entry stays in the view in which it was made, whatever date the view asks for', () => {

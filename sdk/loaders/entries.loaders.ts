@@ -3,8 +3,8 @@ import { chunk, keyBy } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import { isSameEntry, type ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
-import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
-import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { pickNamedValues, tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
+import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { countEntries, readPage, searchEntries } from '#shared/queries/pages'
 import { compileListFilter, findEntries } from '#shared/queries/readable-list'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
@@ -92,7 +92,8 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
     },
     tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
       const elementsById = keyBy(localLists.read(listId).elements, ({ id }) => id)
-      return tryToMatchEntryForFilter({ entry: listEntry as ListEntry, filter, elementsById, userId } as never)
+      const named = pickNamedValues(filter as FilterTree, elementsById as never)
+      return tryToMatchEntryForFilter({ entry: listEntry as ListEntry, filter: named, elementsById, userId } as never)
     },
   }
 }
