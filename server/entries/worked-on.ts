@@ -22,9 +22,10 @@ const noWork: readonly number[] = [
 /** Automations have no `userId`. */
 const ofPeople = `SELECT type, elementId, content FROM activities
   WHERE listEntryId = ? AND created_at > ? AND userId IS NOT NULL AND userId IS NOT ? AND deprecated_at IS NULL ORDER BY id`
-/** Of hundreds that change at once, only the history of their list tells. */
-const ofMany = `SELECT 1 FROM activities
-  WHERE listId = ? AND listEntryId IS NULL AND isBulk = 1 AND created_at = ? AND userId IS NOT NULL AND userId IS NOT ?`
+/** Of hundreds that change at once, only the history of their list tells. Where some are restored, all get new numbers. */
+const ofMany = `SELECT 1 FROM activities WHERE listId = ? AND listEntryId IS NULL AND isBulk = 1
+  AND type = ${TYPE.BULK_COUNT} AND instr(content, 'areRestored') = 0
+  AND created_at = ? AND userId IS NOT NULL AND userId IS NOT ?`
 
 interface Since {
   /** Else since it was made. */

@@ -8,6 +8,7 @@ import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
 import type { Database } from '../runtime'
 import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
+import { placeInTree } from './place-in-tree'
 import { recurrenceUtils, type StoredRule } from './rules'
 
 /**
@@ -52,5 +53,7 @@ export function bringNextOfDone(
     template: withoutLaterLinks(step, rule, makeTemplate(step, entry)),
   }
   const date = recurrenceUtils.createRRule(fromHere).after(start)
-  if (date !== null) storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
+  if (date === null) return
+  const next = storeOccurrence({ database, step }, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
+  placeInTree(step, rule, entry, next, { from: start, to: date })
 }

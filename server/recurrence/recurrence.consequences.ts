@@ -4,6 +4,7 @@ import { recurrence } from '#shared/constants/data-model/recurrence'
 import { archiveEntries, deleteEntries } from '#shared/entries/archive'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
+import { getAllChildrenOfListEntry } from '#shared/entries/tree'
 import { isDone } from '#shared/tasks/tasks'
 import type { ResourceChange } from '../action'
 import { recordActivities } from '../activities/activities.consequences'
@@ -12,6 +13,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { findRestricted } from '../entries/leaving'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
 import type { VisibleList } from '../entries/visible-list'
+import { isWorkedOn } from '../entries/worked-on'
 import type { Database } from '../runtime'
 import { bringNextOfDone } from './next-task'
 import { findDateAt, findOccurrenceEntries, leaveOut, rememberPlaces } from './occurrences'
@@ -22,24 +24,41 @@ function repeatTask(database: Database, step: EntryStep, rule: StoredRule, befor
   if (taskData && !isDone(before, taskData)) bringNextOfDone({ database, step }, rule, before.uuid)
 }
 
+function withAllBelow(step: EntryStep, entry: ListEntry): ListEntry[] {
+  const { tree } = readRules(step, entry.listId)
+  return [entry, ...(tree ? getAllChildrenOfListEntry(step, tree, entry) : [])]
+}
+
 /**
  * Who opens a task again, such as by taking back its tick, has no use for the next one that this brought: it goes,
  * unless somebody has worked on it since.
  */
-function takeNextBack(step: EntryWriteStep, rule: StoredRule, before: ListEntry): void {
+function findNextToTakeBack(
+  database: Database,
+  step: EntryWriteStep,
+  rule: StoredRule,
+  before: ListEntry,
+): { opened: ListEntry; next: ListEntry } | undefined {
   const { taskData } = readRules(step, rule.listId)
   const entry = getEntry(step, rule.listId, before.uuid)
   const { occurrence } = entry
-  if (occurrence?.state !== recurrence.states.taskDone || !taskData || isDone(entry, taskData)) return
+  if (occurrence?.state !== recurrence.states.taskDone || !taskData || isDone(entry, taskData)) return undefined
   const [next, ...others] = findOccurrenceEntries(step, rule).filter(
     each => (each.occurrence?.sequence ?? 0) > occurrence.sequence,
   )
-  if (!next || others.length || next.updated_at !== next.created_at || next.comment_count || next.occurrence?.state)
-    return
-  const named = { listId: rule.listId, listEntryUuids: [next.uuid] }
+  if (!next || others.length || next.occurrence?.state) return undefined
+  return withAllBelow(step, next).some(each => isWorkedOn(database, each)) ? undefined : { opened: entry, next }
+}
+
+function takeBack(
+  step: EntryWriteStep,
+  { opened: { listId, uuid }, next }: { opened: ListEntry; next: ListEntry },
+): void {
+  const named = { listId, listEntryUuids: withAllBelow(step, next).map(each => each.uuid) }
   archiveEntries(step, named)
   deleteEntries(step, named)
-  step.put({ ...getEntry(step, rule.listId, before.uuid), occurrence: { ...occurrence, state: null } })
+  const opened = getEntry(step, listId, uuid)
+  step.put({ ...opened, occurrence: opened.occurrence && { ...opened.occurrence, state: null } })
 }
 
 function repeatTasks(consequence: Consequence): ResourceChange[] {
@@ -53,11 +72,11 @@ function repeatTasks(consequence: Consequence): ResourceChange[] {
   })
   if (!repeating.length) return []
   const repeated = changeEntries({ database, caller: { user }, now }, step => {
-    for (const { rule, before } of repeating)
-      if (step.entries(rule.listId).get(before.uuid)) {
-        repeatTask(database, step, rule, before)
-        takeNextBack(step, rule, before)
-      }
+    const present = repeating.filter(({ rule, before }) => step.entries(rule.listId).get(before.uuid))
+    for (const { rule, before } of present) repeatTask(database, step, rule, before)
+    // All are found before the first one goes, with which the others get new numbers.
+    const left = present.flatMap(({ rule, before }) => findNextToTakeBack(database, step, rule, before) ?? [])
+    for (const each of left) takeBack(step, each)
   }).changes
   // Others hear of the next one as of any other task. That it is taken back tells nobody anything.
   const added = repeated.filter(({ before }) => !before)

@@ -95,6 +95,38 @@ test('who opens a task again takes back the next one, unless somebody has worked
   ])
 })
 
+test('so it is when others were archived since, and its subtasks come and go with it', async () => {
+  const { act, change, entries, show, listId, field, stage, stages } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+  })
+  const title = `${field('title').uuid}_text` as const
+  const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
+  const add = (values: EntryValues) => act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, values)
+  const other = await add(toValue(title, 'Other'))
+  await change(done)
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: other.uuid }, {})
+  await change(open)
+  expect(await show()).toHaveLength(1)
+
+  // Its subtasks come again with it, open, and go with it.
+  const [task] = await entries()
+  await act('CREATE_SUBENTRY', { listId, uuid: task?.uuid as string }, {
+    subentry: { uuid: createUUID(), ...toValue(title, 'Load the van') },
+    listElementUuid: field('subtasks').uuid,
+  } as never)
+  const tree = `${field('subtasks').uuid}_parents` as const
+  const namesBelow = async () =>
+    (await entries()).flatMap(each => (each[tree]?.length ? [[each.displayString, each[stage]?.[0]]] : []))
+  await change(done)
+  expect(await namesBelow()).toEqual([
+    ['Load the van', stages[2]],
+    ['Load the van', stages[0]],
+  ])
+  await change(open)
+  expect(await namesBelow()).toHaveLength(1)
+})
+
 test('the answer to a repeating subtask that is done tells its parent as everybody else hears of it', async () => {
   const { act, change, entries, listId, field, stage, stages } = await repeat('2031-03-03', {
     type: 'task',
@@ -104,6 +136,9 @@ test('the answer to a repeating subtask that is done tells its parent as everybo
   const below = toValue(`${field('subtasks').uuid}_references`, [uuid as string])
   const parent = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, below)
   const answer = await change(toValue(stage, [stages[2]]))
+  expect(
+    (await entries()).filter(each => each[`${field('subtasks').uuid}_parents`]?.includes(parent.uuid)),
+  ).toHaveLength(2)
   const told = answer.entries?.find(each => each.uuid === parent.uuid)
   expect(told).toEqual((await entries()).find(each => each.uuid === parent.uuid))
 })
