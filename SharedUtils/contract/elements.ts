@@ -1,4 +1,5 @@
 /** What is done to the fields of a list, and to the order of the columns that their categories make. */
+import { based } from '#contract/base'
 import {
   actions,
   integer,
@@ -91,6 +92,7 @@ export const elementActions = actions({
         type: ['object', 'null'],
         customCheck: (given: unknown) => given === null || isFormerMap(given),
       },
+      ...based,
     },
     result: type<ListElement>(),
   },

@@ -1,7 +1,7 @@
 /**
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
-import { type Based, basedAsBefore } from '#contract/base'
+import { type Based, based, basedAsBefore } from '#contract/base'
 import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { anyJson, ids, isTimezone, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
@@ -278,6 +278,7 @@ export const entryActions = actions({
       anchorParents: { ...uuids, type: ['array', 'absent'] },
       targetDepth: integer,
       connected: { type: ['boolean', 'null', 'absent'] },
+      ...based,
     },
     result: type<{ entries: ListEntry[] }>(),
   },
@@ -373,7 +374,12 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { orderBy: { type: 'array', items: criterion, max: maxCriteria } },
+    payload: {
+      orderBy: { type: 'array', items: criterion, max: maxCriteria },
+      /** Instead, for an undo: where the entries stood before, by their uuids. */
+      places: { type: ['object', 'absent'], values: { type: 'number' }, max: maxEntriesPerRequest },
+      ...based,
+    },
     result: type<{ isSaved: true }>(),
   },
 })

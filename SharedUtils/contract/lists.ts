@@ -1,5 +1,6 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
 import type { PublicUser } from '#contract/accounts'
+import { based } from '#contract/base'
 import {
   type AllId,
   actions,
@@ -198,8 +199,8 @@ export const listActions = actions({
       resourceType: { type: ['string', 'absent'], customCheck: isAmong(listResourceTypes) },
     },
   },
-  UPDATE_LIST: { ...ofList, payload: listFields },
-  UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility } },
+  UPDATE_LIST: { ...ofList, payload: { ...listFields, ...based } },
+  UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility, ...based } },
   UPDATE_LIST_BACKGROUND: { ...ofList, payload: background },
   REORDER_LISTS_OF_WORKSPACE: {
     resource: 'WORKSPACE',
@@ -211,7 +212,7 @@ export const listActions = actions({
   MOVE_LIST_TO_WORKSPACE: {
     resource: 'WORKSPACES_WITH_LISTS',
     identifiers: {},
-    payload: { listId: integer, workspaceId: integer, beforeAnchorId: optionalInteger },
+    payload: { listId: integer, workspaceId: integer, beforeAnchorId: optionalInteger, ...based },
     result: type<null>(),
   },
   DEPRECATE_LIST: { ...ofList, payload: {} },
@@ -244,11 +245,14 @@ export const listRequests = requests({
   'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer },
   'PUT workspaces/:workspaceAllId/lists/sort': { body: reordering, answer: type<List[]>() },
   'GET lists/:listAllId': { isOpenToGuests: true, answer },
-  'PUT lists/:listAllId': { body: listFields, answer },
-  'PUT lists/:listAllId/visibility': { body: { visibility }, answer },
+  'PUT lists/:listAllId': { body: listActions.UPDATE_LIST.payload, answer },
+  'PUT lists/:listAllId/visibility': { body: listActions.UPDATE_LIST_VISIBILITY.payload, answer },
   'PUT lists/:listAllId/background': { body: background, answer },
   /** Answers with the lists that lie there now. */
-  'PUT lists/:listAllId/move/:workspaceAllId': { body: { beforeAnchorId: optionalInteger }, answer: type<List[]>() },
+  'PUT lists/:listAllId/move/:workspaceAllId': {
+    body: { beforeAnchorId: optionalInteger, ...based },
+    answer: type<List[]>(),
+  },
   'DELETE lists/:listAllId': { answer },
   'GET users/me/deprecated-lists': { answer: type<List[]>() },
   'GET workspaces/:workspaceAllId/deprecated-lists': { answer: type<List[]>() },

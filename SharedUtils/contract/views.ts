@@ -1,4 +1,5 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
+import { based } from '#contract/base'
 import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
@@ -66,6 +67,7 @@ const viewFields = {
 } as const
 const changedFields = {
   ...viewFields,
+  ...based,
   /** The names of the settings that change; all others stay as they are stored. Absent: all are replaced. */
   changedSettings: { type: ['array', 'absent'], items: string, max: 10_000 },
   /** Of a dashboard, by their uuids; null removes one. All others stay. */

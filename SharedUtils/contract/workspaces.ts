@@ -3,6 +3,7 @@
  * `sortedWorkspaceIds`.
  */
 import type { Access } from '#contract/accesses'
+import { based } from '#contract/base'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
@@ -41,12 +42,16 @@ export const workspaceActions = actions({
   },
   /** Two people have one chat, whoever of them begins it. */
   ENSURE_PRIVATE_CHAT: { ...ofWorkspace, identifiers: {}, payload: { targetUserId: integer } },
-  UPDATE_WORKSPACE: { ...ofWorkspace, payload: placeFields },
-  UPDATE_WORKSPACE_VISIBILITY: { ...ofWorkspace, payload: { visibility } },
+  UPDATE_WORKSPACE: { ...ofWorkspace, payload: { ...placeFields, ...based } },
+  UPDATE_WORKSPACE_VISIBILITY: { ...ofWorkspace, payload: { visibility, ...based } },
   /** Null: to the top. Without an anchor it comes first. */
   MOVE_WORKSPACE_TO_WORKSPACE: {
     ...ofWorkspace,
-    payload: { parentWorkspaceId: { type: ['number', 'null'], default: null }, beforeAnchorId: optionalInteger },
+    payload: {
+      parentWorkspaceId: { type: ['number', 'null'], default: null },
+      beforeAnchorId: optionalInteger,
+      ...based,
+    },
   },
   REORDER_WORKSPACES_OF_WORKSPACE: { ...ofWorkspace, payload: reordering },
   /** With all that lies in it. */
@@ -83,8 +88,11 @@ export const workspaceRequests = requests({
   },
   'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },
   'GET workspaces/:workspaceAllId': { isOpenToGuests: true, answer },
-  'PUT workspaces/:workspaceAllId': { body: placeFields, answer },
-  'PUT workspaces/:workspaceAllId/visibility': { body: { visibility }, answer },
+  'PUT workspaces/:workspaceAllId': { body: workspaceActions.UPDATE_WORKSPACE.payload, answer },
+  'PUT workspaces/:workspaceAllId/visibility': {
+    body: workspaceActions.UPDATE_WORKSPACE_VISIBILITY.payload,
+    answer,
+  },
   'PUT workspaces/:workspaceAllId/move': {
     body: workspaceActions.MOVE_WORKSPACE_TO_WORKSPACE.payload,
     answer: type<{ user: User; workspaces: Workspace[] }>(),

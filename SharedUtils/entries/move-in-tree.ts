@@ -3,6 +3,7 @@ import type { ActionObject, AllId, PayloadOf } from '#contract/define'
 import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
+import { isLeftToOthers } from '../utils/merge'
 import type { EntryData, EntryStep } from './data'
 import { findRoots, settleRoots, settleRootsWithout } from './roots'
 import { findEntries, findEntry, getEntry, readRules, type SubentryTree, toValue, writeEntry } from './rules'
@@ -71,17 +72,23 @@ function findRootAbove(
   return minOf(before, (root, other) => compare(other, root))
 }
 
+/** `above`: from the top down to the entry above. */
+function findTarget(data: EntryData, tree: SubentryTree, move: Move) {
+  const { anchor, depth: targetDepth } = findPlace(data, tree, move)
+  const above = anchor ? [...(anchor[tree.parents] ?? []), anchor.uuid] : []
+  const parentUuid = targetDepth > 0 ? above[Math.min(targetDepth, above.length) - 1] : undefined
+  return { above, targetDepth, parent: findEntry(data, tree.listId, parentUuid) }
+}
+
 export function moveInTree(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid } = move
   const tree = getTree(step, move)
   const entry = getEntry(step, listId, uuid)
   if (entry.deprecated_at) throw new TavrikError('NOT_FOUND', `ListEntry ${uuid} could not be found.`)
+  // An undo leaves it where somebody else has put it since.
+  if (isLeftToOthers({ parent: entry[tree.parents]?.at(-1) }, move)) return entry
   numberAtFirst(step, tree, entry)
-  const { anchor, depth: targetDepth } = findPlace(step, tree, move)
-  /** From the top down to the entry above. */
-  const above = anchor ? [...(anchor[tree.parents] ?? []), anchor.uuid] : []
-  const parent = targetDepth > 0 ? findEntry(step, listId, above[Math.min(targetDepth, above.length) - 1]) : undefined
-
+  const { above, parent, targetDepth } = findTarget(step, tree, move)
   if (parent) moveBelow(step, tree, uuid, parent, above[targetDepth])
   else moveToTop(step, tree, uuid, findEntry(step, listId, above[0]), move.connected)
   return getEntry(step, listId, uuid)
@@ -165,6 +172,20 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
       connected: entry[tree.connected],
     }),
   }
+}
+
+/** Whether the entry stands below the parent to which such a move leads. */
+export function isBelowTarget(data: EntryData, move: Move): boolean {
+  const tree = getTree(data, move)
+  const { parent } = findTarget(data, tree, move)
+  return (getEntry(data, move.listId, move.uuid)[tree.parents]?.at(-1) ?? undefined) === parent?.uuid
+}
+
+/** The same for a move that somebody has made themselves: who has found the entry below another parent since has moved it. */
+export function undoOfOwnMove(data: EntryData, move: Move): ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'> {
+  const undo = undoOfMoveInTree(data, move)
+  const { parent } = findTarget(data, getTree(data, move), move)
+  return { ...undo, payload: { ...undo.payload, base: { undoes: 'step', values: { parent: parent?.uuid ?? null } } } }
 }
 
 /**

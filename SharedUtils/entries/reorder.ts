@@ -59,6 +59,17 @@ export function baseOfMove(move: Partial<Move>): Base<EntryValues> {
   return base.values ? { undoes: 'step', ...base } : base
 }
 
+/** Between which entries somebody has put one, by their uuids. */
+type Neighbours = readonly [before: string | null, behind: string | null]
+
+/** Others may have moved it elsewhere. Where they moved its neighbours it is still in its place. */
+function isMovedByOthers(data: EntryData, entry: ListEntry, move: Partial<Move>): boolean {
+  const { place } = (baseOf<{ place?: Neighbours }>(move).values ?? {}) as { place?: Neighbours }
+  if (!place || entry.updated_by === data.user?.id) return false
+  const [before, behind] = place.map(uuid => findEntry(data, entry.listId, uuid ?? undefined))
+  return Boolean((before && compareOrder(before, entry) > 0) || (behind && compareOrder(entry, behind) > 0))
+}
+
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup } = move
   const base = baseOfMove(move)
@@ -66,7 +77,7 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   const entry = getEntry(step, listId, uuid)
   const moved = readValues(rules, move)
   const values = keepWorkOfOthers(rules, entry, moved, base)
-  const isLeftAlone = Object.keys(values).length < Object.keys(moved).length
+  const isLeftAlone = Object.keys(values).length < Object.keys(moved).length || isMovedByOthers(step, entry, move)
   const anchor = beforeAnchorUuid ? findAnchor(step, move, beforeAnchorUuid) : undefined
   // Behind an entry of which nothing is known any more it stays where it is, but for its column.
   const isPlaceLost = beforeAnchorUuid && !anchor
@@ -83,14 +94,36 @@ export const behind = (
 ): Pick<PayloadOf<'REORDER_LIST_ENTRY'>, 'beforeAnchorUuid' | 'anchorSortOrder'> =>
   anchor ? { beforeAnchorUuid: anchor.uuid, anchorSortOrder: sortOrderOf(anchor) } : { beforeAnchorUuid: null }
 
+const isBehind = (other: ListEntry, place: ListEntry) => compareOrder(other, place) > 0
+function findBefore(data: EntryData, entry: ListEntry): ListEntry | undefined {
+  let before: ListEntry | undefined
+  for (const other of findNeighbours(data, entry))
+    if (isBehind(entry, other) && (!before || isBehind(other, before))) before = other
+  return before
+}
+
+/** Whether such a move has put the entry where it was to stand. Of an anchor that is gone nobody can tell. */
+export function isRightBehindAnchor(data: EntryData, move: Pick<Move, 'listId' | 'uuid'> & Partial<Move>): boolean {
+  const { listId, uuid, beforeAnchorUuid } = move
+  const anchor = findEntry(data, listId, beforeAnchorUuid ?? undefined)
+  if (beforeAnchorUuid === undefined || (beforeAnchorUuid && (!anchor || anchor.deprecated_at))) return true
+  return findBefore(data, getEntry(data, listId, uuid))?.uuid === anchor?.uuid
+}
+
+const withPlace = (base: Base<EntryValues>, place: Neighbours): Base => ({ ...base, values: { ...base.values, place } })
+
 export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'REORDER_LIST_ENTRY'> {
   const { listId, uuid, elementIdX, elementIdY, sortOrder } = move
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
-  let before: ListEntry | undefined
-  for (const other of findNeighbours(data, { listId, uuid })) {
-    if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
-  }
+  const before = findBefore(data, entry)
+  const anchor = move.beforeAnchorUuid ? findAnchor(data, move, move.beforeAnchorUuid) : undefined
+  let next: ListEntry | undefined
+  for (const other of findNeighbours(data, { listId, uuid }))
+    if ((!anchor || isBehind(other, anchor)) && (!next || isBehind(next, other))) next = other
+  // Among entries of other lists its neighbours say nothing.
+  const hasNeighbours = sortOrder === undefined && !move.shouldBeLastInGroup
+  const place: Neighbours = hasNeighbours ? [anchor?.uuid ?? null, next?.uuid ?? null] : [null, null]
   const given = readValues(rules, move)
   const valuesOf = (elementId: number | null | undefined) =>
     elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])
@@ -103,7 +136,7 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
       elementIdY,
       valuesX: valuesOf(elementIdX),
       valuesY: valuesOf(elementIdY),
-      base: baseOfUndo(data, rules, entry, given),
+      base: withPlace(baseOfUndo(data, rules, entry, given), place),
     },
   }
 }

@@ -3,7 +3,7 @@
  * value of an entry as for the name of a list. What has room for both (people, labels, words) brings its own `join`.
  */
 import { isEqual, isPlainObject } from 'es-toolkit'
-import type { Base } from '#contract/base'
+import { type Base, type Based, baseOf, withoutBase } from '#contract/base'
 
 /** What a user began with, what is stored by now, and what the user made of it. */
 export type Versions = readonly [began: unknown, stored: unknown, written: unknown]
@@ -31,4 +31,21 @@ export function mergeValues<Values extends object>(stored: object, written: Valu
     return [name, mergeValue(versions, base.undoes !== undefined)]
   })
   return Object.fromEntries(merged)
+}
+
+/** What a change makes of a record. */
+export const mergeChange = <Change extends Based>(stored: object | undefined, change: Change) =>
+  mergeValues(stored ?? {}, withoutBase(change), baseOf(change))
+
+/** The change that puts back what stood there before this one. */
+export const takingBack = <Values extends object>(change: Values, before: Values): Values & Pick<Based, 'base'> => ({
+  ...before,
+  base: { values: withoutBase(change), undoes: 'step' },
+})
+
+/** Whether an undo finds any of these values changed since: what is moved as a whole stays where somebody else put it. */
+export const isLeftToOthers = (stored: object, change: Based): boolean => {
+  const { values, undoes } = baseOf<Record<string, unknown>>(change)
+  const held = stored as Record<string, unknown>
+  return undoes !== undefined && Object.entries(values ?? {}).some(([name, made]) => !isSame(made, held[name]))
 }

@@ -3,16 +3,18 @@
  * changed piece by piece, since several people work on them at once. Of all others a change replaces those that it names,
  * or all.
  */
-import { omit } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
 import { changeForm, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
+import { isLeftToOthers } from '../utils/merge'
 import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
 import { changeViewSettings, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
-interface ViewChange {
+interface ViewChange extends Based {
   settings?: object | undefined
   changedSettings?: unknown[] | undefined
   nodePositions?: object | undefined
@@ -27,7 +29,18 @@ interface ViewChange {
 const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
 const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings
 
-export function changeView(stored: Settings, change: ViewChange): Settings {
+/** Of what others have set up anew since, an undo takes nothing back. */
+function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
+  const { undoes, values } = baseOf<{ settings?: Settings }>(change)
+  const made = values?.settings
+  const isLeft = (name: string) =>
+    made !== undefined && isLeftToOthers(stored, { base: { undoes, values: { [name]: made[name] } } })
+  const changedSettings = change.changedSettings?.filter(name => !isLeft(name as string))
+  return changedSettings ? { ...change, changedSettings } : change
+}
+
+export function changeView(stored: Settings, wanted: ViewChange): Settings {
+  const change = leaveToOthers(stored, wanted)
   const { pages: changed, ...others } = changeViewSettings(stored, change)
   const { changedWidgets, usualWidgets, seenWidgets } = change
   const settings = changedWidgets
@@ -39,12 +52,15 @@ export function changeView(stored: Settings, change: ViewChange): Settings {
 }
 
 /** Takes a change back, and nothing that others have done since. */
-export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
+export function undoOfView(stored: Settings, change: ViewChange, named: object = {}): ViewChange {
+  const changed = change.changedSettings as string[] | undefined
+  const made = changed && { settings: pick(changeView(stored, change), changed) }
   const undo = undoOfViewChange(stored, change)
   const settings =
     undo.settings && (namesPages(change) ? { pages: [], ...undo.settings } : omit(undo.settings, ['pages' as never]))
   return {
     ...undo,
+    base: { undoes: 'step', values: { ...named, ...made } },
     ...(settings && { settings }),
     ...(change.changedWidgets && {
       changedWidgets: undoOfWidgetChanges(stored.widgets ?? change.usualWidgets, change.changedWidgets),

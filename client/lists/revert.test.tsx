@@ -3,7 +3,7 @@ import { peek, setTexts } from '#client/core'
 import shellTexts from '#localization/en/changes.json'
 import entryTexts from '#localization/en/lists.entries.json'
 import listTexts from '#localization/en/lists.json'
-import { anEntry } from '#shared/entries/testing'
+import { anEntry, taskFields } from '#shared/entries/testing'
 import { pageServices } from '../core/testing'
 import { openTestStore } from '../store/testing'
 import toasts from '../ui/toast/tavrik.ui.module'
@@ -61,4 +61,17 @@ test('of a change in an entry that was archived because of it undo says where th
   const press = toast?.onCustomButtonClicked as (() => void) | undefined
   press?.()
   await expect.poll(async () => (await logo.load()).deprecated_at).toBeFalsy()
+})
+
+test('so it does after a change of several, also where they were moved meanwhile', async () => {
+  const { ToastService, store, server, revert } = await open('Logo', 'Poster')
+  const entries = store.entries({ listId: 1 })
+  const message = () => peek(ToastService.toasts$).at(-1)?.message
+  const listEntryUuids = ['Logo', 'Poster']
+  const { id: listElementId = 0 } = taskFields.find(({ isPrimary }) => isPrimary) ?? {}
+  const change = { listElementId, listEntryUuids, bulkAction: 'set', value: 'Done', filter: null }
+  await store.dispatch(entries.bulkAction(change))
+  await server.doElsewhere(store.entry({ listId: 1, uuid: 'Poster' }).deprecate())
+  await revert('UNDO')
+  expect(message()).toBe('It is in the archive by now.')
 })

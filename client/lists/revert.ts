@@ -4,7 +4,9 @@
  */
 import { type Needs, text } from '#client/core'
 import { describeError, dismissUndoOffers, nameChange } from '#client/shell'
+import type { Toast } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
+import { textEllipsis } from '#shared/formats/entries'
 
 /** In milliseconds. */
 const [glance, reading, choosing] = [1500, 3000, 10_000]
@@ -38,30 +40,48 @@ async function revertOne(
       type: 'success',
       title: text(`REVERT.${way}`, { change: change ? nameChange(change) : '' }),
     })
-    const archived = change?.action === 'UPDATE_LIST_ENTRY' && (await findArchived(TavrikStore, change.identifiers))
-    if (archived) {
-      toast.update({
-        message: text('REVERT.IS_ARCHIVED'),
-        showCustomButton: true,
-        customButtonText: text('BUTTONS.RESTORE'),
-        onCustomButtonClicked: () => void TavrikStore.dispatch(archived.restore()),
-      })
-      toast.setToastTimeout(choosing)
-    } else toast.setToastTimeout(glance)
+    const gone = change && (await findGone(TavrikStore, change))
+    if (gone) toast.update(gone)
+    toast.setToastTimeout(gone ? choosing : glance)
   } catch (error) {
     toast.update({ ...over, type: 'error', title: text(`${way}_FAILED`), message: sayWhy(error) })
     toast.setToastTimeout(reading)
   }
 }
 
+/** They leave their entries in the list. */
+const staying: readonly string[] = ['UPDATE_LIST_ENTRY', 'REORDER_LIST_ENTRY', 'BULK_ACTION_LIST_ENTRIES']
+
 /**
- * An automation may have archived the entry because of what was taken back now: nobody would see that it has changed
- * again.
+ * An automation may have archived the entries because of what was taken back now, or somebody has moved them: nobody would
+ * see that they have changed again.
  */
-async function findArchived({ entry }: Needs<'TavrikStore'>['TavrikStore'], identifiers: unknown) {
-  const accessor = entry(identifiers as { listId: number; uuid: string })
-  const found = await accessor.load().catch(() => undefined)
-  return found?.deprecated_at ? accessor : undefined
+async function findGone(
+  store: Needs<'TavrikStore'>['TavrikStore'],
+  { action, identifiers, entryUuids }: NonNullable<ReturnType<typeof store.getNextChange>>,
+): Promise<Parameters<Toast['update']>[0] | undefined> {
+  if (!staying.includes(action)) return undefined
+  const { listId, uuid } = identifiers as { listId: number; uuid?: string }
+  const uuids = uuid ? [uuid] : [...(entryUuids ?? [])]
+  const entries = store.entries({ listId })
+  const found = uuids.length ? await entries.loadViaUUID({ uuids, allowDeprecated: true }).catch(() => []) : []
+  const archived = found.filter(({ deprecated_at, movedTo }) => deprecated_at && !movedTo)
+  if (archived.length) {
+    const listEntryUuids = archived.map(each => each.uuid)
+    return {
+      message: text('REVERT.IS_ARCHIVED'),
+      showCustomButton: true,
+      customButtonText: text('BUTTONS.RESTORE'),
+      onCustomButtonClicked: () => void store.dispatch(entries.restore({ listEntryUuids })),
+    }
+  }
+  const movedTo = found.find(entry => entry.movedTo)?.movedTo
+  if (!movedTo) return undefined
+  const list = await store
+    .list({ id: movedTo.listId })
+    .load()
+    .catch(() => undefined)
+  return { message: text('REVERT.IS_MOVED', { list: list?.name ?? textEllipsis }) }
 }
 
 function sayWhy(error: unknown): string {

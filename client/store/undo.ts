@@ -21,7 +21,7 @@ export interface History {
   canDiscard(step: string): boolean
   getLastStep(): string | undefined
   /** What the next step back or forward is about, to be said after it. */
-  getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers'> | undefined
+  getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers' | 'entryUuids'> | undefined
   /** Whoever knows the screens says what they are about. */
   followChangeContext(context: ChangeContext): void
 }
@@ -40,6 +40,8 @@ export interface UndoableChange {
   action: string
   /** What it was about. */
   identifiers?: unknown
+  /** Of a change of many entries those that it names. */
+  entryUuids?: readonly string[] | undefined
   /** Changes that share it are taken back together, and come back together. */
   step?: string
 }

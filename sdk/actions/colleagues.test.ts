@@ -527,6 +527,60 @@ test('whoever sets a value for many entries is told once whose choices it replac
   mara.end()
 })
 
+test('whoever changes many, or drags a card, without a connection hears where they are by now', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, stages, workspaceId } = opened
+  const { id: targetListId } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Autumn', resourceType: 'database' },
+    { workspaceAllId: workspaceId },
+  )
+  const title = `${field('title').uuid}_text` as const
+  const [moved, movedToo, archived, dragged] = Array.from({ length: 4 }, () => createUUID()) as [string, ...string[]]
+  const titles = {
+    [moved]: 'Tent',
+    [movedToo as string]: 'Stage',
+    [archived as string]: 'Sign',
+    [dragged as string]: 'Van',
+  }
+  const entries = Object.entries(titles).map(([uuid, text]) => ({ uuid, ...toValue(title, text) }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  const mara = await openPerson(opened, opened.signInSample())
+  mara.setOnline(false)
+  const dispatch = (action: AnyAction) => mara.optimisticState.dispatch({ ...action, uuid: createUUID() } as never)
+  const payload = { listElementId: field('notes').id, bulkAction: 'set', value: 'Ask Ana', filter: null }
+  await dispatch({
+    action: 'BULK_ACTION_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { ...payload, listEntryUuids: [moved, movedToo, archived] } as never,
+  })
+  await dispatch({
+    action: 'REORDER_LIST_ENTRY',
+    identifiers: { listId, uuid: dragged as string },
+    payload: { beforeAnchorUuid: null, elementIdX: field('stage').id, valuesX: [stages[2]] },
+  })
+  const leaving = [moved, movedToo, dragged] as string[]
+  const listEntryUuidMap = Object.fromEntries(leaving.map(uuid => [uuid, createUUID()]))
+  const move = {
+    listEntryUuids: leaving,
+    listEntryUuidMap,
+    targetListId: targetListId as number,
+    deprecateSourceEntries: true,
+  }
+  await ask('PUT lists/:listAllId/entries-bulk/move', move, list)
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [archived] }, list)
+  mara.setOnline(true)
+  await mara.catchUp()
+  const told = mara.events.flatMap(event => (event.name === 'workerError' ? event.data : []))
+  expect(told).toMatchObject([
+    { entry: 'Tent, Stage', value: 'Ask Ana', movedTo: { listId: targetListId } },
+    { entry: 'Sign', value: 'Ask Ana' },
+    { entry: 'Van', value: 'Done', movedTo: { listId: targetListId } },
+  ])
+  mara.end()
+})
+
 test('one undo of a value of many leaves alone what a colleague has decided since, whatever the field holds', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

@@ -7,6 +7,7 @@ import { narrowFieldChange, withOtherSettings } from '#shared/elements/change-se
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
+import { mergeChange, takingBack } from '#shared/utils/merge'
 import { mergeCategories } from '#shared/views/categories'
 import { moveColumn, moveElement } from '#shared/views/order'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
@@ -65,6 +66,9 @@ const categoryKeys = [
   'updated_at',
   'deprecated_at',
 ]
+
+/** In characters. */
+const maxUndoLength = 200_000
 
 /** What the server is told of a changed field. */
 function bodyOf(payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): Partial<ListElement> {
@@ -140,8 +144,16 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: isHeld,
     optimistic: (step, action) =>
       change(step, action, ({ elementData }) => ({
-        elementData: { ...elementData, mindmapData: action.payload.mindmapData },
+        elementData: { ...elementData, ...mergeChange(elementData ?? {}, action.payload) },
       })),
+    /** The drawing is stored as a whole, and the way back would hold two of a large one. */
+    getUndoAction(data, { identifiers, payload }) {
+      const { mindmapData = null } = data.get('LIST_ELEMENT', identifiers)?.elementData ?? {}
+      const before = takingBack(payload, { mindmapData: mindmapData as object | null })
+      return JSON.stringify(before).length > maxUndoLength
+        ? null
+        : { action: 'UPDATE_MINDMAP', identifiers, payload: before }
+    },
     isReplacedByLater: true,
     save: async ({ askQuietly, identifiers, payload }) =>
       pickOut(

@@ -14,13 +14,8 @@ import {
   undoOfArchiveEntries,
   undoOfRestoreEntries,
 } from '#shared/entries/archive'
-import {
-  convertChecklistToSubentries,
-  undoOfUpdateChecklists,
-  updateChecklists,
-  writtenItems,
-} from '#shared/entries/checklists'
-import { moveInTree, undoOfMoveInTree, withPlaceOfAnchor } from '#shared/entries/move-in-tree'
+import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
+import { moveInTree, undoOfOwnMove, withPlaceOfAnchor } from '#shared/entries/move-in-tree'
 import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reorder'
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -30,7 +25,7 @@ import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, findKnownUntil, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues, tellOfArchived, tellOfReplacedValues } from './lost-values'
+import { lostValues, tellOfReplacedValues } from './lost-values'
 import { freeWaiting } from './waiting'
 import { withWholeDates } from './whole-dates'
 
@@ -104,11 +99,8 @@ export default defineHandlers(collaborators => {
         void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, change: payload }),
       getUndoAction: (data, { identifiers, payload }) =>
         undoOfUpdateChecklists(entryData(data), { ...identifiers, change: payload }),
-      async save({ ask, identifiers, payload, about }) {
-        const entry = await ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers))
-        tellOfArchived(collaborators, about, entry, writtenItems(payload))
-        return entry
-      },
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
       getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
     },
     CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
@@ -197,8 +189,7 @@ export default defineHandlers(collaborators => {
         const parents = (element && entry[subentryKeysOf(element).parents]) ?? []
         return { entries: [entry, ...findEntries(entryData(data), listId, parents.slice(-1))] }
       },
-      getUndoAction: (data, { identifiers, payload }) =>
-        undoOfMoveInTree(entryData(data), { ...identifiers, ...payload }),
+      getUndoAction: (data, { identifiers, payload }) => undoOfOwnMove(entryData(data), { ...identifiers, ...payload }),
       save: ({ data, ask, askQuietly, identifiers, payload }) =>
         (isListKept(data, identifiers) ? askQuietly : ask)(
           'PUT lists/:listAllId/entries/:entryAllId/path',

@@ -43,7 +43,7 @@ interface Parts {
   answers: PendingAnswers
   getHandler(name: string): AnyHandler
   joinRun: Handlers['joinRun']
-  findLeftAlone: Handlers['findLeftAlone']
+  findNotices: Handlers['findNotices']
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
   drop(uuid: string, error: unknown): Promise<void>
   /** Only these. */
@@ -52,7 +52,7 @@ interface Parts {
 
 export function makeFlush(
   collaborators: Collaborators,
-  { queue, view, answers, getHandler, joinRun, findLeftAlone, drop, dropThese }: Parts,
+  { queue, view, answers, getHandler, joinRun, findNotices, drop, dropThese }: Parts,
 ): Flush {
   const { connectionChecker, emitEvent, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
@@ -184,8 +184,7 @@ export function makeFlush(
     const uuids = actions.map(({ uuid }) => uuid)
     try {
       const { state, changes: answered } = inMemoryDb.getData().change(merge)
-      const leftAlone = findLeftAlone(state, actions)
-      if (leftAlone) emitEvent({ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone })
+      for (const notice of findNotices(state, actions)) emitEvent(notice)
       await ensureStatesAreLoaded(
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),

@@ -4,7 +4,7 @@ import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import type { AnyAction, Ask, Data, DataState, DataStep, ErrorMessage } from '../interfaces'
 import type { describeChange } from './describe-change'
 import type { joinRun } from './join-run'
-import type { findLeftAlone } from './left-alone'
+import type { findNotices } from './notices'
 
 /** An action as those see it who carry out any of them. */
 export interface AnyActed {
@@ -37,7 +37,7 @@ export interface Handlers {
   /** Also only then: no queue needs it before, and signing in does not wait for it. */
   joinRun: typeof joinRun
   describeChange: typeof describeChange
-  findLeftAlone: typeof findLeftAlone
+  findNotices: typeof findNotices
 }
 
 /**

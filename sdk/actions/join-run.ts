@@ -1,5 +1,6 @@
 /** Changes of one record that follow each other directly go to the server as one. */
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { QueuedAction } from '#contract/store'
 import { joinFieldChanges } from '#shared/elements/change-settings'
 import { canJoinFormChanges, type FormChange, joinFormChanges } from '#shared/forms/form-change'
@@ -17,8 +18,9 @@ const alike = [
   'priority',
   'availableOffline',
 ] as const satisfies (keyof QueuedAction)[]
-const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }: QueuedAction) =>
-  !wasSent && !error && !transactionId && !dependentOnTransactionId
+/** What an undo takes back is none of what comes before or behind it. */
+const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId, payload }: QueuedAction) =>
+  !wasSent && !error && !transactionId && !dependentOnTransactionId && !baseOf((payload ?? {}) as object).undoes
 
 /**
  * Each holds only what it changes. Settings are merged by key on the server, too; those of a view may replace the former

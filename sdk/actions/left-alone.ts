@@ -8,10 +8,13 @@ import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedSince, QueuedAction } from '#contract/store'
 import { keyOfBulk } from '#shared/entries/bulk'
+import { isBelowTarget } from '#shared/entries/move-in-tree'
+import { isRightBehindAnchor } from '#shared/entries/reorder'
 import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
 import type { Data } from '../interfaces'
+import { entryData } from './entry-data'
 import { nameSome } from './name-some'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
@@ -76,9 +79,46 @@ function findStillThere(data: Data, { action, identifiers, payload: sent }: Queu
   return named.filter(entry => entry !== undefined && !entry.deprecated_at) as ListEntry[]
 }
 
+/** Of lists, folders and views: the names of those that others have named, moved or set up anew. */
+function findLeftPlaces(data: Data, { resource, identifiers, payload: sent }: QueuedAction): string[] {
+  const payload = (sent ?? {}) as Record<string, unknown>
+  const { values, undoes } = baseOf<Record<string, unknown>>(payload)
+  const isOfEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES'
+  if (!undoes || !values || isOfEntries) return []
+  const held =
+    typeof payload.listId === 'number'
+      ? data.get('LIST', { id: payload.listId })
+      : data.get(resource, identifiers as never)
+  const { elementData, ...others } = (held ?? {}) as Record<string, unknown>
+  const record = held && { ...others, ...(elementData as object) }
+  const isLeft = (made: object, wanted: Record<string, unknown>, stored: Record<string, unknown>): boolean =>
+    Object.keys(made).some(name =>
+      name === 'settings'
+        ? isLeft(made[name as never] as object, wanted[name] as typeof wanted, (stored[name] ?? {}) as typeof wanted)
+        : !isSame(wanted[name] ?? null, stored[name] ?? null),
+    )
+  return record && isLeft(values, payload, record) ? [String(record.name ?? '')] : []
+}
+
+/** Entries that others have moved since, in the manual order or to another parent. */
+function findMoved(data: Data, { action, identifiers, payload: sent }: QueuedAction): ListEntry[] {
+  if (action !== 'REORDER_LIST_ENTRY' && action !== 'UPDATE_PATH_OF_LIST_ENTRY') return []
+  const payload = (sent ?? {}) as object
+  const entry = data.get('LIST_ENTRY', identifiers as { listId: number; uuid: string })
+  if (!entry || !baseOf(payload).undoes) return []
+  const { listId, uuid } = entry
+  const move = { listId, uuid, ...payload }
+  const isBack =
+    action === 'REORDER_LIST_ENTRY'
+      ? isRightBehindAnchor(entryData(data), move)
+      : isBelowTarget(entryData(data), move as never)
+  return isBack ? [] : [entry]
+}
+
 /** `data`: with the server's answer. */
 export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): ChangedSince | undefined {
-  const leftAlone = new Map(actions.flatMap(action => findStillThere(data, action)).map(entry => [entry.uuid, entry]))
+  const found = actions.flatMap(action => [...findStillThere(data, action), ...findMoved(data, action)])
+  const leftAlone = new Map(found.map(entry => [entry.uuid, entry]))
   for (const { listId, uuid, values, seen } of actions.flatMap(action => findWanted(data, action))) {
     const entry = data.get('LIST_ENTRY', { listId, uuid })
     const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
@@ -92,7 +132,7 @@ export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): Cha
     }
     if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)
   }
-  if (!leftAlone.size) return undefined
-  const titles = Array.from(leftAlone.values(), ({ displayString }) => displayString)
-  return { count: leftAlone.size, entries: nameSome(titles) }
+  const places = actions.flatMap(action => findLeftPlaces(data, action))
+  const titles = [...Array.from(leftAlone.values(), ({ displayString }) => displayString), ...places]
+  return titles.length ? { count: titles.length, entries: nameSome(titles) } : undefined
 }

@@ -1,9 +1,10 @@
 /** Lists as wholes. What the server alone can make of one (a new one, a copy, its archive) waits for the server. */
-import { omit } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'
 import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, withArrivedList, withMoved } from '#shared/places/order'
+import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import {
   changeList,
@@ -74,15 +75,18 @@ export default defineHandlers(collaborators => {
         return list ? { action: 'UPDATE_LIST', identifiers, payload: formerValues(listFields, payload, list) } : null
       },
       save: ({ ask, identifiers, payload }) =>
-        ask('PUT lists/:listAllId', givenValues(listFields, payload), at(identifiers)),
+        ask('PUT lists/:listAllId', { ...givenValues(listFields, payload), base: payload.base }, at(identifiers)),
       getErrorMessage: (data, action) => naming(textOfUpdate(action.payload))(data, action),
     },
     UPDATE_LIST_VISIBILITY: {
       ...ofList,
-      optimistic: (step, { identifiers, payload: { visibility } }) => changeList(step, identifiers.id, { visibility }),
-      getUndoAction(data, { identifiers }) {
+      optimistic: (step, { identifiers, payload }) =>
+        changeList(step, identifiers.id, mergeChange(step.get('LIST', identifiers), payload)),
+      getUndoAction(data, { identifiers, payload }) {
         const list = data.get('LIST', identifiers)
-        return list ? { action: 'UPDATE_LIST_VISIBILITY', identifiers, payload: { visibility: list.visibility } } : null
+        return list
+          ? { action: 'UPDATE_LIST_VISIBILITY', identifiers, payload: takingBack(payload, pick(list, ['visibility'])) }
+          : null
       },
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/visibility', payload, at(identifiers)),
       getErrorMessage: naming('UPDATE_LIST_VISIBILITY_FAILED'),
@@ -119,23 +123,25 @@ export default defineHandlers(collaborators => {
       getErrorMessage: (data, { payload }) => failure(data, 'REORDER_LIST_FAILED', { listId: payload.toSortId }),
     },
     MOVE_LIST_TO_WORKSPACE: {
-      optimistic(step, { payload: { listId, workspaceId, beforeAnchorId } }) {
+      optimistic(step, { payload }) {
+        const { listId, workspaceId, beforeAnchorId } = payload
         const list = step.get('LIST', { id: listId })
-        if (list && step.get('WORKSPACE', { id: workspaceId }))
+        if (list && step.get('WORKSPACE', { id: workspaceId }) && !isLeftToOthers(list, payload))
           takeLists(step, withArrivedList(listsOf(step, workspaceId), list, workspaceId, beforeAnchorId))
       },
       optimisticServerResponse: () => null,
-      getUndoAction(data, { identifiers, payload: { listId } }) {
+      getUndoAction(data, { identifiers, payload }) {
+        const { listId } = payload
         const list = data.get('LIST', { id: listId })
         if (!list) return null
-        const { workspaceId } = list
-        const beforeAnchorId = anchorOf(listsOf(data, workspaceId), listId)
-        return { action: 'MOVE_LIST_TO_WORKSPACE', identifiers, payload: { listId, workspaceId, beforeAnchorId } }
+        const beforeAnchorId = anchorOf(listsOf(data, list.workspaceId), listId)
+        const { workspaceId, base } = takingBack(pick(payload, ['workspaceId']), pick(list, ['workspaceId']))
+        return { action: 'MOVE_LIST_TO_WORKSPACE', identifiers, payload: { listId, workspaceId, beforeAnchorId, base } }
       },
-      async save({ ask, payload: { listId, workspaceId, beforeAnchorId } }) {
+      async save({ ask, payload: { listId, workspaceId, beforeAnchorId, base } }) {
         const lists = await ask(
           'PUT lists/:listAllId/move/:workspaceAllId',
-          { beforeAnchorId },
+          { beforeAnchorId, base },
           { listAllId: listId, workspaceAllId: workspaceId },
         )
         // Else the list would jump back until the server tells of it.

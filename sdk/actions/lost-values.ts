@@ -11,7 +11,7 @@ import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
 import { isSame } from './left-alone'
 import { nameSome } from './name-some'
-import { type ChangedValues, findTyped, readValues } from './typed-values'
+import { type ChangedValues, findTyped } from './typed-values'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 
@@ -90,7 +90,6 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
 
   return async function tellOfLostValues(ask: Ask, change: ChangedValues, entry: ListEntry | null): Promise<void> {
     if (!entry) return
-    tellOfArchived(collaborators, change.about, entry, readValues(change))
     const suspects = findSuspects(change, entry).map(field => ({
       ...field,
       name: field.name || findRemoved(field.uuid),

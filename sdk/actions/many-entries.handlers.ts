@@ -15,7 +15,7 @@ import {
 import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { findEntries } from '#shared/entries/rules'
-import { saveSortOrder } from '#shared/entries/save-sort-order'
+import { type SavedOrder, saveSortOrder, undoOfSortOrder } from '#shared/entries/save-sort-order'
 import {
   areAffectedListEntriesCached,
   type EntrySelection,
@@ -25,7 +25,6 @@ import {
 import { canKeepOthers, canReplaceOthers, isDecided } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
-import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { getListEntryNameForList } from '#shared/text/names'
 import { createUUID } from '#shared/utils/random'
 import {
@@ -416,7 +415,11 @@ export default defineHandlers(collaborators => ({
   SAVE_VOLATILE_LIST_SORT_ORDER: {
     isOptimisticUpdatePossible: (data, { identifiers }) => isListKept(data, identifiers),
     optimistic: (step, { identifiers, payload, timestamp }) =>
-      saveSortOrder(entryStep(step, { timestamp }), { ...identifiers, orderBy: payload.orderBy as OrderBy }),
+      saveSortOrder(entryStep(step, { timestamp }), { ...identifiers, ...payload } as SavedOrder),
+    getUndoAction: (data, { identifiers, payload }) =>
+      isListKept(data, identifiers)
+        ? undoOfSortOrder(entryData(data), { ...identifiers, ...payload } as SavedOrder, maxUndoneEntries)
+        : null,
     optimisticServerResponse: () => ({ isSaved: true }),
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries/sort', payload, { listAllId: listId }),

@@ -52,7 +52,7 @@ export function makeOptimisticState(
     answers,
     getHandler,
     joinRun,
-    findLeftAlone: (...given) => getHandlers().findLeftAlone(...given),
+    findNotices: (...given) => getHandlers().findNotices(...given),
     drop: dropTogether,
     dropThese: drop,
   })

@@ -19,7 +19,7 @@ function makeLateHandlers(collaborators: Collaborators): Handlers {
     get: name => getLoaded().get(name),
     joinRun: (...given) => getLoaded().joinRun(...given),
     describeChange: (...given) => getLoaded().describeChange(...given),
-    findLeftAlone: (...given) => getLoaded().findLeftAlone(...given),
+    findNotices: (...given) => getLoaded().findNotices(...given),
     load() {
       loading ??= import('./find-handlers').then(({ makeHandlers }) => {
         handlers = makeHandlers(collaborators)

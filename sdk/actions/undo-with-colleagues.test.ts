@@ -1,6 +1,7 @@
 /** Whoever takes something back takes back their own part of what is there now, whichever road they go. */
+import { sortBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
@@ -143,5 +144,116 @@ test('what is taken back from the history of an entry leaves what others have do
   for (const name of ['Two', 'Three']) await update(own, toValue(title, name))
   await update(own, { ...toValue(title, 'One'), base: { undoes: 'value', values: toValue(title, 'Two') } })
   expect((await read(own))[title]).toBe('One')
+  mara.end()
+})
+
+test('lists, folders, views and places stay as a colleague has decided since, and that is said', async () => {
+  const { mara, jonas, ask, act, create, undo, told, list, listId, workspaceId, field } = await openTeam()
+  const [spring, summer] = (await Promise.all(
+    ['Spring', 'Summer'].map(async name => (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId })).id),
+  )) as [number, number]
+  const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
+  const [parent, other, moved] = await Promise.all(['A', 'B', 'C'].map(async name => (await create(name))[0]))
+  await mara.catchUp()
+  const elementAllId = field('subtasks').uuid
+  const below = (uuid: unknown) => ({
+    elementAllId,
+    beforeAnchorAllId: uuid as string,
+    targetDepth: 1,
+    connected: null,
+  })
+  const [uuid, first, last] = [moved, parent, other] as [string, string, string]
+  const cases: [name: string, own: AnyAction, byJonas: () => Promise<unknown>, read: () => Promise<unknown>][] = [
+    [
+      'name of a list',
+      { action: 'UPDATE_LIST', identifiers: { id: listId }, payload: { name: 'Fair' } },
+      () => jonas.ask('PUT lists/:listAllId', { name: 'Trade fair' }, list),
+      async () => (await ask('GET lists/:listAllId', list)).name,
+    ],
+    [
+      'order of a view',
+      {
+        action: 'UPDATE_LIST_VIEW',
+        identifiers: { listId, uuid: view.uuid },
+        payload: { settings: { orderBy: ['title'] }, changedSettings: ['orderBy'] },
+      },
+      () =>
+        jonas.ask(
+          'PUT lists/:listAllId/views/:viewAllId',
+          { settings: { orderBy: ['due'] }, changedSettings: ['orderBy'] },
+          { ...list, viewAllId: view.uuid },
+        ),
+      async () =>
+        (await ask('GET users/me/lists/:listAllId/views', list)).find(each => each.uuid === view.uuid)?.settings
+          .orderBy,
+    ],
+    [
+      'folder of a list',
+      { action: 'MOVE_LIST_TO_WORKSPACE', identifiers: {}, payload: { listId, workspaceId: spring } },
+      () => ask('PUT lists/:listAllId/move/:workspaceAllId', {}, { ...list, workspaceAllId: summer }),
+      async () => (await ask('GET lists/:listAllId', list)).workspaceId,
+    ],
+    [
+      'parent of a subtask',
+      { action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: { listId, uuid }, payload: below(first) },
+      () => jonas.ask('PUT lists/:listAllId/entries/:entryAllId/path', below(last), { ...list, entryAllId: uuid }),
+      async () =>
+        (await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid }))[
+          `${elementAllId}_parents`
+        ],
+    ],
+    [
+      'place in the manual order',
+      { action: 'REORDER_LIST_ENTRY', identifiers: { listId, uuid: last }, payload: { beforeAnchorUuid: null } },
+      () =>
+        jonas.ask(
+          'PUT lists/:listAllId/entries/:entryAllId/sort',
+          { beforeAnchorUuid: first },
+          { ...list, entryAllId: last },
+        ),
+      async () => (await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: last })).sortOrder,
+    ],
+  ]
+  for (const [name, own, byJonas, read] of cases) {
+    const before = await read()
+    const taken = await act(own)
+    await undo(taken)
+    expect([name, await read()]).toEqual([name, before])
+    const action = await act(own)
+    await byJonas()
+    const decided = await read()
+    const known = told().length
+    await undo(action)
+    expect([name, await read(), told().slice(known)]).toEqual([name, decided, ['CHANGED_SINCE']])
+  }
+  mara.end()
+})
+
+test('an order that was kept can be taken back, but for what a colleague has moved since', async () => {
+  const { mara, jonas, ask, act, create, undo, read, list, listId, field } = await openTeam()
+  for (const name of ['D', 'B', 'C', 'A']) await create(name)
+  const titles = async () =>
+    sortBy(await ask('POST lists/:listAllId/entries/filter', {}, list), [sortOrderOf])
+      .map(({ displayString }) => displayString)
+      .join('')
+  await mara.catchUp()
+  const before = await titles()
+  const orderBy = [{ elementId: field('title').id, direction: 'asc' }, { column: 'uuid' }]
+  const keep = { action: 'SAVE_VOLATILE_LIST_SORT_ORDER', identifiers: { listId }, payload: { orderBy } } as const
+  const kept = await act(keep)
+  expect(await titles()).toBe('ABCD')
+  await undo(kept)
+  expect(await titles()).toBe(before)
+
+  const again = await act(keep)
+  const last = mara.entries().find(({ displayString }) => displayString === 'D')?.uuid as string
+  await jonas.ask(
+    'PUT lists/:listAllId/entries/:entryAllId/sort',
+    { beforeAnchorUuid: null },
+    { ...list, entryAllId: last },
+  )
+  const { sortOrder } = await read(last)
+  await undo(again)
+  expect([(await read(last)).sortOrder, await titles()]).toEqual([sortOrder, expect.not.stringMatching('ABC')])
   mara.end()
 })

@@ -3,7 +3,9 @@
  * it gives.
  */
 import { isUndefined, omit, omitBy, pick } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { ListView, SavedView } from '#contract/views'
+import { mergeValues } from '#shared/utils/merge'
 import { changeView, undoOfView } from '#shared/views/change-view'
 import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
@@ -31,6 +33,7 @@ const mergedFields = [
   'nodePositions',
   'branchColors',
   'formChange',
+  'base',
 ] as never[]
 
 const failed = (what: string, name?: string) => ({
@@ -63,14 +66,17 @@ function handle(kind: keyof typeof kinds) {
     update: {
       isOptimisticUpdatePossible: isHeld,
       optimistic(step: DataStep, { identifiers, payload, timestamp }: ViewAction) {
-        const settings = changeView(find(step, identifiers)?.settings ?? {}, payload)
-        change(step, identifiers, { ...omitBy(omit(payload, mergedFields), isUndefined), settings }, timestamp)
+        const view = find(step, identifiers)
+        const settings = changeView(view?.settings ?? {}, payload)
+        const named = mergeValues(view ?? {}, omitBy(omit(payload, mergedFields), isUndefined), baseOf(payload))
+        change(step, identifiers, { ...named, settings }, timestamp)
       },
       getUndoAction(data: Data, { identifiers, payload }: ViewAction): AnyAction | null {
         const view = find(data, identifiers)
+        const named = omitBy(omit(payload, mergedFields), isUndefined)
         const before = {
-          ...pick(view ?? {}, Object.keys(omit(payload, mergedFields)) as never[]),
-          ...undoOfView(view?.settings ?? {}, payload),
+          ...pick(view ?? {}, Object.keys(named) as never[]),
+          ...undoOfView(view?.settings ?? {}, payload, named),
         }
         return view ? ({ action: `UPDATE_${kind}_VIEW`, identifiers, payload: before } as AnyAction) : null
       },

@@ -1,11 +1,13 @@
 /**
  * Workspaces as wholes. What the server alone can make of one (a new one, a copy, its archive) waits for the server.
  */
+import { pick } from 'es-toolkit'
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, withMoved, withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace, findBranch } from '#shared/places/tree'
+import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import {
@@ -29,13 +31,9 @@ function reorder(step: DataStep, parentId: number, id: number, beforeAnchorId: n
   for (const child of withMoved(childrenOf(step, parentId), id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
 }
 
-function move(
-  step: DataStep,
-  {
-    identifiers: { id },
-    payload: { parentWorkspaceId = null, beforeAnchorId = -1 },
-  }: AppliedAction<'MOVE_WORKSPACE_TO_WORKSPACE'>,
-): void {
+function move(step: DataStep, { identifiers: { id }, payload }: AppliedAction<'MOVE_WORKSPACE_TO_WORKSPACE'>): void {
+  const { parentWorkspaceId = null, beforeAnchorId = -1 } = payload
+  if (isLeftToOthers(step.get('WORKSPACE', { id }) ?? {}, payload)) return
   // Somebody else's move may have come in between; the server will refuse this one.
   if (!canMoveWorkspace(heldWorkspaces(step), id, parentWorkspaceId)) return
   changeWorkspace(step, id, { parentWorkspaceId })
@@ -92,18 +90,22 @@ export default defineHandlers(collaborators => {
           : null
       },
       save: ({ ask, identifiers, payload }) =>
-        ask('PUT workspaces/:workspaceAllId', givenValues(placeFields, payload), at(identifiers)),
+        ask(
+          'PUT workspaces/:workspaceAllId',
+          { ...givenValues(placeFields, payload), base: payload.base },
+          at(identifiers),
+        ),
     },
     UPDATE_WORKSPACE_VISIBILITY: {
       ...ofWorkspace,
       isOptimisticUpdatePossible: isWorkspaceHeld,
-      optimistic: (step, { identifiers, payload: { visibility } }) =>
-        changeWorkspace(step, identifiers.id, { visibility }),
-      getUndoAction(data, { identifiers }) {
+      optimistic: (step, { identifiers, payload }) =>
+        changeWorkspace(step, identifiers.id, mergeChange(step.get('WORKSPACE', identifiers), payload)),
+      getUndoAction(data, { identifiers, payload }) {
         const workspace = data.get('WORKSPACE', identifiers)
-        return workspace
-          ? { action: 'UPDATE_WORKSPACE_VISIBILITY', identifiers, payload: { visibility: workspace.visibility } }
-          : null
+        if (!workspace) return null
+        const before = takingBack(payload, pick(workspace, ['visibility']))
+        return { action: 'UPDATE_WORKSPACE_VISIBILITY', identifiers, payload: before }
       },
       save: ({ ask, identifiers, payload }) =>
         ask('PUT workspaces/:workspaceAllId/visibility', payload, at(identifiers)),
@@ -122,7 +124,10 @@ export default defineHandlers(collaborators => {
           ({
             action: 'MOVE_WORKSPACE_TO_WORKSPACE',
             identifiers,
-            payload: { parentWorkspaceId, beforeAnchorId },
+            payload: {
+              beforeAnchorId,
+              ...takingBack({ parentWorkspaceId: payload.parentWorkspaceId ?? null }, { parentWorkspaceId }),
+            },
           }) as const
         if (parentWorkspaceId !== null) return backBehind(anchorOf(childrenOf(data, parentWorkspaceId), identifiers.id))
         // At the top it would stay in the organization into which it went.

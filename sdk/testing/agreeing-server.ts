@@ -20,7 +20,7 @@ import { describeChange } from '../actions/describe-change'
 import { makeHandlers } from '../actions/find-handlers'
 import { type AnyActed, type AnyHandler, canBeShown, type Handlers } from '../actions/handlers'
 import { joinRun } from '../actions/join-run'
-import { findLeftAlone } from '../actions/left-alone'
+import { findNotices } from '../actions/notices'
 import type { AnyAction, Ask, Collaborators, ConnectionState, DataStep, RecordChange } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 
@@ -216,7 +216,7 @@ export function makeAgreeingServer(
       load: async () => {},
       joinRun,
       describeChange,
-      findLeftAlone,
+      findNotices,
       get(name: string): AnyHandler | undefined {
         const handler = findHandler(name)
         if (handler && !agreeingHandlers.has(name)) agreeingHandlers.set(name, agreeing(name, handler))

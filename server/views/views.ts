@@ -1,11 +1,13 @@
 /** What is done to views, on whichever shelf they lie. */
 import { isEqual, pick } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { PayloadOf, Resources } from '#contract/define'
 import type { SavedView } from '#contract/views'
 import { findApp } from '#shared/apps/apps'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormSettings } from '#shared/forms/pages'
 import { arePages } from '#shared/forms/stored'
+import { mergeValues } from '#shared/utils/merge'
 import { changeView } from '#shared/views/change-view'
 import { maxWidgets } from '#shared/views/changed-widgets'
 import { moveView, type ViewMove } from '#shared/views/order'
@@ -103,10 +105,11 @@ export function updateView<Name extends ViewResource>(
   given: Input,
   finish: (settings: SavedView['settings']) => SavedView['settings'] = settings => settings,
 ): ShelfResult<Name> {
-  const values = valuesOf(given)
+  const view = getToChange(writing, place, uuid)
+  const values = mergeValues(view, valuesOf(given), baseOf(given))
   const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
   if (settings || changedWidgets || nodePositions || branchColors || formChange) {
-    const changed = changeView(getToChange(writing, place, uuid).settings, given)
+    const changed = changeView(view.settings, given)
     if (changedWidgets && (changed.widgets as unknown[]).length > maxWidgets)
       throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${maxWidgets} widgets`)
     values.settings = finish(changed)

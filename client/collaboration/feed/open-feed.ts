@@ -1,6 +1,6 @@
 /** The activities of one place, the newest first: pages from the store, kept current by what the store tells. */
 import { throttle } from 'es-toolkit'
-import { carryOut, peek, type Scope } from '#client/core'
+import { carryOut, keepTrying, peek, type Scope } from '#client/core'
 import type { Activity, ActivityPage } from '#contract/activities'
 import type { ListElement } from '#contract/lists'
 import { isComment, newestFirst } from '#shared/activities/feed'
@@ -126,7 +126,7 @@ export function openFeed(
     if (thereAreMoreResults && held.size && !activities.some(({ uuid }) => held.has(uuid))) return feed.reload()
     feed.add(activities)
   }
-  const reload = throttle(() => void takeNews().catch(console.warn), pauseBetweenReloads, {
+  const reload = throttle(keepTrying(scope, takeNews), pauseBetweenReloads, {
     edges: ['leading', 'trailing'],
   })
   scope.own(() => reload.cancel())

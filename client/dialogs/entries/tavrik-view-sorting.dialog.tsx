@@ -1,5 +1,6 @@
 import { fieldViewOf } from '#client/controls'
-import { ObservableValue, peek, text } from '#client/core'
+import { joinSentences, ObservableValue, peek, text } from '#client/core'
+import { offerUndo } from '#client/shell'
 import {
   DialogContent,
   DialogHeader,
@@ -12,6 +13,9 @@ import {
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+
+/** The store takes back no more than these at once. */
+const maxUndoablePlaces = 1000
 
 type Direction = 'asc' | 'desc'
 export interface ViewSorting {
@@ -46,22 +50,30 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
     async function saveOrder(): Promise<void> {
       const element = peek(element$)
       if (!element) return
+      const store = scope.service('TavrikStore')
+      const { listId } = element
+      const { total } = await store.entries({ listId }).count()
+      const canBeUndone = total <= maxUndoablePlaces && (await store.isListAvailableOffline({ listId }))
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER'),
-        text: text('SAVE_VOLATILE_LIST_SORT_ORDER_CONFIRMATION', {
-          ...scope.service('AppRules').getTranslateValues({ list: peek(props.list$) }),
-        }),
+        text: joinSentences([
+          text('SAVE_VOLATILE_LIST_SORT_ORDER_CONFIRMATION', {
+            ...scope.service('AppRules').getTranslateValues({ list: peek(props.list$) }),
+          }),
+          !canBeUndone && text('BULK_OPERATIONS.CANT_BE_UNDONE'),
+        ]),
         okButtonText: text('BUTTONS.SAVE'),
       })
       if (!(await isConfirmed(question))) return
-      const store = scope.service('TavrikStore')
       const orderBy = [
         { elementId: element.id, direction: peek(direction$) },
-        // Entries that are equal keep their order, too.
         { column: 'uuid', direction: 'asc' },
       ]
-      await store.dispatch(store.entries({ listId: element.listId }).saveVolatileSortOrder({ orderBy }))
-      scope.service('ToastService').success(text('SAVE_SORT_ORDER_SUCCESS_MESSAGE'))
+      await store.dispatch(store.entries({ listId }).saveVolatileSortOrder({ orderBy }))
+      const toasts = scope.service('ToastService')
+      const title = text('SAVE_SORT_ORDER_SUCCESS_MESSAGE')
+      if (canBeUndone) offerUndo({ TavrikStore: store, ToastService: toasts }, { title })
+      else toasts.success(title)
       choose(null)
     }
 

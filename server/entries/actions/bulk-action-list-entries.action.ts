@@ -62,8 +62,8 @@ export default defineEntryAction(
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => isMeant(entry, payload))
     const seen = undoes && values ? findSeenByUndo(work, call, element, values) : values
-    const isTold = bulkAction === 'set' && !undoes && seen
-    const findReplaced = isTold ? watchReplaced(work, call, element, listEntryUuids, seen) : undefined
+    const isWatched = bulkAction === 'set' && !undoes && seen
+    const findReplaced = isWatched ? watchReplaced(work, call, element, listEntryUuids, seen) : undefined
     const changed = changeValuesOfEntries(work.step, {
       listId,
       listEntryUuids,
@@ -77,7 +77,8 @@ export default defineEntryAction(
     for (const entry of changed) work.values(pickFieldValues([element], entry))
     const replaced = findReplaced?.()
     // First, so that the limit leaves out none of those.
-    const inOrder = replaced?.size ? partition(changed, ({ uuid }) => replaced.has(uuid)).flat() : changed
+    const isTold = ({ uuid, deprecated_at }: ListEntry) => Boolean(deprecated_at || replaced?.has(uuid))
+    const inOrder = partition(changed, isTold).flat()
     return inOrder.slice(0, returnLimit).map(({ uuid }) => {
       const replacedValues = replaced?.get(uuid)
       return { ...work.show(uuid), ...(replacedValues && { replacedValues }) }

@@ -1,7 +1,6 @@
 import { chunk } from 'es-toolkit'
-import { findSavedPlaces, savePlaces } from '#shared/entries/save-sort-order'
+import { findPlacesOf, type SavedOrder, savePlaces } from '#shared/entries/save-sort-order'
 import { TavrikError } from '#shared/errors/errors'
-import type { OrderBy } from '#shared/sorting/sorting-handler'
 import type { ActionCall } from '../../action'
 import { permits } from '../../rights/rights'
 import { defineEntryAction, listIdOf, maxEntriesPerStep, runInList, Work } from '../entry-action'
@@ -21,10 +20,7 @@ function findPlaces(
 ) {
   requireWholeList(work)
   const { elementsByUuid } = work.sight
-  return findSavedPlaces(
-    { ...work.step, elements: () => elementsByUuid },
-    { listId, orderBy: payload.orderBy as OrderBy },
-  )
+  return findPlacesOf({ ...work.step, elements: () => elementsByUuid }, { listId, ...payload } as SavedOrder)
 }
 
 export default defineEntryAction(

@@ -86,15 +86,16 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       ? underway.reduce<FormerMap>((map, edit) => edit(map), isFormerMap(stored) ? stored : {})
       : null,
   )
-  async function edit(change: MapEdit, isRepeated = false): Promise<void> {
+  /** `isStep`: undo takes it back, unless others have drawn since. What comes with a new entry goes with that. */
+  async function edit(change: MapEdit, { isRepeated = false, isStep = false } = {}): Promise<void> {
     if (peek(isUnreadable$) || !peek(rights.canEdit$)) return
+    if (isStep) undone = peek(map$)
     underway$.setValue([...peek(underway$), change])
     const settle = () => underway$.setValue(peek(underway$).filter(each => each !== change))
     try {
       const { uuid } = peek(element$)
       const saving = store.element({ listId, uuid }).updateMindmap({ mindmapData: peek(map$) })
-      // It is one drawing: to take a step back would take back what others have drawn since.
-      await store.dispatch(saving, { addToUndoStack: false })
+      await store.dispatch(saving, { addToUndoStack: isStep })
     } catch (error) {
       settle()
       throw error
@@ -113,13 +114,20 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
    * Whoever sees that their own edits are missing there does them again, once.
    */
   const made = new Set<MapEdit>()
+  /** The drawing before the last step. */
+  let undone: FormerMap | null = null
   const doAll = (edits: Iterable<MapEdit>, map: FormerMap) => [...edits].reduce((each, change) => change(each), map)
   function repeatLost(): void {
     const stored = peek(stored$)
     if (!made.size || peek(underway$).length || !isFormerMap(stored) || isEqual(doAll(made, stored), stored)) return
+    // Its user has taken the last one back.
+    if (isEqual(stored, undone)) {
+      made.clear()
+      return
+    }
     const edits = [...made]
     made.clear()
-    carryOut(edit(map => doAll(edits, map), true))
+    carryOut(edit(map => doAll(edits, map), { isRepeated: true }))
   }
   scope.own(stored$.onChange(repeatLost))
 
@@ -215,6 +223,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
           leaves.flatMap(({ id }) => scene.boxOf(id) ?? []),
         ),
       ),
+      { isStep: true },
     )
   }
 
@@ -254,7 +263,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     const [first] = removed
     const wasSelected = first && selection.isSelected(first.entry.uuid)
     selection.clear()
-    await edit(map => removed.reduce((each, { id }) => removeNode(id)(each), map))
+    await edit(map => removed.reduce((each, { id }) => removeNode(id)(each), map), { isStep: true })
     // The keys go on from there.
     const above = wasSelected && peek(nodes$).get(first.path.at(-1) ?? '')
     if (above) selection.select([above.entry.uuid])
@@ -268,13 +277,11 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     })
     if (!(await isConfirmed(question))) return
     const { uuid } = peek(element$)
-    await store.dispatch(store.element({ listId, uuid }).updateMindmap({ mindmapData: null }), {
-      addToUndoStack: false,
-    })
+    await store.dispatch(store.element({ listId, uuid }).updateMindmap({ mindmapData: null }))
   }
 
   /**
-   * By their entries: nodes that were made here. The drawing has no steps back of its own: a new entry that people take
+   * By their entries: nodes that were made here. They are no steps of their own: a new entry that people take
    * back, or that the server refuses, takes its node with it.
    */
   const grown = new Map<string, { id: string; isThere: boolean }>()
@@ -419,7 +426,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         const offset = peek(offsets$)[id] ?? { x: besideRoot, y: 0 }
         const isTurned = (peek(offsets$)[target]?.x ?? 0) * offset.x < 0
         const place = isTurned ? { x: -offset.x, y: offset.y } : offset
-        return edit(hangNode(id, target, place, colorBelow(parent)))
+        return edit(hangNode(id, target, place, colorBelow(parent)), { isStep: true })
       },
     },
   }
