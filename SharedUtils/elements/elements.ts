@@ -47,14 +47,15 @@ function findCurrencyCode({ elementData }: ListElement): string | undefined {
   }
   return format?.name === 'currency' ? currencyFormat?.code : undefined
 }
-function haveOneCurrency(...fields: readonly ListElement[]): boolean {
+/** € 5 are not $ 5. A number without a currency can become either. */
+export function haveOneCurrency(...fields: readonly ListElement[]): boolean {
   const codes = fields.flatMap(field => findCurrencyCode(field) ?? [])
   return new Set(codes).size < 2
 }
 
 /**
- * Whether a field of another list can take the values of one here. Links lead into a certain list, € 5 are not $ 5, and what
- * is worked out takes no value: there it can only follow from the others, under the same name.
+ * Whether a field of another list can take the values of one here. Links lead into a certain list, and what is worked out
+ * takes no value: there it can only follow from the others, under the same name.
  */
 export const canTakeValuesOf = (other: ListElement, own: ListElement): boolean =>
   own.elementcategory === other.elementcategory &&

@@ -3,7 +3,7 @@ import { groupBy, isEqual, pick, pickBy, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
-import { isPaired } from '../elements/elements'
+import { haveOneCurrency, isPaired } from '../elements/elements'
 import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
@@ -492,7 +492,7 @@ function pairFields(from: ListRules, to: ListRules, suggestionsMap: MoveToList['
       )
     }
     return (pairs as [ListElement, ListElement][]).filter(
-      ([own, other]) => own.elementcategory === other.elementcategory,
+      ([own, other]) => own.elementcategory === other.elementcategory && haveOneCurrency(own, other),
     )
   }
   const taken = new Set<ListElement>()
@@ -505,4 +505,5 @@ function pairFields(from: ListRules, to: ListRules, suggestionsMap: MoveToList['
 
 const isAlike = (own: ListElement, other: ListElement) =>
   own.elementcategory === other.elementcategory &&
+  haveOneCurrency(own, other) &&
   (typeNameOf(own) !== 'References' || own.elementData?.childListUUID === other.elementData?.childListUUID)

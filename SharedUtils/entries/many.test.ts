@@ -313,6 +313,27 @@ describe('to another list', () => {
     expect(titlesOf(data)).toBe('Call Ask')
   })
 
+  test('an amount stays behind where another currency is meant, whichever field is named for it', () => {
+    const amounts = (uuid: string, listId: number, code: string) =>
+      aField('Number', uuid, {
+        listId,
+        elementData: { format: { name: 'currency' }, currencyFormat: { code } } as never,
+      })
+    const elements = [amounts('fee', 1, 'EUR'), amounts('usd', 2, 'USD'), amounts('eur', 2, 'EUR')]
+    const lists = [aList(), aList({ id: 2, resourceType: 'database' })]
+    const moved = [undefined, { fee: 'usd' }, { fee: 'eur' }].map(suggestionsMap => {
+      const data = openData({ lists, elements })
+      createEntry(data, { listId, uuid: 'a', values: { fee_number: 5 } })
+      const [copy] = moveEntriesToList(data, { ...move, listEntryUuids: ['a'], suggestionsMap })
+      return [copy?.usd_number ?? null, copy?.eur_number ?? null]
+    })
+    expect(moved).toEqual([
+      [null, 5],
+      [null, null],
+      [null, 5],
+    ])
+  })
+
   test.each<[string, MoveToList['suggestionsMap']]>([
     ['duplicate targetUuid in suggestionsMap', { notes: 'name', title: 'name' }],
     ['could not find elements referenced by suggestionsMap', { notes: 'gone' }],
