@@ -35,6 +35,10 @@ const kinds = {
   chainedRun: { most: 10_000, drainsIn: 60 * minute },
   /** Each goes through all that is kept. */
   personalData: { most: 20, drainsIn: 60 * minute },
+  /** To one list, by whoever knows its address. */
+  mailToList: { most: 100, drainsIn: 10 * minute },
+  /** In megabytes, for one list: they count as files of the member whom the address names. */
+  filesByMail: { most: 1000, drainsIn: 24 * 60 * minute },
   /** Setups and tours have about twenty each. */
   onboardingEvent: { most: 300, drainsIn: 60 * minute },
   writeAsGuest: { most: usualPeoplePerNetwork, drainsIn: 10 * minute, isOfNetwork: true },
@@ -43,8 +47,8 @@ export type LimitKind = keyof typeof kinds
 const maxDrainMs = Math.max(...Object.values(kinds).map(({ drainsIn }) => drainsIn))
 
 export interface Limits {
-  /** Counts once more; refuses with API_LIMIT_EXCEEDED when that is too often. */
-  count(kind: LimitKind, who: string): void
+  /** Counts once more, or so much; refuses with API_LIMIT_EXCEEDED when that is too often. */
+  count(kind: LimitKind, who: string, amount?: number): void
   /** Refuses at once what would come to an end in the middle. */
   check(kind: LimitKind, who: string, amount: number): void
   /** What `count` would refuse with now. */
@@ -105,12 +109,12 @@ export const limits = defineService(({ database, folder }): Limits => {
       const refused = findRefusal(kind, who, amount)
       if (refused) throw refused
     },
-    count(kind, who) {
-      const refused = findRefusal(kind, who)
+    count(kind, who, amount = 1) {
+      const refused = findRefusal(kind, who, amount)
       if (refused) throw refused
       const key = keyOf(who)
       const now = Date.now()
-      keep(kind, key, levelOf(kind, key, now) + 1, now)
+      keep(kind, key, levelOf(kind, key, now) + amount, now)
     },
     giveBack(kind, who) {
       const key = keyOf(who)

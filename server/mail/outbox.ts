@@ -2,7 +2,6 @@
  * The mails that wait for the mail server. One leaves this table when the server has taken it over, when there is no such
  * mailbox, or after days of trying, and the log names everybody who got none.
  */
-import { randomUUID } from 'node:crypto'
 import { createTransport, type Transporter } from 'nodemailer'
 import { logText } from '../log'
 import type { Runtime } from '../runtime'
@@ -10,6 +9,7 @@ import { defineWorker, type Job, Postponed, type Working } from '../worker'
 import { describe, judgeFailure, type MailError, maxRetryMs, pauseAfterRefusal, pauseOfServer } from './failures'
 import type { Installation } from './installation'
 import type { Mail } from './mailer.service'
+import { makeMessageId } from './message-ids'
 import { openSeal } from './sealed'
 
 /** Providers allow few at a time, and whoever comes with more is shut out. */
@@ -159,7 +159,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
   return {
     add({ to, ...letter }) {
       const now = Date.now()
-      const mail = seal(JSON.stringify({ ...letter, messageId: `<${randomUUID()}@${hostname}>` }))
+      const mail = seal(JSON.stringify({ ...letter, messageId: makeMessageId({ address }) }))
       database
         .prepare('INSERT INTO mailOutbox (recipient, mail, created_at, due_at) VALUES (?, ?, ?, ?)')
         .run(to, mail, now, now)

@@ -1,5 +1,6 @@
 /** Makes an entry of a mail, on behalf of the person whom its address names. */
 import { randomUUID } from 'node:crypto'
+import { sumBy } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toValue, typeNameOf } from '#shared/entries/rules'
@@ -12,8 +13,11 @@ import { writeLines } from '../../elements/lines'
 import { getVisibleList } from '../../entries/visible-list'
 import { forgetUpload } from '../../files/holds'
 import { storeFile } from '../../files/receive'
+import { limits } from '../../limits/limits'
 import { listTarget, requireRight } from '../../rights/rights'
 import type { Runtime } from '../../runtime'
+import { installation } from '../installation'
+import { isOwnMessageId } from '../message-ids'
 import type { ReadMail } from './mail-reader'
 import type { MailRecipient } from './recipients'
 
@@ -36,7 +40,9 @@ export async function addEntryOfMail(
   runtime: Runtime,
   to: MailRecipient,
   mail: ReadMail,
-): Promise<Pick<ListEntry, 'uuid'>> {
+): Promise<Pick<ListEntry, 'uuid'> | undefined> {
+  // Accepted, since its sender is this server. Its reader has got it, and a mailbox has passed it on.
+  if (isOwnMessageId(installation(runtime), mail.messageId)) return undefined
   const { database } = runtime
   const { list, settings, creator } = to
   const listId = list.id
@@ -62,7 +68,11 @@ export async function addEntryOfMail(
 
   const field = find('attachments')
   const files: number[] = []
-  if (field && mail.attachments.length) requireRight({ database, caller }, listTarget(listId), 'createListFiles')
+  if (field && mail.attachments.length) {
+    requireRight({ database, caller }, listTarget(listId), 'createListFiles')
+    const megabytes = sumBy(mail.attachments, ({ content }) => content.byteLength) / 1_000_000
+    limits(runtime).count('filesByMail', `${listId}`, megabytes)
+  }
   try {
     for (const { content, ...file } of field ? mail.attachments : []) {
       const stored = await storeFile(

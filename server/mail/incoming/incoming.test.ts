@@ -2,7 +2,10 @@ import { createTransport } from 'nodemailer'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { buildListEmailAddress } from '#shared/lists/list-email'
+import { limits } from '../../limits/limits'
 import { openList } from '../../lists/testing'
+import { installation } from '../installation'
+import { makeMessageId } from '../message-ids'
 import { mailReceiver } from './mail-receiver.service'
 
 async function openMailedList() {
@@ -110,4 +113,19 @@ test('what may not come in is refused with its reason', async () => {
   await ask('PUT lists/:listAllId', { settings: { emails: null } }, list)
   expect(await send({ to: addressOf('mara') })).toContain('No list has this address')
   expect(await readEntries()).toEqual([])
+})
+
+test('a list takes so many mails at once, others come again later, and notices of this server tell it nothing', async () => {
+  vi.stubEnv('TAVRIK_ADDRESS', 'https://tavrik.example.org')
+  const { send, addressOf, readEntries, runtime, listId } = await openMailedList()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const to = addressOf('mara')
+  const notice = { to, messageId: makeMessageId(installation(runtime)), subject: 'Mara assigned you to Honey' }
+  expect([await send(notice), await send({ to, headers: { 'auto-submitted': 'auto-generated' } })]).toEqual([
+    'taken',
+    'taken',
+  ])
+  expect(await readEntries()).toHaveLength(1)
+  limits(runtime).count('mailToList', `${listId}`, 97)
+  expect([await send({ to }), await send({ to })]).toEqual(['taken', expect.stringContaining('451')])
 })

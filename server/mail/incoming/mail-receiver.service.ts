@@ -7,6 +7,7 @@ import { readFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { SMTPServer, type SMTPServerDataStream } from 'smtp-server'
 import { TavrikError } from '#shared/errors/errors'
+import { limits } from '../../limits/limits'
 import { log } from '../../log'
 import { defineService } from '../../service'
 import { addEntryOfMail } from './add-entry'
@@ -18,12 +19,13 @@ import { incomingMailSettings } from './settings'
 const maxMailBytes = 25 * 1024 * 1024
 const maxRefused = 10
 
-/** What goes wrong here is no fault of the mail: it may come again. */
+/** What goes wrong here, and what comes too often, is no fault of the mail: its sender's server tries again for days. */
 function toReply(error: unknown): Error & { responseCode: number } {
   const isKnown = error instanceof TavrikError && error.key !== 'UNKNOWN_ERROR'
+  const isFinal = isKnown && error.key !== 'API_LIMIT_EXCEEDED'
   if (!isKnown) log('A mail to a list', error)
   const reply = new Error(isKnown ? error.description : 'This server is in trouble, please try again later')
-  return Object.assign(reply, { responseCode: isKnown ? 550 : 451 })
+  return Object.assign(reply, { responseCode: isFinal ? 550 : 451 })
 }
 
 async function readAll(stream: SMTPServerDataStream): Promise<Buffer> {
@@ -63,7 +65,8 @@ export const mailReceiver = defineService(runtime => {
     closeTimeout: 1000,
     onRcptTo({ address }, session, answer) {
       try {
-        getRecipient(database, address, domain)
+        const { list } = getRecipient(database, address, domain)
+        limits(runtime).count('mailToList', `${list.id}`)
         answer()
       } catch (error) {
         const count = (refused.get(session.id) ?? 0) + 1
