@@ -101,12 +101,12 @@ const deriveByType: { readonly [Name in FieldTypeName]?: (given: Input) => objec
       findCategory(element, id),
     ),
   }),
-  Files({ data, element: { uuid }, entry, before }) {
+  Files({ data, rules: { listId }, element: { uuid }, entry, before }) {
     const held = new Map(((before?.[`${uuid}_filesData`] ?? []) as { id: number }[]).map(file => [file.id, file]))
     /** From now on it lies here, too. */
     const findNew = (id: number) => {
       const file = data.file(id)
-      return file && file.listId !== entry.listId ? { ...file, listId: entry.listId ?? null, workspaceId: null } : file
+      return file && file.listId !== listId ? { ...file, listId, workspaceId: null } : file
     }
     return { [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.get(id) ?? findNew(id)) }
   },

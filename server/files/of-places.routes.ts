@@ -5,8 +5,16 @@ import { findReadable } from './rights'
 
 export default defineRoutes({
   // It may have come from another place with the text that names it here.
-  'GET lists/:listAllId/files/:fileAllId/model': call => findReadable(call, call.path.fileAllId),
-  'GET workspaces/:workspaceAllId/files/:fileAllId/model': call => findReadable(call, call.path.fileAllId),
+  'GET lists/:listAllId/files/:fileAllId/model': call => ({
+    ...findReadable(call, call.path.fileAllId),
+    listId: listOf(call).id,
+    workspaceId: null,
+  }),
+  'GET workspaces/:workspaceAllId/files/:fileAllId/model': call => ({
+    ...findReadable(call, call.path.fileAllId),
+    listId: null,
+    workspaceId: workspaceOf(call).id,
+  }),
   'DELETE workspaces/:workspaceAllId/files/:fileAllId'(call) {
     const { fileAllId } = call.path
     return call.act('DELETE_WORKSPACE_FILE', workspaceOf(call), {

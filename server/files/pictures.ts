@@ -51,6 +51,18 @@ export async function measure(
 /** An open picture can take hundreds of megabytes. */
 const conversions = new Semaphore(2)
 const inWork = new Map<string, Promise<string>>()
+/** By picture: its sizes are made one after the other. So whoever asks for many of one keeps nobody else's waiting. */
+const lastOf = new Map<string, Promise<unknown>>()
+function afterOthersOf<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const made = (lastOf.get(path) ?? Promise.resolve()).then(work)
+  const last = made
+    .catch(() => {})
+    .finally(() => {
+      if (lastOf.get(path) === last) lastOf.delete(path)
+    })
+  lastOf.set(path, last)
+  return made
+}
 
 /** The path of the scaled picture, a WebP. Never larger than the original. */
 export function scale(path: string, size: PictureSize): Promise<string> {
@@ -72,13 +84,15 @@ async function make(path: string, target: string, { width, height, fit }: Pictur
   if ((await readdir(folder)).length >= maxSizes) await rm(folder, { recursive: true }).then(() => mkdir(folder))
   const unfinished = join(folder, randomUUID())
   try {
-    await conversions.acquire()
-    await open(path)
-      .resize({ width, height, fit, withoutEnlargement: true })
-      .webp()
-      .timeout({ seconds: maxSeconds })
-      .toFile(unfinished)
-      .finally(() => conversions.release())
+    await afterOthersOf(path, async () => {
+      await conversions.acquire()
+      await open(path)
+        .resize({ width, height, fit, withoutEnlargement: true })
+        .webp()
+        .timeout({ seconds: maxSeconds })
+        .toFile(unfinished)
+        .finally(() => conversions.release())
+    })
   } catch (error) {
     throw new TavrikError('FILEPROCESSING_RESIZE_ERROR', error instanceof Error ? error.message : undefined)
   }
