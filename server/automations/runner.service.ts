@@ -7,16 +7,19 @@ import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { runFailures } from '#shared/automations/failures'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { TavrikError } from '#shared/errors/errors'
 import { evaluateText, evaluateValue, type FormulaData } from '#shared/expressions/evaluate'
 import { constantOf, type ExpressionNode, isNode } from '#shared/expressions/nodes'
 import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
+import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
-import { addActivity } from '../activities/records'
+import { addActivity, findNames } from '../activities/records'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
+import { addNotification, type NewNotification } from '../notifications/records'
 import { actingFor } from '../rights/lent'
 import { findUserIds, listTarget, type ReadContext } from '../rights/rights'
 import type { Act, Caller, Database, Runtime } from '../runtime'
@@ -131,6 +134,26 @@ function carryOut(
   return place
 }
 
+/** Whoever saved the steps counts on it, and has no reason to look at its runs. */
+function tellOfEnd(
+  writing: { database: Database; now: string },
+  { name, stepsBy }: Automation,
+  listId: number,
+): ResourceChange[] {
+  const user = stepsBy ? readAccount(writing.database, stepsBy) : undefined
+  if (!user || user.deprecated_at) return []
+  const told = {
+    ...findNames(writing.database, { listId }),
+    listId,
+    notificationType: notificationTypes.SUBSCRIPTION,
+    activityType: activityTypes.TYPE.DEACTIVATED_AUTOMATION,
+    activityCreated_in: activityTypes.CREATED_IN.ORGANIZATION,
+    activityChangedData: { automation: { name } },
+    provider: originProviders.automation.id,
+  }
+  return [addNotification(writing, user, told as NewNotification)]
+}
+
 /** The run is over: it stands in the history, and counts for or against its rule. */
 function end(
   { database }: Runtime,
@@ -155,7 +178,9 @@ function end(
   )
   if (before.consecutiveErrorCount === consecutiveErrorCount) return [told]
   const after = automations.change(database, run.automationId, { consecutiveErrorCount, updated_at: now })
-  return [told, { resource: 'AUTOMATION', before, after }]
+  const hasStopped = isStopped(after) && !isStopped(before)
+  const changed: ResourceChange = { resource: 'AUTOMATION', before, after }
+  return [told, changed, ...(hasStopped ? tellOfEnd({ database, now }, after, run.listId) : [])]
 }
 
 async function carryOutRun(runtime: Runtime, due: DueRun, signal: AbortSignal): Promise<void> {

@@ -7,6 +7,7 @@ import type { AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
+import { getTranslationParamsForNotification } from '#shared/activities/activity-texts'
 import { runFailures } from '#shared/automations/failures'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -14,6 +15,8 @@ import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { findFormulaGap } from '#shared/expressions/gaps'
+import { dateFormats, timeFormats } from '#shared/formats/dates'
+import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
 import { add, aggregate, held, numberOf } from '../elements/testing'
 import { openList } from '../lists/testing'
@@ -322,6 +325,21 @@ test('a run ends with the action that fails, and its rule after five of them', a
   expect(Object.keys(run?.context.actions ?? {})).toEqual([actions[0]?.uuid])
   const { automation } = await ask('GET organizations/:organizationId/automations/:automationUUID', path)
   expect(automation.consecutiveErrorCount).toBe(5)
+  const { notifications } = await ask('GET users/me/notifications')
+  const userSettings = {
+    dateFormat: dateFormats.ISO,
+    timeFormat: timeFormats.CLOCK_24,
+    decimalFormat: decimalFormats.DECIMAL_POINT,
+    language: 'en',
+  }
+  expect(
+    notifications.map(notification => getTranslationParamsForNotification({ notification, userSettings })),
+  ).toEqual([
+    {
+      translateId: 'NOTIFICATIONS.TEXTS.SUBSCRIPTION.DEACTIVATED_AUTOMATION',
+      translateValues: expect.objectContaining({ automation: 'Fails' }),
+    },
+  ])
 })
 
 test('a rule assigns nobody who has left the list, and fails where it names nobody else', async () => {
