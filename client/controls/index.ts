@@ -34,6 +34,7 @@ export {
   valuesFor,
 } from './field-view'
 export { fieldViewOf } from './field-views'
+export { explainFormulaGap } from './formula-gap'
 export { latest } from './latest'
 export { followPermission } from './permission'
 export { describeAbsence } from './persons/absence'

@@ -20,6 +20,7 @@ import { changesOf } from './changed-settings'
 import { confirmRemoving } from './confirm-archiving'
 import { describeElementType } from './element-types'
 import { type FieldCommandName, offerFieldCommands } from './field-commands'
+import { FormulaGap } from './formula-gap'
 import { TypeIcon } from './type-picker'
 
 interface ElementSettingsInput {
@@ -167,6 +168,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 value$={description$}
                 isDisabled={cannotChange}
               />
+              <FormulaGap element={before} />
               {hasFormula(before) ? (
                 <DynamicComponent
                   component="tavrik-formula-element-settings"
