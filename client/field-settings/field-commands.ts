@@ -93,17 +93,14 @@ export const fieldCommands = {
         scope.service('ToastService').error(text('FIELD_COMMANDS.GROUP_BOARD'), { message })
         return
       }
-      const { sortByX = null, sortByY = null } = view.settings as { sortByX?: string | null; sortByY?: string | null }
-      const group = (by: object) =>
-        store.dispatch(
-          store
-            .listView({ listId: list.id, uuid: view.uuid })
-            .update({ settings: { ...view.settings, ...by }, changedSettings: ['sortByX', 'sortByY'] }),
-        )
-      await group({ sortByX: element.shortId, sortByY: null })
+      const { sortByX = null } = view.settings as { sortByX?: string | null }
+      const grouped = { ...view.settings, sortByX: element.shortId, sortByY: null }
+      const { update } = store.listView({ listId: list.id, uuid: view.uuid })
+      const saved = store.dispatch(update({ settings: grouped, changedSettings: ['sortByX', 'sortByY'] }))
+      await saved
       if (view.isPublic && sortByX !== element.shortId) {
         const title = text('FIELD_COMMANDS.BOARD_GROUPED_FOR_ALL', { view: view.name, field: element.name })
-        tellOfChangeForAll(scope, title, () => void group({ sortByX, sortByY }))
+        tellOfChangeForAll(scope, title, saved)
       }
       await scope
         .service('TavrikUrlService')

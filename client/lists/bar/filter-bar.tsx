@@ -4,7 +4,7 @@ import { component, type Observable, peek, text } from '#client/core'
 import { DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { type FilterSettings, isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
+import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
 import type { OpenListView } from '../open-view'
 import { tellOfChangeForAll } from '../views/shared-view'
 
@@ -37,15 +37,11 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
   /** What the view opens with from now on. Colleagues who have it open see other entries at once. */
   function keepInView(filter: ListFilter | null): void {
     const view = peek(view$)
-    const { filter: formerTree = null, filterId = null } = view.settings as FilterSettings
     setFilterOfView(view, filter)
-    void view.save()
+    const saved = view.save()
     if (!view.isPublic) return
     const now = filter ? 'FILTERS.OPENS_FILTERED_FOR_ALL' : 'FILTERS.OPENS_WITHOUT_FOR_ALL'
-    tellOfChangeForAll(scope, text(now, { view: view.name }), () => {
-      view.extendSettings({ filter: formerTree, filterId })
-      void view.save()
-    })
+    tellOfChangeForAll(scope, text(now, { view: view.name }), saved)
   }
   const clear = () =>
     collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))

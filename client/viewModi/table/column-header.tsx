@@ -37,7 +37,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
     /** With the name, the filter and the commands of the field, for whoever has them. */
     const menuOfField = findDialog(scope, 'ListElementHeaderDialog')
     const openColumn = (listElement: ListElement) => {
-      const tellOfChange = (undo: () => void) => tellOfSharedView(scope, table.view, undo)
+      const tellOfChange = (saved: Promise<unknown>) => tellOfSharedView(scope, table.view, saved)
       const items = () => columnMenu(table, peek(column$), { openMenu, tellOfChange, createField: findCreateField() })
       return (
         menuOfField?.({ list: peek(table.list$), listElement, moreItems: items }) ??

@@ -20,7 +20,7 @@ type OpenMenu = (heading: string, items: () => MenuItems) => void
 interface ColumnMenuHost {
   openMenu: OpenMenu
   /** Colleagues may have the same view open. */
-  tellOfChange(undo: () => void): void
+  tellOfChange(saved: Promise<unknown>): void
   /** Missing where the user may not add fields. */
   createField?: () => void
 }
@@ -35,17 +35,14 @@ export function columnMenu(
   const settings = settings$.getValue()
   const configure = (field: ListElement, config: ElementConfig) => {
     view.setElementConfig(field, config)
-    void view.save()
+    return view.save()
   }
 
   const setHidden = (field: ListElement, isHidden: boolean) => {
-    configure(field, { isHidden })
-    tellOfChange(() => configure(field, { isHidden: !isHidden }))
+    tellOfChange(configure(field, { isHidden }))
   }
   const arrange = (arrangement: Pick<TableSettings, 'orderBy'> | Pick<TableSettings, 'groupBy'>) => {
-    const former = 'orderBy' in arrangement ? { orderBy: settings.orderBy } : { groupBy: settings.groupBy }
-    saveSettings(arrangement)
-    tellOfChange(() => saveSettings(former))
+    tellOfChange(saveSettings(arrangement))
   }
 
   // ---- Order and groups

@@ -173,9 +173,9 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     return true
   })
 
-  function saveSettings(settings: TableSettings): void {
+  function saveSettings(settings: TableSettings): Promise<unknown> {
     view.extendSettings(settings)
-    void view.save()
+    return view.save()
   }
 
   // ---- New entries, wherever they belong

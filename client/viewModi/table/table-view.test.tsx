@@ -230,6 +230,8 @@ test('the menu of a group closes all groups, not for others who use the view, an
 test('whoever hides a field in a view that everybody has hears so once, and can take it back', async () => {
   const { application, view, place } = await open()
   Object.assign(view, { isPublic: true })
+  // As the page around it does: what is taken back comes from the store.
+  onTestFinished(view.onChange(() => {}))
   const headers = () => [...place.querySelectorAll<HTMLElement>('[data-header]')].map(each => each.dataset.header)
   const hide = async (uuid: string) => {
     await userEvent.click(place.querySelector(`[data-header="${uuid}"] button`) as Element)
