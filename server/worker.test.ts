@@ -37,7 +37,7 @@ test('while the disk is full nothing goes out twice, and each worker does its wo
   vi.stubEnv('TAVRIK_MEETING_DOMAIN', 'video.example.org')
   vi.stubEnv('TAVRIK_MEETING_SECRET', 'green7kettle')
   holdTime()
-  const { ask, list, listId, runtime, faults, share } = await openList()
+  const { ask, list, listId, runtime, faults, share, people } = await openList()
   const { database } = runtime
   const { id: userId, organizationId = 0 } = await ask('GET auth/currentuser')
   const jonas = await share('jonas', 'listUser')
@@ -58,6 +58,9 @@ test('while the disk is full nothing goes out twice, and each worker does its wo
     rule,
   )
   await ask('POST meetings', { listId })
+  const alarmDate = new Date(Date.now() + 5 * 60_000).toISOString()
+  const reminder = { listId, entryId: entry.id as number, alarmDate }
+  await runtime.actAs(people.findCaller(jonas.token) ?? {})('CREATE_REMINDER', { uuid: createUUID() }, reminder)
 
   faults.fillDisk(true)
   const now = new Date().toISOString()
@@ -104,10 +107,16 @@ test('while the disk is full nothing goes out twice, and each worker does its wo
       ].map(table => [table, database.prepare(`SELECT count(*) AS count FROM ${table}`).get()?.count]),
     ),
     calendars: database.prepare('SELECT count(*) AS count FROM calendarSyncs WHERE next_at = 0').get()?.count,
+    reminders: database.prepare('SELECT count(*) AS count FROM reminders WHERE activated_at IS NULL').get()?.count,
     meetings: database.prepare('SELECT count(*) AS count FROM meetings WHERE ended_at IS NULL').get()?.count,
   })
   const each = (count: number) => Object.fromEntries(Object.keys(countWaiting()).map(name => [name, count]))
-  const sent = () => [post.mails.length, phones.pushes.length, heard.length]
+  // The reminder is told of by mail and push as well.
+  const sent = () => [
+    post.mails.filter(({ subject }) => subject === 'Hello').length,
+    phones.pushes.filter(push => !JSON.stringify(push).includes('eminder')).length,
+    heard.length,
+  ]
   const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
   await expect
@@ -127,6 +136,7 @@ test('while the disk is full nothing goes out twice, and each worker does its wo
         'Titles in references',
         'Automations',
         'A calendar',
+        'A reminder that is due',
         'Meetings that everybody has left',
       ]),
     )

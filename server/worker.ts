@@ -213,6 +213,7 @@ export function defineWorker<J extends Job>(description: WorkerDescription<J>): 
       })
       await Promise.race([Promise.all(underWay.values()), patient])
       clearTimeout(patience)
+      for (const tell of whenAtRest.splice(0)) tell()
     })
     wake()
     return {
@@ -225,6 +226,7 @@ export function defineWorker<J extends Job>(description: WorkerDescription<J>): 
       isHeldUp: () => heldUp.times > 0,
       rest: () =>
         new Promise(resolve => {
+          if (end.signal.aborted) return resolve()
           whenAtRest.push(resolve)
           wake()
         }),

@@ -63,7 +63,7 @@ test('the next date of a task has its reminders and followers, and nobody is cal
   expect(alarms.all(next.id as number)).toEqual([{ day: '2131-03-09' }])
 
   database.prepare("UPDATE reminders SET alarmDate = '2001-01-01' WHERE entryId = ?").run(task.id as number)
-  alarm(runtime).set()
+  alarm(runtime).wake()
   const called = database.prepare("SELECT 1 FROM notifications WHERE notificationType = 'reminder' AND receiverId = ?")
   const waiting = database.prepare('SELECT 1 FROM reminders WHERE entryId = ? AND checked_at IS NULL')
   await expect.poll(() => waiting.all(task.id as number)).toEqual([])

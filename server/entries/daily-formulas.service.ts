@@ -5,9 +5,9 @@ import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
-import { log } from '../log'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
+import { defineWorker } from '../worker'
 import { readFormulaGroups } from './formula-groups'
 import { letWait } from './waiting-formulas'
 import waitingFormulas from './waiting-formulas.service'
@@ -42,34 +42,15 @@ export async function renewFormulas(
 
 export default defineService(runtime => {
   let lookedAt: number | undefined
-  let round: Promise<unknown> = Promise.resolve()
-
-  function renew(): Promise<void> {
-    const before = lookedAt
-    const now = Date.now()
-    lookedAt = now
-    const hasNewDay = (timezone?: string | null) =>
-      before === undefined || dayIn(timezone, before) !== dayIn(timezone, now)
-    return renewFormulas(runtime, hasNewDay)
-  }
-  const look = () => {
-    round = round.then(renew).catch(error => log('Formulas of a new day', error))
-  }
-  /** In every zone days begin at a quarter of an hour. */
-  let next: NodeJS.Timeout
-  const wait = () => {
-    next = setTimeout(
-      () => {
-        look()
-        wait()
-      },
-      quarter - (Date.now() % quarter),
-    )
-  }
-  look()
-  wait()
-  runtime.own(() => {
-    clearTimeout(next)
-    return round
-  })
+  return defineWorker({
+    about: 'Formulas of a new day',
+    // In every zone days begin at a quarter of an hour.
+    next: () => [{ key: 'day', at: lookedAt && (Math.floor(lookedAt / quarter) + 1) * quarter }],
+    async work() {
+      const before = lookedAt
+      const now = Date.now()
+      await renewFormulas(runtime, timezone => before === undefined || dayIn(timezone, before) !== dayIn(timezone, now))
+      lookedAt = now
+    },
+  })(runtime)
 })

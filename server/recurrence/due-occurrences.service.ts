@@ -1,16 +1,10 @@
-import { log } from '../log'
-import { defineService } from '../service'
+import { defineWorker } from '../worker'
 import { storeDueOccurrences } from './due-occurrences'
 
-export default defineService(runtime => {
-  let round = Promise.resolve()
-  const looking = setInterval(() => {
-    round = round
-      .then(() => storeDueOccurrences(runtime, new Date().toISOString()))
-      .catch(error => log('Entries that repeat', error))
-  }, 60_000)
-  runtime.own(() => {
-    clearInterval(looking)
-    return round
-  })
+const pauseBetweenLooks = 60_000
+
+export default defineWorker({
+  about: 'Entries that repeat',
+  next: (_, { doneAt }) => [{ key: 'look', at: doneAt + pauseBetweenLooks }],
+  work: (_, { runtime }) => storeDueOccurrences(runtime, new Date().toISOString()),
 })

@@ -6,17 +6,15 @@ import type { ResourceChange } from '../action'
 import { findNames } from '../activities/records'
 import { runAside } from '../aside'
 import { isFinished } from '../entries/finished'
-import { log } from '../log'
 import { addNotification, removeNotifications } from '../notifications/records'
 import type { Database } from '../runtime'
-import { defineService } from '../service'
+import { defineWorker, Postponed } from '../worker'
 import { changeReminder, findEntryOf, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
 
 const waiting = 'activated_at IS NULL AND checked_at IS NULL AND deprecated_at IS NULL'
 const maxAtOnce = 200
-/** Timers stand still while a machine sleeps. */
-const maxSleepMs = 60_000
-const pauseAfterFailure = 10_000
+/** In milliseconds: for one whose owner has stored what takes too long. */
+const pauseOfHeavy = 60_000
 
 /** For what is bound to no date of the task somebody had another reason. */
 function isForFinished(database: Database, row: ReminderRow): boolean {
@@ -59,73 +57,24 @@ function activateAside(writing: SystemWrite, row: ReminderRow): ResourceChange[]
   return []
 }
 
-export const alarm = defineService(runtime => {
-  const { database } = runtime
-  let timer: NodeJS.Timeout | undefined
-  let isEnded = false
-  let isRinging = false
-  /** Those that could not be told of, until when they wait. They hold up nobody else's. */
-  const failed = new Map<number, number>()
-  runtime.own(() => {
-    isEnded = true
-    clearTimeout(timer)
-  })
-
-  function sleep(time: number): void {
-    clearTimeout(timer)
-    if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), maxSleepMs))
-  }
-  /** The next ones, whether they are due or not. */
-  function findNext(count: number): ReminderRow[] {
-    for (const [id, until] of failed) if (until <= Date.now()) failed.delete(id)
-    const others = 'id NOT IN (SELECT value FROM json_each(?))'
-    return reminders.findAll(
-      database,
-      `${waiting} AND alarmDate IS NOT NULL AND ${others} ORDER BY alarmDate LIMIT ${count}`,
-      JSON.stringify([...failed.keys()]),
-    )
-  }
-  const putOff = (id: number) => failed.set(id, Date.now() + maxSleepMs)
-  const isDue = ({ alarmDate }: ReminderRow) => Date.parse(alarmDate ?? '') <= Date.now()
-
-  /** Looks for the next one anew. */
-  function set(): void {
-    if (isRinging) return
-    const [next] = isEnded ? [] : findNext(1)
-    if (next?.alarmDate) sleep(Date.parse(next.alarmDate) - Date.now())
-    else if (failed.size) sleep(maxSleepMs)
-  }
-
-  async function ring({ id }: ReminderRow): Promise<void> {
-    try {
-      await runtime.writeAs({})(({ now }) => {
-        // Its owner may have put it off just now.
-        const [row] = reminders.findAll(database, `id = ? AND ${waiting} AND alarmDate <= ?`, id, now)
-        const changes = row ? activateAside({ database, now }, row) : []
-        if (!changes) putOff(id)
-        return { result: null, changes: changes ?? [] }
-      })
-    } catch (error) {
-      log('A reminder that is due', error)
-      putOff(id)
-    }
-  }
-
-  async function wake(): Promise<void> {
-    if (isRinging) return
-    isRinging = true
-    try {
-      for (const reminder of findNext(maxAtOnce).filter(isDue)) if (!isEnded) await ring(reminder)
-      isRinging = false
-      set()
-    } catch (error) {
-      isRinging = false
-      log('Reminders that are due', error)
-      sleep(pauseAfterFailure)
-    }
-  }
-
-  sleep(0)
-  return { set }
+export const alarm = defineWorker({
+  about: 'A reminder that is due',
+  next: ({ database }, { others }) =>
+    reminders
+      .findAll(
+        database,
+        `${waiting} AND alarmDate IS NOT NULL AND id NOT IN (SELECT value FROM json_each(?)) ORDER BY alarmDate LIMIT ${maxAtOnce}`,
+        JSON.stringify(others),
+      )
+      .map(({ id, alarmDate }) => ({ key: id, at: Date.parse(alarmDate ?? '') })),
+  async work({ key }, { runtime: { database, writeAs } }) {
+    const isTold = await writeAs({})(({ now }) => {
+      // Its owner may have put it off just now.
+      const [row] = reminders.findAll(database, `id = ? AND ${waiting} AND alarmDate <= ?`, key, now)
+      const changes = row ? activateAside({ database, now }, row) : []
+      return { result: changes !== undefined, changes }
+    })
+    if (!isTold) throw new Postponed(pauseOfHeavy)
+  },
 })
 export default alarm

@@ -213,7 +213,7 @@ export default defineConsequences({
   tell(consequence) {
     const { runtime, changes, causeOf, tell } = consequence
     const own = changes.filter((change): change is ReminderChange => change.resource === 'REMINDER')
-    if (own.length) alarm(runtime).set()
+    if (own.length) alarm(runtime).wake()
     // Whoever changes one has it. What follows from another change is news to that device as well.
     const [chosen, followed] = partition(own, change => causeOf(change) !== undefined)
     for (const [some, voice] of [
