@@ -188,9 +188,9 @@ const guessCategories: Guess = cells => {
   })
   const used = column?.values.flatMap(value => value?.categoryNames ?? []) ?? []
   const names = uniq(used)
-  const usedOnce = names.filter(name => used.indexOf(name) === used.lastIndexOf(name))
   const filled = cells.filter(Boolean).length
   if (!column || names.length > maxCategories || names.length * 2 > used.length || filled < 2) return undefined
+  const usedOnce = names.filter(name => used.indexOf(name) === used.lastIndexOf(name))
   // Remarks: a few that come again, and many that don't.
   if (usedOnce.length * 2 > names.length) return undefined
   // Where nothing stands alone, the commas belong to the text: "3 Lime Road, Galway", "Bauer, Anna".

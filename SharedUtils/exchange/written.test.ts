@@ -94,13 +94,17 @@ test.each(typeNames.filter(type => canFillFromFile(aField(type, 'f'))))('an expo
     }
 })
 
-test('a long text takes no longer than many short ones', () => {
+test('time grows evenly with a text, and with the rows of a column', () => {
   const cells = ['1', ' ', '-', '9:', '1 1', '"a', '1.', 'a.', '万1', '€ '].map(part => `1${part.repeat(100_000)}!`)
   const start = process.cpuUsage()
   const notation = findNotation([cells], writers.german)
   for (const type of ['Number', 'Date', 'Link', 'Checkbox', 'Categories'] as const)
     expect(readForField(cells, { element: aField(type, 'f'), notation }).unread).toHaveLength(cells.length)
   readColumn(cells, notation)
-  // In microseconds. Where time grew with the square of the length, one of them took minutes.
+  readColumn(
+    Array.from({ length: 50_000 }, (_, row) => `Order ${row}`),
+    notation,
+  )
+  // In microseconds. Where time grew with the square, one of them took minutes.
   expect(process.cpuUsage(start).user).toBeLessThan(5_000_000)
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
-import type { EntryValues } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
@@ -30,7 +30,7 @@ async function open() {
       sent_checked: true,
       site_link: 'https://a.example.org',
       ...values,
-    } as EntryValues),
+    } as Partial<ListEntry>),
   )
   const { application, store, show } = await openTestPage({ elements, entries })
   const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
