@@ -4,6 +4,7 @@ import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getDaysOfEntry, getEndDate, getStartDate } from '../dates/entry-dates'
 import { type DateInput, dayAt, dayLength, getZone, readMoment } from '../dates/zones'
+import { lengthOfOccurrences } from './length'
 import type { RecurrenceRule, VirtualOccurrence } from './rule'
 import { type Occurrence, openSeries, type RRuleLibrary } from './series'
 
@@ -29,13 +30,6 @@ const datesOf = ({ template }: RecurrenceRule, { uuid }: Pick<ListElement, 'uuid
   date: Date.parse(template[`${uuid}_date`] ?? ''),
   endDate: Date.parse(template[`${uuid}_endDate`] ?? ''),
 })
-
-/** In milliseconds, and a day more where clocks may change meanwhile: an occurrence of a month ago may still go on. */
-export function lengthOfOccurrences(rule: RecurrenceRule, listElement: Pick<ListElement, 'uuid'>): number {
-  const question = { listEntry: rule.template, listElement, timezone: rule.timezone ?? 'UTC' }
-  const [start, end] = [getStartDate(question), getEndDate(question)]
-  return start !== null && end !== null && end > start ? end - start + dayLength : 0
-}
 
 /** One entry for each occurrence. An end lies as far behind it as in the template; days are counted in the calendar. */
 export function buildEntriesForOccurrences({
