@@ -4,7 +4,9 @@ import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { hasFormula } from '#shared/elements/elements'
 import { toValue } from '#shared/entries/rules'
+import { findFormulaGap } from '#shared/expressions/gaps'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { accounts } from '../accounts'
 import { renewFormulas } from '../entries/daily-formulas.service'
@@ -355,6 +357,25 @@ test('a formula counts what is due today where its author lives', async () => {
   vi.setSystemTime(new Date(2027, 1, 1, 22))
   await renewFormulas(runtime, zone => zone === timezone)
   expect((await read(parent))[`${count.uuid}_number`]).toBe(0)
+})
+
+test('who duplicates a list without seeing what its totals rest on has none there, and reads why', async () => {
+  const { ask, addField, addFormula, create, list, share, workspaceId } = await openFormulas()
+  const lines = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Lines' }, { workspaceAllId: workspaceId })
+  const link = await addField('References', { childListUUID: lines.uuid })
+  await addFormula('Number', numberOf({ type: 'count-entry-references', references: held(link) }))
+  await create(toValue(`${link.uuid}_references`, [await create({}, lines.id)]))
+  const jonas = await share('jonas', 'listAdmin')
+  const own = await jonas.ask('POST workspaces', { name: 'His' })
+  const copy = await jonas.ask(
+    'POST clone/list/:listAllId/workspace/:workspaceAllId',
+    { name: 'Copy' },
+    { ...list, workspaceAllId: own.id },
+  )
+  const fields = await jonas.ask('GET lists/:listAllId/elements', { listAllId: copy.id })
+  const total = fields.find(hasFormula) as ListElement
+  const [entry] = await jonas.ask('POST lists/:listAllId/entries/filter', {}, { listAllId: copy.id })
+  expect([entry?.[`${total.uuid}_number`] ?? null, findFormulaGap(total)]).toEqual([null, 'noRight'])
 })
 
 test('in a formula "me" is whoever gave it to the field', async () => {
