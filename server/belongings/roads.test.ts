@@ -70,6 +70,16 @@ test('the next date of a task has its reminders and followers, and nobody is cal
   expect(called.all(jonas.userId)).toEqual([])
 })
 
+test('the next date of a task has the pictures of its notes, also when the one that is done is deleted for good', async () => {
+  const { act, place, field, stages, open, jonas, file, picture } = await openTask()
+  const read = () => Promise.all([file, picture].map(({ id }) => open(jonas.token, id)))
+  await act('UPDATE_LIST_ENTRY', place, toValue(`${field('stage').uuid}_categories`, [stages[2]]))
+  expect(await read()).toEqual([200, 200])
+  await act('DEPRECATE_LIST_ENTRY', place, {})
+  await act('DELETE_LIST_ENTRY', place, {})
+  expect(await read()).toEqual([404, 200])
+})
+
 test('a task that is deleted for good takes its files with it, but for those that something else names', async () => {
   const { act, addEntry, task, place, listId, open, signInSample, file, picture, upload } = await openTask()
   const inComment = await upload(`lists/${listId}/files`, new File(['Said'], 'said.txt'))
