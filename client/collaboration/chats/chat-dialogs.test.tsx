@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { aList } from '#shared/entries/testing'
+import { testUser } from '../../store/testing'
 import { openTestPage } from '../../testing'
 
 const { TYPE, CREATED_IN, FILTER } = activityTypes
@@ -30,4 +31,22 @@ test('the chat of a list shows no comments of its entries where it opens as a di
   void application.get('TavrikUiDialogService').createDialog('ListChatDialog', { listId: 1 }).open()
   await expect.element(page.getByText('To all of you')).toBeVisible()
   expect(page.getByText('To a task').elements()).toEqual([])
+})
+
+test('what is typed behind the Enter that chooses a person waits for their chat, however late both come', async () => {
+  const amira = { ...testUser, id: 7, uuid: 'amira', fullname: 'Amira Haddad' }
+  const { application, server } = await openTestPage()
+  server.answer('GET users', () => ({ users: [amira as never] }))
+  const composer = document.createElement('textarea')
+  onTestFinished(() => composer.remove())
+  const chats = application.get('OpenChatService')
+  const openChat = vi.spyOn(chats, 'ensureAndOpenPrivateChat').mockResolvedValue(undefined as never)
+  void application.get('TavrikUiDialogService').createDialog('StartNewChatDialog', {}).open()
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
+  await userEvent.keyboard('Amira{Enter}Can you take the invoice?')
+  await expect.poll(() => openChat.mock.calls.length).toBe(1)
+  await userEvent.keyboard(' Thanks')
+  document.body.append(composer)
+  composer.focus()
+  await expect.poll(() => composer.value).toBe('Can you take the invoice? Thanks')
 })

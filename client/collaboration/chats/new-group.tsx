@@ -12,6 +12,7 @@ import {
   DialogHeader,
   Form,
   faceOf,
+  holdTypingForNextField,
   ListSection,
   Loaded,
   load,
@@ -68,6 +69,8 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
   $dialog.onConfirm(async resolve => {
     if (!form.check()) return
     failure$.setValue(undefined)
+    // Whoever has named it goes on with the first words to all of them.
+    const letTypingGo = holdTypingForNextField('', document.activeElement ?? undefined)
     try {
       const workspace = await store.dispatch(
         store.workspaces().create({
@@ -90,6 +93,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
       given.onCreated(workspace)
       resolve(workspace)
     } catch (error) {
+      letTypingGo()
       failure$.setValue(TavrikError.from(error))
     }
   })

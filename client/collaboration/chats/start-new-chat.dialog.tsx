@@ -57,28 +57,39 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
     })
     scope.own(store.users().onReloadNeeded(found.reload))
 
+    let letTypingGo: (() => void) | undefined
     /** The chat opens as soon as it is there; what goes wrong is told then. */
     function begin(opening: Promise<unknown>): void {
       opening.catch(service.tellFailure)
       // Whoever has chosen a person goes on with the first words to them, and the chat may still be on its way.
-      holdTypingForNextField()
+      letTypingGo ??= holdTypingForNextField()
       void $dialog.finish(null)
     }
     /** What Enter was pressed for: that may be before anything was found. */
     let awaited: string | undefined
     function beginWithFirst(): void {
+      if (!awaited) return
       const state = peek(found.state$)
-      if (!awaited || awaited !== peek(query$).trim() || state.at !== 'loaded' || state.value.query !== awaited) return
-      awaited = undefined
-      const [user] = state.value.users
-      const [entry] = state.value.entries
+      const isStillAsked = awaited === peek(query$).trim()
+      if (isStillAsked && state.at === 'loaded' && state.value.query !== awaited) return
+      if (isStillAsked && state.at === 'loading') return
+      const [user] = isStillAsked && state.at === 'loaded' ? state.value.users : []
+      const [entry] = isStillAsked && state.at === 'loaded' ? state.value.entries : []
+      // What could not be searched is searched again by itself.
+      if (state.at !== 'failed') awaited = undefined
       if (user) begin(open.ensureAndOpenPrivateChat(user))
       else if (entry) begin(open.openChatForListEntry(entry))
+      else {
+        letTypingGo?.()
+        letTypingGo = undefined
+      }
     }
     scope.own(found.state$.onChange(beginWithFirst))
-    function press({ key, isComposing }: KeyboardEvent): void {
+    function press({ key, isComposing, target }: KeyboardEvent): void {
       if (key !== 'Enter' || isComposing) return
       awaited = peek(query$).trim()
+      // The search still has the focus, and would take what is meant for the chat.
+      if (awaited) letTypingGo ??= holdTypingForNextField('', target as Element)
       beginWithFirst()
     }
     const goOn = (name: 'CreateGroupChatDialog' | 'CreateMeetingDialog' | 'InviteToChatDialog') =>

@@ -13,6 +13,8 @@ export interface TypedAhead {
   /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
   hasOpened(bringsField: boolean): void
   end(): void
+  /** None comes: what was typed belongs to the field that was left, if one was. */
+  giveBack(): void
 }
 
 /** Lines behind an Enter, while that is carried out: what it opens or creates at once gets them. */
@@ -34,15 +36,19 @@ export function holdTypingForNextDialog(leftField?: Element): () => void {
   const held = { typing: holdTyping(listening, leftField), signal: listening.signal }
   heldBefore = held
   return () => {
-    if (heldBefore === held) held.typing.end()
+    if (heldBefore === held) held.typing.giveBack()
   }
 }
 
-/** For a press that brings a field, or a dialog with one, whose code may have to come first. `typed` came before. */
-export function holdTypingForNextField(typed = ''): void {
+/**
+ * For a press that brings a field, or a dialog with one, whose code may have to come first. `typed` came before. After an
+ * Enter the field that was left still has the focus for a while.
+ */
+export function holdTypingForNextField(typed = '', leftField?: Element): () => void {
   following += typed
-  holdTypingForNextDialog()
+  const letGo = holdTypingForNextDialog(leftField)
   heldBefore?.typing.hasOpened(true)
+  return letGo
 }
 
 /** For cells of a table that were pasted before there was a field: the next one gets them as if they were pasted now. */
@@ -193,8 +199,14 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
   setTimeout(() => (typed ? setTimeout(end, maxWaitWithTextMs) : end()), maxWaitMs)
   return {
     end,
+    giveBack() {
+      if (listening.signal.aborted) return
+      end()
+      if (typed && leftField === document.activeElement && isTextField(leftField)) void pour(typed, leftField)
+    },
     hasOpened(bringsField) {
-      if (pourInto(document.activeElement)) return
+      const isLeft = bringsField && document.activeElement === leftField
+      if (!isLeft && pourInto(document.activeElement)) return
       if (!bringsField) end()
       // Once the field has the caret.
       else addEventListener('focusin', () => queueMicrotask(() => pourInto(document.activeElement)), options)
