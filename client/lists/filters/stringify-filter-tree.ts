@@ -95,9 +95,7 @@ const values: { readonly [Name in FieldTypeName]: Say | null } = {
   Link: term => quoted(term.link),
   Checkbox: ({ checked, negated }) =>
     text(
-      (checked === 'selected') === !negated
-        ? 'CONTROLS.CHECKBOX.FILTER_CHECKED'
-        : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED',
+      (checked === 'selected') === !negated ? 'CONTROLS.CHECKBOX.FILTER_CHECKED' : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED',
     ),
   Categories({ filterCategories = [] }, _known, { elementData, key }) {
     const nameOf = (wanted: unknown) =>
