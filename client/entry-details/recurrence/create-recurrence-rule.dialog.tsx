@@ -70,8 +70,6 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       const weekdays = service.getWeekdays()
       const dateElements = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id)
 
-      const subentriesStay = explainSubentries(elements, entry)
-
       // ---- The form
       // One without a date would get today's.
       const filled = dateElements.find(element => readValue(entry, element, 'date'))
@@ -406,9 +404,13 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               {frequency$.getValue() === 'monthly' && drawMonth()}
               {drawEnd()}
             </ListSection>
-            {[explainGaps(), move$.getValue(), subentriesStay, otherDates(), ticksStay].map(
-              note => note && <p class="ui-secondary tavrik-recurrence__note">{note}</p>,
-            )}
+            {[
+              explainGaps(),
+              move$.getValue(),
+              explainSubentries(elements, entry, type$.getValue()),
+              otherDates(),
+              ticksStay,
+            ].map(note => note && <p class="ui-secondary tavrik-recurrence__note">{note}</p>)}
           </DialogContent>
         </>
       )

@@ -10,13 +10,17 @@ import { ListEntryRecurrenceLogic, writeRule } from './entry-recurrence'
 test.each([
   ['is told that they do not come again', ['Step'], 1],
   ['reads nothing of them where there are none', [], 0],
-])('whoever lets a task repeat with its subtasks %s', async (_case, subtasks, times) => {
+])('whoever plans dates of an entry with subtasks %s', async (_case, subtasks, times) => {
   const elements = [aField('Date', 'due'), aField('Subentries', 'steps', { name: 'Subtasks' })]
   const entry = anEntry('Return', { due_date: '2031-07-31', steps_references: subtasks })
   const { application } = await openTestPage({ elements, entries: [entry, anEntry('Step', {})] })
   void application.get('TavrikUiDialogService').show('CreateRecurrenceRuleDialog', { list: aList(), elements, entry })
   await expect.element(page.getByRole('button', { name: 'Repeat', exact: true })).toBeVisible()
-  expect(page.getByText('What stands under “Subtasks” doesn’t come again').elements()).toHaveLength(times)
+  const note = page.getByText('What stands under “Subtasks” doesn’t come again')
+  // The next one of a task brings them along.
+  expect(note.elements()).toHaveLength(0)
+  await page.getByText('By date', { exact: true }).click()
+  await expect.poll(() => note.elements().length).toBe(times)
 })
 
 test('an end in a field of its own and ticked boxes stay the same each time, which is said', async () => {

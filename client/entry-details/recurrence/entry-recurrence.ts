@@ -61,8 +61,16 @@ function writeClock({ template, elementId, timezone }: RecurrenceRule, elements:
   return hasTime && timezone && !haveSameClock(timezone, own, Date.now()) ? ` · ${nameZone(timezone, getLocale())}` : ''
 }
 
-/** What lies below an entry stays with it: whoever plans steps there would miss them the next time. */
-export function explainSubentries(elements: readonly ListElement[], entry: ListEntry): string | undefined {
+/**
+ * Below the dates of a calendar nothing comes again: whoever plans steps there would miss them the next time. The next one
+ * of a task brings its subtasks.
+ */
+export function explainSubentries(
+  elements: readonly ListElement[],
+  entry: ListEntry,
+  type: RecurrenceRule['type'],
+): string | undefined {
+  if (type === 'task') return undefined
   const field = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
   const isInUse = field && readValue(entry, field, 'references')?.length
   return isInUse ? text('RECURRENCE.SUBENTRIES_STAY', { field: field.name }) : undefined

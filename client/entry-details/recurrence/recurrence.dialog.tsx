@@ -103,7 +103,9 @@ export const RecurrenceDialog = withWholeInput(
               footer={
                 <>
                   {text(isTask ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION')}
-                  <span class="tavrik-recurrence__note">{explainSubentries(elements$.getValue(), entry)}</span>
+                  <span class="tavrik-recurrence__note">
+                    {explainSubentries(elements$.getValue(), entry, rule.type)}
+                  </span>
                 </>
               }
             >
