@@ -581,6 +581,36 @@ test('whoever changes many, or drags a card, without a connection hears where th
   mara.end()
 })
 
+test('what was written for many into a field that is archived by now can still be read and copied', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, addField } = opened
+  const uuids = [createUUID(), createUUID()]
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    uuids.map(uuid => ({ uuid })),
+    list,
+  )
+  const remarks = await addField('Textfield')
+  const mara = await openPerson(opened, opened.signInSample())
+  mara.setOnline(false)
+  const uuid = createUUID()
+  const payload = {
+    listElementId: remarks.id,
+    bulkAction: 'set',
+    value: 'Ask Ana',
+    filter: null,
+    listEntryUuids: uuids,
+  }
+  const change = { action: 'BULK_ACTION_LIST_ENTRIES', identifiers: { listId }, payload, uuid }
+  await mara.optimisticState.dispatch(change as never)
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: remarks.uuid })
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(await mara.optimisticState.getActionErrorDetails({ uuid })).toMatchObject({ typed: 'Ask Ana' })
+  mara.end()
+})
+
 test('one undo of a value of many leaves alone what a colleague has decided since, whatever the field holds', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

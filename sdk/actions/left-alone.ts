@@ -69,10 +69,12 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   }))
 }
 
-/** What somebody made or restored is not archived again where others have worked on it. */
+/** Of what somebody made, or archived for what it was, that stays on which others have worked since. */
 function findStillThere(data: Data, { action, identifiers, payload: sent }: QueuedAction): ListEntry[] {
   const payload: unknown = sent
-  if (action !== 'DEPRECATE_LIST_ENTRIES' || !baseOf(payload as object).undoes) return []
+  if (action !== 'DEPRECATE_LIST_ENTRIES') return []
+  const { undoes, until } = baseOf(payload as object)
+  if (!undoes && !until) return []
   const { listId } = identifiers as { listId: number }
   const { listEntryUuids } = payload as PayloadOf<'DEPRECATE_LIST_ENTRIES'>
   const named = (listEntryUuids as string[]).map(uuid => data.get('LIST_ENTRY', { listId, uuid }))

@@ -26,6 +26,7 @@ import { canKeepOthers, canReplaceOthers, isDecided } from '#shared/entries/upda
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import { getListEntryNameForList } from '#shared/text/names'
+import { withoutMarkup } from '#shared/text/without-markup'
 import { createUUID } from '#shared/utils/random'
 import {
   type AnyAction,
@@ -99,7 +100,8 @@ function settleSelection<Payload extends Selected>(
   isCandidate = isLive,
 ): Payload {
   const isAll = payload[flag] === true
-  if (!isAll && !payload.filter) return payload
+  // Named by whoever saw that all of them pass a filter.
+  if (!isAll && !payload.filter) return payload.base ? knowing(data, collaborators, listId, payload) : payload
   const listEntryUuids = getAffectedListEntryUuids(
     entryData(data, timestamp),
     selectionOf(data, listId, payload, isAll, isCandidate),
@@ -107,7 +109,7 @@ function settleSelection<Payload extends Selected>(
   // What was archived before the copy was made is no part of it.
   const isHeld = isCandidate === isLive
   if (isHeld && listEntryUuids && listEntryUuids.length <= maxEntriesPerRequest)
-    return { ...payload, listEntryUuids, filter: null, [flag]: false }
+    return knowing(data, collaborators, listId, { ...payload, listEntryUuids, filter: null, [flag]: false })
   return knowing(data, collaborators, listId, payload)
 }
 
@@ -397,6 +399,9 @@ export default defineHandlers(collaborators => ({
       return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },
     merge: takeEntries,
+    /** Of choices and people there is nothing to copy. */
+    readTyped: async ({ payload: { value } }) =>
+      typeof value === 'string' || typeof value === 'number' ? withoutMarkup(String(value)) : '',
   },
   // Only the server has all that the dates follow from. What can be taken back is what would follow from the entries here.
   ADJUST_DATES_FOR_DEPENDENCIES: {

@@ -257,3 +257,23 @@ test('an order that was kept can be taken back, but for what a colleague has mov
   expect([(await read(last)).sortOrder, await titles()]).toEqual([sortOrder, expect.not.stringMatching('ABC')])
   mara.end()
 })
+
+test('of all that is done one stays that a colleague has opened again before the others are archived', async () => {
+  const { mara, stages, create, update, byJonas, act, read, told, field, listId } = await openTeam()
+  const stage = `${field('stage').uuid}_categories` as const
+  const uuids = await Promise.all(['A', 'B'].map(async name => (await create(name))[0]))
+  for (const uuid of uuids) await update(uuid, toValue(stage, [stages[2]]))
+  mara.setOnline(false)
+  const inStage = { elementId: field('stage').id, filterCategories: [stages[2]], modus: 'contains' }
+  const filter = { AND: { TERMS: [inStage] } }
+  const payload = { listEntryUuids: [], filter, shouldDeleteAll: true }
+  const archiving = act({ action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload })
+  const [first, second] = uuids as [string, string]
+  await byJonas(first, toValue(stage, [stages[0]]))
+  mara.setOnline(true)
+  await archiving
+  await mara.catchUp()
+  expect([(await read(first)).deprecated_at ?? null, Boolean((await read(second)).deprecated_at)]).toEqual([null, true])
+  expect(told()).toEqual(['CHANGED_SINCE'])
+  mara.end()
+})

@@ -251,6 +251,8 @@ export function makeBulkOperationService(injector: Injector) {
       filter: all ? null : treeOf(filter),
       removeEntriesFromReferences,
       deprecatedAt,
+      // They were meant for what they are by now, and not by their names.
+      ...(all && { base: {} }),
     })
     const canBeUndone = await canUndo(listIdOf(list), count, !shouldDeleteAll)
     const step = createUUID()

@@ -8,7 +8,8 @@ import { defineEntryAction, divideSelection, type Work } from '../entry-action'
 import { isWorkedOn } from '../worked-on'
 
 /**
- * Whoever takes back what they have made or restored doesn't take others' work along, in the entries or below them. Those
+ * Whoever takes back what they have made or restored doesn't take others' work along, in the entries or below them. Nor who
+ * archives all that is done, while somebody opens one of these again. Those
  * that stay are written as they are, so that the answer names them.
  */
 function leaveWorkOfOthers({ step }: Work, call: ActionCall<'DEPRECATE_LIST_ENTRIES'>, uuids: readonly string[]) {
@@ -32,7 +33,8 @@ export default defineEntryAction(
     const { listId } = call.identifiers
     const { shouldDeleteAll = false, removeEntriesFromReferences } = payload
     const selected = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)
-    const listEntryUuids = baseOf(payload).undoes ? leaveWorkOfOthers(work, call, selected) : selected
+    const { undoes, until } = baseOf(payload)
+    const listEntryUuids = undoes || until ? leaveWorkOfOthers(work, call, selected) : selected
     archiveEntries(work.step, { listId, listEntryUuids, removeEntriesFromReferences })
     return work.changedHere()
   },
