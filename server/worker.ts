@@ -17,7 +17,7 @@ export interface Job {
   at?: number
 }
 
-export interface Known {
+export interface WorkerState {
   /** Those that are under way, or rest after a failure: whoever asks for few jobs leaves them out. */
   others: readonly Key[]
   /** When something was done last; at first, when the server began. For what is done every so often. */
@@ -37,7 +37,7 @@ export interface WorkerDescription<J extends Job> {
   /** For the log, such as "Mails". */
   about: string
   /** The next ones, in their order. Asked again when those that are due are done, and when another one falls due. */
-  next(runtime: Runtime, known: Known): readonly J[]
+  next(runtime: Runtime, known: WorkerState): readonly J[]
   /**
    * What it answers with writes down that the job is done. If that fails, it alone is tried again. Whatever throws is
    * tried again as a whole: see also `Postponed`.

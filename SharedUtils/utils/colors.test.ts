@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor, HSLToHex } from './colors'
+import { getDarkerColor, getLighterColor, getTransparentColor, HSLToHex } from './colors'
 
 test.each([
   ['darker, short', getDarkerColor('#abc', 0.1), '#90a1b2'],
@@ -11,11 +11,6 @@ test.each([
   ['transparent, had been so before', getTransparentColor('#aabbcc80', -1), '#aabbcc00'],
   ['transparent, rgb', getTransparentColor('rgba(1, 2, 3, 0.2)', 0.7), 'rgba(1, 2, 3, 0.7)'],
   ['transparent, a name', getTransparentColor('red'), 'rgba(0, 0, 0, 1)'],
-  [
-    'half way',
-    getColorBetween({ from: 'rgb(90, 120, 240)', to: 'rgb(252, 171, 182)', percentage: 0.5 }),
-    'rgb(171, 146, 211)',
-  ],
   ['green', HSLToHex(120, 100, 25), '#008000'],
   ['blue and a little red', HSLToHex(270, 50, 40), '#663399'],
   ['past the circle', HSLToHex(360, 100, 50), '#000000'],

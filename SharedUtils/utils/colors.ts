@@ -43,13 +43,6 @@ export function getTransparentColor(color: string, alpha = 1): string {
   return writeRgb(readRgb(color)?.channels ?? [0, 0, 0], share)
 }
 
-/** Both colours are written "rgb(r, g, b)"; a percentage of 0.5 gives the one half way. */
-export function getColorBetween({ from, to, percentage }: { from: string; to: string; percentage: number }): string {
-  const end = readRgb(to)?.channels ?? [0, 0, 0]
-  const between = (start: number, index: number) => Math.round(start + ((end[index] ?? 0) - start) * percentage)
-  return writeRgb((readRgb(from)?.channels ?? [0, 0, 0]).map(between))
-}
-
 /** Hue in degrees from 0 up to, not including, 360; saturation and lightness in percent. */
 export function HSLToHex(h: number, s: number, l: number): string {
   const lightness = l / 100

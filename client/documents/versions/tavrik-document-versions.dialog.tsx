@@ -60,7 +60,10 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     }
     scope.own(
       accessor.subscribe(changes => {
-        if (!changes || 'reloadNeeded' in changes) return versions.reload()
+        if (!changes || 'reloadNeeded' in changes) {
+          versions.reload()
+          return
+        }
         const { added = [], changed = [], removed = [] } = changes
         const gone = new Set(removed.map(({ uuid }) => uuid))
         const all = new Map([...current(), ...changed, ...added].map(version => [version.uuid, version]))
