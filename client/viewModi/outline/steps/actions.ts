@@ -5,6 +5,7 @@ import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
 import { planTexts } from '#shared/notebook/save-text'
+import { isSameTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
 import type { NotesReader } from '../notes/notes'
 
@@ -45,9 +46,17 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
   const connected = toValue(keys.connected, true)
   const now = () => new Date().toISOString()
 
-  /** The values of each text, and what has to be done before they are saved. */
-  function prepare(...texts: readonly string[]): { values: EntryValues[]; first: OutlineAction[] } {
-    const findPageByTitle = (title: string) => notes.findPageByTitle(title)
+  /**
+   * The values of each text, and what has to be done before they are saved. `from`: the blocks whose text it was. What they
+   * named stays with its page, also while that is archived: only a reference that somebody adds makes a page.
+   */
+  function prepareFrom(
+    from: readonly ListEntry[],
+    ...texts: readonly string[]
+  ): { values: EntryValues[]; first: OutlineAction[] } {
+    const named = from.flatMap(entry => entry[`${keys.mentions}_sort`] ?? [])
+    const findPageByTitle = (title: string) =>
+      notes.findPageByTitle(title) ?? named.find(({ displayString }) => isSameTitle(displayString ?? '', title))
     const { values, newPages, taskTitles } = planTexts(texts, { keys, findPageByTitle, findTaskTitle, createUUID })
     const pages = newPages.map(({ uuid, values: own }) => createPage(uuid, own))
     const tasks = taskTitles.flatMap(({ uuid, title }) =>
@@ -55,6 +64,7 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
     )
     return { values: values.map(dropMissingFields), first: [...pages, ...tasks] }
   }
+  const prepare = (...texts: readonly string[]) => prepareFrom([], ...texts)
   /** Somebody can have archived the fields of references: then the text is saved all the same. */
   const dropMissingFields = (values: EntryValues): EntryValues =>
     pickBy(values, (_, key) => !String(key).startsWith('no-')) as EntryValues
@@ -89,6 +99,7 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
 
   return {
     prepare,
+    prepareFrom,
     createPage,
     update,
     createBlock,
@@ -117,10 +128,10 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
       identifiers: { listId, uuid },
       payload: { deprecated_at: now() },
     }),
-    /** Nothing where the text is stored already. */
-    write(entry: ListEntry, text: string): OutlineAction[] {
+    /** Nothing where the text is stored already. `joined`: the block whose text comes to it. */
+    write(entry: ListEntry, text: string, joined?: ListEntry): OutlineAction[] {
       if (text === (entry[keys.text] ?? '')) return []
-      const { values, first } = prepare(text)
+      const { values, first } = prepareFrom(joined ? [entry, joined] : [entry], text)
       const changed = pickBy(values[0] ?? {}, (value, key) => !isSameValue(value, entry[key as keyof ListEntry]))
       const seen = mapValues(changed, (_, key) => entry[key as keyof ListEntry] ?? null) as EntryValues
       return [...first, update({ uuid: entry.uuid, values: { ...changed, seen } as EntryValues & SeenTexts })]

@@ -33,12 +33,12 @@ export function makeSteps(context: StepContext) {
   const textOf = (entry: ListEntry) => entry[keys.text] ?? ''
   const depth = (entry: ListEntry) => depthOf(entry, keys)
 
-  const write = (uuid: string, text: string): OutlineStep | undefined => {
+  const write = (uuid: string, text: string, joined?: ListEntry): OutlineStep | undefined => {
     const entry = notes.get(uuid)
     if (!entry) return undefined
     return isPage(entry, keys)
       ? { actions: writeTitle(entry, text), isDivisible: true }
-      : { actions: actions.write(entry, text) }
+      : { actions: actions.write(entry, text, joined) }
   }
   const isTitleTaken = (page: ListEntry, title: string): boolean => {
     const other = notes.findPageByTitle(title)
@@ -91,7 +91,7 @@ export function makeSteps(context: StepContext) {
     }
     const isBelow = visible.some(each => parentOf(notes, each)?.uuid === uuid)
     const place = isBelow ? { parent: uuid, after: null } : { parent: parent.uuid, after: uuid }
-    const { values, first } = actions.prepare(after)
+    const { values, first } = actions.prepareFrom([entry], after)
     return {
       actions: [...actions.write(entry, before), ...first, actions.createBlock(place, created, values[0] ?? {})],
       focus: { uuid: created, caret: 0 },
@@ -108,7 +108,7 @@ export function makeSteps(context: StepContext) {
     if (!entry || !above || uuid === root.uuid || hasChildren(notes, entry)) return undefined
     const kept = textOf(above)
     return {
-      actions: [...(text ? actions.write(above, kept + text) : []), ...takeAway(entry)],
+      actions: [...(text ? actions.write(above, kept + text, entry) : []), ...takeAway(entry)],
       // Whoever writes there sees the titles of its tasks, too.
       focus: { uuid: above.uuid, caret: showTaskTitles(kept, context.findTaskTitle).length },
     }
@@ -123,7 +123,7 @@ export function makeSteps(context: StepContext) {
     // By its title others refer to a page: that holds no references, and is no other page's.
     if (isPage(entry, keys) && (hasReferences(joined) || isTitleTaken(entry, joined))) return undefined
     return {
-      actions: [...(write(uuid, joined)?.actions ?? []), ...takeAway(below)],
+      actions: [...(write(uuid, joined, below)?.actions ?? []), ...takeAway(below)],
       focus: { uuid, caret },
     }
   }

@@ -200,3 +200,16 @@ test('after any keys the fields of references hold what the texts say, and the t
   const titles = live.filter(entry => !entry.tree_parents?.length).map(entry => foldTitle(textOf(entry)))
   expect(new Set(titles).size).toBe(titles.length)
 })
+
+test('a block that names an archived page goes on naming it, and only a new reference makes a page', () => {
+  const { notes, steps, find, take } = open('Paper\n- about [[Gamma]] here')
+  const block = find('about [[Gamma]] here')
+  const archived = { uuid: 'gamma', listId: 1, displayString: 'Gamma', deprecated_at: '2031-03-03T08:00:00.000Z' }
+  const present = { ...block, says_references: ['gamma'], says_references_sort: [archived] } as unknown as ListEntry
+  notes.replace(new Map([notes.get('page') as ListEntry, present].map(entry => [entry.uuid, entry])))
+  const pagesMadeBy = (step: OutlineStep | undefined) =>
+    take(step)?.actions.filter(({ action }) => action === 'CREATE_LIST_ENTRY').length
+  expect(pagesMadeBy(steps.write(block.uuid, 'all about [[Gamma]] here'))).toBe(0)
+  expect(notes.get(block.uuid)).toMatchObject({ says_references: ['gamma'] })
+  expect(pagesMadeBy(steps.write(block.uuid, 'all about [[Gamma]] and [[Delta]] here'))).toBe(1)
+})
