@@ -13,7 +13,7 @@ export { type DateEditResult, toDialogDates, toFieldValue } from './date/date-re
 export { DURATION_UNITS, type DurationUnitOption, getReminderClassNames, nameOfUnit } from './date/duration-texts'
 export { followNow } from './date/follow-now'
 export { followGreeting } from './date/greeting'
-export { getNearDate } from './date/near-date'
+export { getLastDay, getNearDate } from './date/near-date'
 export { CellEditor, type CellEditorProps, type EditorPlace } from './edit/cell-editor'
 export { type CellTyping, type CellTypingHost, type EditEnd, makeCellTyping } from './edit/cell-typing'
 export { type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'

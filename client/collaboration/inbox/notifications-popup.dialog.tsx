@@ -1,4 +1,5 @@
 import '../notifications/notifications.css'
+import { followNow, getLastDay } from '#client/controls'
 import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, DialogToggle, defineDialog, Empty, Loaded, Tab, Tabs } from '#client/ui'
 import type { Notification } from '#contract/notifications'
@@ -63,7 +64,8 @@ const PopupList = component<PopupListProps>(
   'tavrikNotificationsPopupList',
   ({ isUnread$, newestId$, onOpen }, scope) => {
     const inbox = openInbox(scope, peek(isUnread$) ? { isRead: false } : {}, newestId$)
-    const format = scope.service('FormatService')
+    const now$ = followNow(scope)
+    const { userSettings$, getTimezone } = scope.service('AuthenticationService')
     return () => (
       <Loaded
         of={inbox}
@@ -85,7 +87,10 @@ const PopupList = component<PopupListProps>(
                 key={notification.uuid}
                 notification={notification}
                 offerBookmark={false}
-                when={format.dateLocaleHumanized(notification.created_at)}
+                when={getLastDay(
+                  { date: notification.created_at, hasTime: true },
+                  { settings: userSettings$.getValue(), timezone: getTimezone(), now$ },
+                )}
                 onPress={() => onOpen(notification)}
               />
             ))}
