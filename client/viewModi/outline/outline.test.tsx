@@ -154,6 +154,19 @@ test('selected blocks are copied as a list, also by readers', async () => {
   )
 })
 
+test('Ctrl+X takes selected blocks away, and brings them along', async () => {
+  const { press, show, read } = await openNotebook(['one', 'two'])
+  await expect.poll(show).toEqual(['one', 'two'])
+  press('one')
+  let cut: string | undefined
+  const listening = new AbortController()
+  document.addEventListener('cut', event => (cut = event.clipboardData?.getData('text/plain')), listening)
+  await userEvent.keyboard('{Escape}{Control>}ax{/Control}')
+  await expect.poll(read).toEqual([])
+  listening.abort()
+  expect(cut).toBe('- one\n- two')
+})
+
 test('a reference that was closed a moment ago leaves Enter to the block', async () => {
   const { press, show, place } = await openNotebook(['Ask'])
   press('Ask')

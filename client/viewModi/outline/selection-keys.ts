@@ -122,14 +122,19 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     }
   })
   const copyBlocks = prepareCopying(scope, outline)
-  /** Readers take words along, too. */
-  scope.listen<ClipboardEvent>(document, 'copy', event => {
+  function copy(event: ClipboardEvent): boolean {
     const root = peek(outline.root$)
     const isOfText = event.target instanceof Element && isSomeKindOfInput(event.target)
-    if (!root || !event.clipboardData || event.defaultPrevented || isOfText || !hasBlocks()) return
-    if (getSelection()?.isCollapsed === false) return
+    if (!root || !event.clipboardData || event.defaultPrevented || isOfText || !hasBlocks()) return false
+    if (getSelection()?.isCollapsed === false) return false
     copyBlocks(new Set(uuids()), event.clipboardData)
     event.preventDefault()
+    return true
+  }
+  /** Readers take words along, too. */
+  scope.listen<ClipboardEvent>(document, 'copy', copy)
+  scope.listen<ClipboardEvent>(document, 'cut', event => {
+    if (copy(event) && peek(canEdit$) && outline.context.canArchive?.()) carryOut(archive())
   })
   return { selectAll, focusBlock }
 }
