@@ -716,6 +716,21 @@ test('what was dropped on a full disk does not come again after a restart', asyn
   expect((await open({ disk, server })).store.getQueue()).toEqual([])
 })
 
+test('with a new entry goes what was done with it alone, by whichever name that has it', async () => {
+  const { dispatch, store, server, look } = await open()
+  server.cut(true)
+  await look()
+  const named = (...listEntryUuids: string[]) =>
+    ({ action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids } }) as AnyAction
+  const rule = { elementId: 1, entryId: 'new', rule: { frequency: 'daily', interval: 1 } }
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: 'new' }, payload: { title_text: 'New' } })
+  await dispatch({ action: 'CREATE_RECURRENCE_RULE', identifiers: { listId }, payload: rule })
+  await dispatch(named('new'))
+  await dispatch(named('new', 'aa'))
+  await store.dropAction(store.getQueue()[0] as QueuedAction)
+  expect(store.getQueue()).toMatchObject([{ payload: { listEntryUuids: ['new', 'aa'] } }])
+})
+
 test('nobody is told that what was done together is sent when its user has left before the end of it', async () => {
   const { dispatch, store, server, title, whenIdle } = await open()
   const transaction = store.beginTransaction()

@@ -52,13 +52,21 @@ function findNewEntries({ action, identifiers, payload }: QueuedAction): readonl
   )
 }
 
+/** The entries that a change is about, as far as it is about no others. */
+function findSubjects({ identifiers, payload }: QueuedAction): readonly string[] {
+  const { uuid, listEntryUuid = uuid } = identifiers as { uuid?: string; listEntryUuid?: string }
+  const { entryId, listEntryUuids = [] } = (payload ?? {}) as { entryId?: unknown; listEntryUuids?: readonly string[] }
+  if (listEntryUuid) return [listEntryUuid]
+  return typeof entryId === 'string' ? [entryId] : listEntryUuids
+}
+
 /** All that goes with this action: what can only be saved with it, and the changes of entries that it was to make. */
 export function findDroppedWith(queue: Queue, action: QueuedAction): readonly QueuedAction[] {
   const dropped = new Set(findTogether(queue, action))
   const made = new Set([...dropped].flatMap(findNewEntries))
   for (const later of made.size ? queue.getAll() : []) {
-    const { uuid, listEntryUuid } = later.identifiers as { uuid?: string; listEntryUuid?: string }
-    if (dropped.has(later) || !made.has(listEntryUuid ?? uuid ?? '')) continue
+    const subjects = findSubjects(later)
+    if (dropped.has(later) || !subjects.length || !subjects.every(uuid => made.has(uuid))) continue
     for (const each of findTogether(queue, later)) {
       dropped.add(each)
       for (const entry of findNewEntries(each)) made.add(entry)
