@@ -28,6 +28,8 @@ export interface Deed {
     | 'restore'
     | 'undo'
     | 'redo'
+    | 'undoByNotice'
+    | 'undoInHistory'
     | 'decide'
     | 'paste'
     | 'countMany'
@@ -42,7 +44,7 @@ export interface Deed {
 }
 
 /** These take changes out of the queue on purpose. */
-export const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 'redo' || kind === 'decide'
+export const takesBack = (kind: Deed['kind']) => ['undo', 'redo', 'undoByNotice', 'decide'].includes(kind)
 
 /** Undoing and moving write nothing into a field. */
 const valueWrittenBy = ({ kind, value }: Deed) =>
@@ -245,6 +247,16 @@ async function actInPage({
       return tavrik.dispatch(entry.updatePath({ ...place, connected: null }))
     },
     undo: () => tavrik.undo(),
+    undoByNotice: () => tavrik.discard(tavrik.getLastStep() ?? ''),
+    /** The number from before the last change that its history tells of. */
+    async undoInHistory() {
+      type Told = { number?: { valueFrom: unknown; valueTo: unknown } }
+      const { activities: told } = await entry.loadActivities({})
+      const change = told.flatMap(({ changedData }) => (changedData as Told | undefined)?.number ?? [])[0]
+      if (!change) return
+      const base = { undoes: 'value', values: one(fields.number, change.valueTo) } as const
+      await tavrik.dispatch(entry.update({ ...one(fields.number, change.valueFrom), base }))
+    },
     redo: () => tavrik.redo(),
     async decide() {
       const refused = tavrik.getQueue().find(({ error }) => error)

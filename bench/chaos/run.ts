@@ -27,8 +27,18 @@ const kinds: readonly Deed['kind'][] = [
   'redo',
   'decide',
 ]
-/** Changes of many entries at once, and moves in the tree. */
-const kindsOfMany: readonly Deed['kind'][] = ['paste', 'countMany', 'archiveMany', 'restoreAll', 'nest', 'nest', 'undo']
+/** Changes of many entries at once, moves in the tree, and the other roads on which people take something back. */
+const kindsOfMany: readonly Deed['kind'][] = [
+  'paste',
+  'countMany',
+  'archiveMany',
+  'restoreAll',
+  'nest',
+  'nest',
+  'undo',
+  'undoByNotice',
+  'undoInHistory',
+]
 const places = ['shared', 'dedicated', 'page'] as const
 /** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
 const patience = 300_000
