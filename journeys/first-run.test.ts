@@ -13,10 +13,14 @@ const register = (page: Page) =>
 async function answerQuestions(page: Page, view: string): Promise<void> {
   await reads(page, 'Create your first project')
   await page.keyboard.type('Gift boxes\nFernhill\n')
-  await page.getByRole('textbox', { name: 'First task' }).waitFor()
+  const firstTask = page.getByRole('textbox', { name: 'First task' })
+  await firstTask.waitFor()
   if (view === 'List') {
+    // Nobody has to know their tasks yet.
     await press(page, 'Continue')
-    await reads(page, 'Third task is missing')
+    await page.getByRole('radio', { name: view }).waitFor()
+    await press(page, 'Back')
+    await firstTask.and(page.locator(':focus')).waitFor()
   }
   for (const task of tasks) {
     await page.keyboard.type(task)
@@ -27,7 +31,7 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   else await press(page, 'Back')
   const team = page.getByRole('textbox', { name: 'Name of your team or company' })
   await team.and(page.locator(':focus')).press('Enter')
-  await page.getByRole('textbox', { name: 'First task' }).press('Enter')
+  await firstTask.press('Enter')
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')
   const firstEmail = page.getByRole('textbox', { name: 'E-mail 1' })

@@ -1,5 +1,5 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { pathOfWorkspace } from '#client/lists'
+import { nextListColor, pathOfWorkspace } from '#client/lists'
 import {
   CheckboxRow,
   DialogToggle,
@@ -52,6 +52,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
     })
 
     const store = scope.service('TavrikStore')
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     /** So that there is something to switch between. The table is there by itself. */
     const addViews = (listId: number) =>
       Promise.allSettled(
@@ -66,7 +67,8 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
       beginsWithWriting: peek(props.opensList$),
       getAction(values) {
         const id = peek(selectedWorkspace$)?.id
-        return id === undefined ? undefined : store.workspace({ id }).createList({ ...prototype, ...values })
+        const iconColor = nextListColor(Object.values(peek(allListsById$)).flatMap(list => list ?? []))
+        return id === undefined ? undefined : store.workspace({ id }).createList({ iconColor, ...prototype, ...values })
       },
       async onCreated(list) {
         const { uuid, name, workspaceId } = list

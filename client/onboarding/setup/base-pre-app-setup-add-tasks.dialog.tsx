@@ -20,16 +20,14 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<InputValues, SetupResu
     const lead = leadOn($dialog)
     const tasks = places.map(place => keepTyped(scope, `task ${place}`, ''))
     const current$ = ObservableValue<number | undefined>(0)
-    const wasAsked$ = ObservableValue(false)
     const goBack = leadBack(scope, $dialog, () => track({ name: 'pre-app-add-tasks-back' }))
 
     const areAllNamed = () => tasks.every(task$ => peek(task$).trim())
     /** Enter leads from one to the next. */
     const goDown = () => (areAllNamed() ? next() : focusFirstEmpty())
+    /** An empty line adds nothing. */
     function next(): void {
-      wasAsked$.setValue(true)
-      if (!areAllNamed()) return void focusFirstEmpty()
-      const titles = tasks.map(task$ => peek(task$).trim())
+      const titles = tasks.map(task$ => peek(task$).trim()).filter(Boolean)
       track({ name: 'pre-app-add-tasks-completed', tasks: titles })
       const given = { debugMode, projectName, organizationName, tasks: titles }
       void lead(options => dialogs.show('BasePreAppSetupChooseViewDialog', given, options))
@@ -50,13 +48,7 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<InputValues, SetupResu
         }}
       >
         {places.map((place, index) => (
-          <Field
-            key={place}
-            label={text('PRE_APP_SETUP.TASK', { place })}
-            isLabelHidden
-            isRequired
-            showErrors={wasAsked$.getValue()}
-          >
+          <Field key={place} label={text('PRE_APP_SETUP.TASK', { place })} isLabelHidden>
             <Input
               value$={tasks[index] as ObservableValue<string>}
               placeholder={text('PRE_APP_SETUP.TASK', { place })}

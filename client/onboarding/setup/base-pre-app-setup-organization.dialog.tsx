@@ -15,7 +15,9 @@ export const BasePreAppSetupOrganizationDialog = defineDialog<InputValues, Setup
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
-    const user = scope.service('AuthenticationService').getFullname(scope.service('AuthenticationService').currentUser)
+    const { getFullname, currentUser } = scope.service('AuthenticationService')
+    // The whole name would be cut in the corner where the organization stands.
+    const [user = ''] = getFullname(currentUser).split(' ')
     const proposal = text('ORGANIZATION_OF_USER', { user })
     const organizationName$ = keepTyped(scope, 'organization', proposal)
     scope.service('BasePreAppSetupService').updateTitle()

@@ -1,8 +1,8 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
-import { forgetTyped, leadOn, makeTracking, stepOptions } from './wizard'
+import { forgetTyped, keepTyped, leadOn, makeTracking, stepOptions } from './wizard'
 import { showWorld } from './world'
 
 /** The first step of five. It closes when the project is there. */
@@ -14,9 +14,10 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
-    const projectName$ = ObservableValue('')
-    forgetTyped()
-    scope.own(forgetTyped)
+    const forget = forgetTyped(scope)
+    if (debugMode) forget()
+    const projectName$ = keepTyped(scope, 'project', '')
+    scope.own(forget)
     scope.service('BasePreAppSetupService').updateTitle()
     track({ name: 'pre-app-started' })
     // Whoever was told of this address by colleagues registers before their invitation comes. Nothing is to be made then.

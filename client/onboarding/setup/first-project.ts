@@ -5,7 +5,7 @@ import type { OfferedView } from './project-preview'
 export interface SetupInputs {
   projectName: string
   organizationName: string
-  /** Three. */
+  /** Up to three. */
   tasks: readonly string[]
   viewType: OfferedView
   emails: readonly string[]

@@ -3,6 +3,7 @@
  * their own; whoever was invited, or uses another app of the suite, has something to look at already.
  */
 import { ignoreCancel, joinNames, type Needs, peek, text } from '#client/core'
+import { nextListColor } from '#client/lists'
 import { guessName } from '#client/sharing'
 import { describeError } from '#client/shell'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
@@ -10,6 +11,7 @@ import type { List } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
+import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import type { SetupInputs } from './first-project'
 import { offeredViews } from './project-preview'
 
@@ -95,14 +97,33 @@ export function makePreAppSetupService({
     const values = { name: projectName, defaultViewModus: viewType }
     if (list) return sure(store.list({ id: list.id }).update(values))
     const { createList } = store.workspace({ id: folder.id })
-    return sure(createList({ uuid: listUuid, ...values, resourceType: 'project' }))
+    return sure(createList({ uuid: listUuid, ...values, resourceType: 'project', iconColor: nextListColor([]) }))
   }
 
   async function addTasks(listId: number, tasks: readonly string[]): Promise<void> {
-    const title = (await store.elements({ listId }).load()).find(({ isPrimary }) => isPrimary)
-    const entries = tasks.map(task => toValue(`${title?.uuid}_text`, task))
+    const elements = await store.elements({ listId }).load()
+    const title = elements.find(({ isPrimary }) => isPrimary)
+    const people = elements.find(({ resourceRole }) => resourceRole === 'assignments')
+    // There is nobody else yet, and home shows what somebody has to do.
+    const isMine = people && users.currentUser ? toValue(`${people.uuid}_persons`, [users.currentUser.id]) : {}
+    const entries = tasks.map(task => ({ ...toValue(`${title?.uuid}_text`, task), ...isMine }))
     // What can't be sent now waits in the queue: it was typed.
     await store.dispatch(store.entries({ listId }).create(entries), once)
+  }
+
+  /** What somebody has to do is in sight from the start, whichever lists they come to work in. */
+  async function addPersonalViews(list: List | undefined): Promise<void> {
+    if ((await store.userViews().load()).length) return
+    const elements = list ? await store.elements({ listId: list.id }).load() : []
+    const dueDate = elements.find(({ resourceRole }) => resourceRole === 'dueDate')
+    const sources =
+      list && dueDate
+        ? [{ listId: list.id, dateElementId: dueDate.id, color: list.iconColor ?? nextListColor([]), visible: true }]
+        : []
+    const add = (type: UserViewType, name: string, settings: object) =>
+      store.dispatch(store.userView({ uuid: createUUID() }).create({ type, name, settings: { ...settings } }), once)
+    await add(viewTypes.USER_TODAY, text('USER_VIEW_NAMES.USER_TODAY'), {})
+    await add(viewTypes.USER_CALENDAR, text('VIEW_MODI.CALENDAR'), { viewMode: 'month', sources })
   }
 
   /** So that there is something to switch between. The list has the chosen one by itself. */
@@ -168,16 +189,19 @@ export function makePreAppSetupService({
       if (made) return made as List
       if (users.currentUser?.appInstances?.length) await dialogs.createDialog('InstallAppDialog', { appType }).open()
       else await install()
-      return (await cache.getLists())[0]
+      const [list] = await cache.getLists()
+      // They can be made at any time, and the store says what failed.
+      await addPersonalViews(list).catch(() => {})
+      return list
     },
 
     async createInitialProject(inputs) {
       await install(inputs.organizationName)
       const list = await createProject(inputs)
       await Promise.all([
-        addAllTasks(list, inputs.tasks),
+        inputs.tasks.length && addAllTasks(list, inputs.tasks),
         // The store says what failed, and views can be added at any time.
-        Promise.allSettled([addOtherViews(list.id, inputs.viewType)]),
+        Promise.allSettled([addOtherViews(list.id, inputs.viewType), addPersonalViews(list)]),
         inviteAll(list, inputs.emails),
       ])
       onboarding.trackEvent({ name: 'pre-app-finished' }).catch(() => {})

@@ -1,5 +1,5 @@
 /** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
-import { device, isTextField, ObservableValue, type Scope } from '#client/core'
+import { device, isTextField, type ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type DialogOptions, holdBackButton } from '#client/ui'
 import type { OnboardingEvent } from '#contract/onboarding'
 import type { SetupResult } from './first-project'
@@ -13,13 +13,23 @@ export const stepOptions: DialogOptions = {
   dialogClassNames: ['tavrik-pre-app-setup-dialog'],
 }
 
-/** By the step. People who go back to correct something find the later steps as they left them. */
-const typed = new Map<string, unknown>()
-export const forgetTyped = (): void => typed.clear()
-export function keepTyped<T>(scope: Scope, step: string, atFirst: T): ObservableValue<T> {
-  const value$ = ObservableValue(typed.has(step) ? (typed.get(step) as T) : atFirst)
-  scope.own(value$.onChange(value => void typed.set(step, value)))
-  return value$
+const inputs = ['project', 'organization', 'task one', 'task two', 'task three', 'view', 'emails'] as const
+type InputName = (typeof inputs)[number]
+const keyOf = (input: InputName) => `tavrik-first-steps: ${input}`
+
+/** People who go back to correct something find the later steps as they left them, also when the page was loaded anew. */
+export const keepTyped = <T>(scope: Scope, input: InputName, atFirst: T): ObservableValue<T> =>
+  scope.PersistedObservableValue<T>({
+    key: keyOf(input),
+    value: atFirst,
+    storage: scope.service('DraftStorageService').open(),
+  })
+/** Hands over what forgets it: by then its scope has ended. */
+export function forgetTyped(scope: Scope): () => void {
+  const storage = scope.service('DraftStorageService').open()
+  return () => {
+    for (const input of inputs) storage.removeItem(keyOf(input))
+  }
 }
 
 export function makeTracking(scope: Scope, debugMode: boolean) {
@@ -75,7 +85,8 @@ export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
 function focusOnceInFront(button: HTMLElement | null, framesLeft = 120): void {
   if (!button?.isConnected || !framesLeft) return
   if (button.closest('[inert]')) return void requestAnimationFrame(() => focusOnceInFront(button, framesLeft - 1))
-  const [field, ...others] = [...(button.closest('form')?.querySelectorAll('input') ?? [])].filter(isTextField)
-  if (!field || others.length) button.focus()
-  else field.select()
+  const fields = [...(button.closest('form')?.querySelectorAll('input') ?? [])].filter(isTextField)
+  const field = fields.length === 1 ? fields[0] : fields.find(({ value }) => !value.trim())
+  if (field) field.select()
+  else button.focus()
 }
