@@ -47,6 +47,11 @@ const mapOf = (page: Page) => {
       await page.keyboard.press('Enter')
       await selected.waitFor()
     },
+    /** A map opens as a whole: here every pixel of the screen is to be one of the map. */
+    async showFullSize() {
+      await page.locator('[node-id]').first().waitFor()
+      await page.getByRole('button', { name: /back to full size/ }).click()
+    },
     isSaved: () => expect.poll(() => page.evaluate(() => tavrik.isQueueEmpty())).toBe(true),
   }
 }
@@ -77,6 +82,7 @@ async function open(list: string) {
 
 test('two people move different branches, and both see both after a reload', { timeout: 300_000 }, async () => {
   const { mara, jonas, here, there } = await open('Autumn campaign')
+  await Promise.all([here.showFullSize(), there.showFullSize()])
   await Promise.all([here.drag('Evenings', 30, 60), there.drag('Online', -20, 30)])
   await Promise.all([here.isSaved(), there.isSaved()])
   const read = ({ placeOf }: typeof here) =>
@@ -91,12 +97,14 @@ test('two people move different branches, and both see both after a reload', { t
   ] as const) {
     await page.reload()
     await map.node('Evenings').waitFor()
+    await map.showFullSize()
     await expect.poll(() => read(map)).toEqual(expected)
   }
 })
 
 test('a former map grows for both, keeps the last edit, and moves to the new kind', { timeout: 300_000 }, async () => {
   const { mara, jonas, here, there, drawingOf } = await open('Flavours')
+  await Promise.all([here.showFullSize(), there.showFullSize()])
   await here.grow('Sugar', 'Maple')
   // Of two edits that cross, the earlier one is repeated by its page, which is about to be reloaded.
   await here.isSaved()
@@ -109,6 +117,7 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   // Nobody waits before he leaves.
   await jonas.reload()
   await there.node('Flowers').waitFor()
+  await there.showFullSize()
   expect(await there.placeOf('Flowers', 'Coffee')).toEqual(before)
   await expect.poll(() => here.placeOf('Flowers', 'Coffee')).toEqual(before)
 
@@ -117,6 +126,7 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   await mara.getByRole('button', { name: 'Move the map' }).click()
   // The list has its box in the middle now, so there is more to see. Until then the former map is there.
   await mara.getByRole('region', { name: /map/i }).getByRole('button', { name: 'New flavour' }).waitFor()
+  await here.showFullSize()
   for (let step = 0; step < 4; step++) await mara.getByRole('button', { name: 'Zoom out' }).click()
   for (const name of names) await here.node(name).waitFor()
   const near = (half: number) => expect.toSatisfy((value: number) => Math.abs(value - half) <= 1)
