@@ -1,5 +1,5 @@
 import { getIconClassNamesForViewType, text } from '#client/core'
-import { Icon, iconOf, Skeleton } from '#client/ui'
+import { getIconClassNamesForListType, Icon, iconOf, Skeleton } from '#client/ui'
 import { viewTypes } from '#shared/views/view-types'
 
 export const offeredViews = [
@@ -32,7 +32,7 @@ export function ProjectPreview({
       <div class="ui-sheet">
         <div class="ui-bar">
           <span class="ui-tile" data-color="orange">
-            <Icon name="clipboard-list" />
+            <Icon name={iconOf(getIconClassNamesForListType('project')) ?? 'list'} />
           </span>
           <span class="ui-path tavrik-setup__path">
             <span class="ui-truncate">{organizationName.trim() || <Skeleton width="80px" />}</span> /{' '}

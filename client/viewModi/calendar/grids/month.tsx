@@ -156,9 +156,7 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
   const layout$ = scope.ComputedObservableValue(() => layoutWeek(drags.events$.getValue(), week$.getValue().firstDay))
   const openDay$ = ObservableValue<number | null>(null)
   const month = tavrikIsOnMobilePhone ? 'short' : 'long'
-  // In front of a sign, as in "2日", no number has a zero.
-  const numberOf = (day: number) =>
-    formatDay(day, { day: '2-digit', ...(startOfMonth(day) === day && { month }) }).replace(/0(?=\d[日일])/, '')
+  const numberOf = (day: number) => formatDay(day, { day: 'numeric', ...(startOfMonth(day) === day && { month }) })
 
   return () => {
     const { bars, days } = layout$.getValue()
