@@ -1,5 +1,6 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
+import type { ListElement } from '#contract/lists'
 import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
 import { findDecimalComma } from './decimal-mark'
@@ -317,7 +318,11 @@ const stage = {
   ],
 }
 
-test.each<[string, string, string[], ReadingNotation, (object | undefined)[]]>([
+const inDollars = {
+  elementData: { format: { name: 'currency' }, currencyFormat: { code: 'USD' } },
+} as Partial<ListElement>
+
+test.each<[string, string, string[], ReadingNotation, (object | undefined)[], Partial<ListElement>?]>([
   [
     'one’s own decimals',
     'Number',
@@ -343,6 +348,19 @@ test.each<[string, string, string[], ReadingNotation, (object | undefined)[]]>([
   ['one unit throughout', 'Number', ['25 kg', '7.5 Kg', '3'], american, [25, 7.5, 3].map(number => ({ number }))],
   ['several units', 'Number', ['500 g', '1 kg', '3'], american, [undefined, undefined, { number: 3 }]],
   ['millions', 'Number', ['1.5M', '2M'], american, [undefined, undefined]],
+  ['billions', 'Number', ['5 billion', '2 billion'], american, [undefined, undefined]],
+  ['another currency', 'Number', ['5 AUD', '6 AUD'], american, [undefined, undefined], inDollars],
+  ['cents', 'Number', ['5 cents', '60 cents'], american, [undefined, undefined], inDollars],
+  ['its own currency', 'Number', ['5 usd', '60 usd'], american, [5, 60].map(number => ({ number })), inDollars],
+  ['minutes in a field for hours', 'Number', ['30 min', '45 min'], american, [undefined, undefined], { name: 'Hours' }],
+  [
+    'hours in a field for hours',
+    'Number',
+    ['1.5 h', '2 h'],
+    american,
+    [1.5, 2].map(number => ({ number })),
+    { name: 'Hours' },
+  ],
   [
     'thousands, as another row shows',
     'Number',
@@ -447,8 +465,8 @@ test.each<[string, string, string[], ReadingNotation, (object | undefined)[]]>([
     american,
     [{ persons: [1, 2] }, undefined, { persons: [4] }],
   ],
-])('cells for a field: %s', (_case, type, cells, notation, values) => {
-  const element = aField(type as 'Number', 'field', { elementData: stage as never })
+])('cells for a field: %s', (_case, type, cells, notation, values, field = {}) => {
+  const element = aField(type as 'Number', 'field', { elementData: stage as never, ...field })
   const read = readForField(cells, { element, notation, findPeople: people })
   expect(read.unread).toEqual(cells.flatMap((cell, row) => (cell.trim() && !values[row] ? row : [])))
   expect(read.values).toMatchObject([...values])

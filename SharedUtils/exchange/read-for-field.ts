@@ -11,13 +11,14 @@ import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { isLargeUnit } from '../formats/large-numbers'
 import { foldName } from '../text/fold-name'
+import { isNameOfHours } from '../text/hours'
 import { fitNumberToField } from '../text/numbers'
 import { isAddress } from './address'
 import { findNamed, undoDisarm } from './cells'
 import type { FindPeople } from './people'
 import { readCheckbox, readTexts } from './read-column'
 import { makeDateReader } from './read-date'
-import { notationOfField, readNumber } from './read-number'
+import { type FieldNotation, findOwnSigns, notationOfField, readNumber } from './read-number'
 import type { ReadingNotation } from './write-values'
 
 type Value = Partial<EntryValueTypes>
@@ -43,13 +44,18 @@ export interface FieldColumn {
  * "25 kg" in a column that is in kilos. Of 500 g and 1 kg nobody may make 500 and 1, and one 12a among house numbers is no
  * 12. A single text says nothing of its column.
  */
-function findCommonUnit(texts: readonly string[]): string | undefined {
+function findCommonUnit(texts: readonly string[], ofField: FieldNotation): string | undefined {
   const filled = texts.filter(text => text.trim())
   const units = filled.flatMap(text => /\d ?(\p{L}[\p{L}²³/.]{0,20})$/u.exec(text.trim())?.[1] ?? [])
   const [unit = '', ...others] = new Set(units.map(each => each.toLowerCase()))
   const isMillion = units.includes('M')
   const isCommon = !others.length && units.length > 1 && units.length * 2 > filled.length
-  return isCommon && !isMillion && !isLargeUnit(unit) ? unit : undefined
+  return isCommon && !isMillion && !isLargeUnit(unit) && isUnitOf(unit, ofField) ? unit : undefined
+}
+/** A field for euros or hours has its unit: 5 AUD and 30 min are other amounts there. */
+function isUnitOf(unit: string, { currency, isHours }: FieldNotation): boolean {
+  if (currency) return findOwnSigns(currency).some(sign => sign.toLowerCase() === unit)
+  return !isHours || unit === 'h' || isNameOfHours(unit)
 }
 const withoutUnit = (text: string, unit: string | undefined): string =>
   unit && text.toLowerCase().endsWith(unit) ? text.slice(0, -unit.length) : text
@@ -75,9 +81,9 @@ const readersByType: {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
   Number({ element, notation: { hasDecimalComma }, cells }) {
-    const unit = findCommonUnit(cells)
+    const ofField = notationOfField(element)
+    const unit = findCommonUnit(cells, ofField)
     return [hasDecimalComma, !hasDecimalComma].map(comma => {
-      const ofField = notationOfField(element)
       return cell => {
         const number = readNumber(withoutUnit(cell, unit), { ...ofField, hasDecimalComma: comma })
         return number === undefined ? undefined : { number: fitNumberToField(number, element) }

@@ -23,9 +23,10 @@ export interface NumberNotation {
 }
 
 /** What its field says of a number. */
+export type FieldNotation = Omit<NumberNotation, 'hasDecimalComma'>
 export const notationOfField = (
   element: Pick<ListElement, 'elementData'> & { name?: string | undefined },
-): Omit<NumberNotation, 'hasDecimalComma'> => ({
+): FieldNotation => ({
   currency: findCurrencyFormat(element),
   isHours: isNameOfHours(element.name ?? ''),
 })
@@ -33,11 +34,12 @@ export const notationOfField = (
 const maxLength = 100
 
 /** At home "MX$" is written "$". */
-const findOwnSigns = ({ code = '', ...format }: CurrencyFormat): string[] => {
+export const findOwnSigns = ({ code = '', ...format }: CurrencyFormat): string[] => {
   const { symbol } = getCurrencyOf({ code, ...format })
   const known = Object.hasOwn(currencies, code) ? currencies[code as keyof typeof currencies] : undefined
   const native = [/\p{Sc}$/u.exec(symbol)?.[0] ?? '', known?.symbol_native ?? '', code === 'USD' ? 'US$' : '']
-  return uniq([symbol, code, ...native].map(toHalfWidth)).filter(Boolean)
+  const names = [known?.name ?? '', known?.name_plural ?? '']
+  return uniq([symbol, code, ...native, ...names].map(toHalfWidth)).filter(Boolean)
 }
 
 const signsAround = memoize((own: string) => {

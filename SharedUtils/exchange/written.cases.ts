@@ -114,6 +114,7 @@ const numbers: readonly (readonly [Writer, string, number | undefined, (ElementD
   ['american', '$185.50', 185.5, amountsIn('MXN')],
   ['american', 'EUR 850', 850, amountsIn('EUR')],
   ['german', '€ 1,850.25', 1850.25, amountsIn('EUR')],
+  ['german', '12,50 Euro', 12.5, amountsIn('EUR')],
   ['german', '$ 6,00', undefined, amountsIn('EUR')],
   ['german', '£ 8,00', undefined, amountsIn('EUR')],
   ['american', '¥ 8', undefined, amountsIn('USD')],

@@ -25,4 +25,6 @@ export const spellOutLargeNumber = (text: string): string =>
 
 /** "35 тыс.", "2 Mio.", "5k": whoever left this out would read 35, 2 and 5. */
 export const isLargeUnit = (behindNumber: string): boolean =>
-  /^\s*(?:k|тыс|млн|млрд|tsd|mio|mrd|mil|mila|mln|mlrd|thousand|millions?)(?!\p{L})/iu.test(behindNumber)
+  /^\s*(?:k|тыс|млн|млрд|tsd|mio|mrd|mil|mila|mln|mlrd|mn|bn|thousand|tausend|(?:m|b)illion(?:s|en)?|milliarden?)(?!\p{L})/iu.test(
+    behindNumber,
+  )
