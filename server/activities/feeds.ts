@@ -155,7 +155,7 @@ export function readLatest(
     )
     return latest ? sight.show(latest) : null
   }
-  const workspaceIds = (body.workspaceIds ?? []) as number[]
+  const workspaceIds = uniq((body.workspaceIds ?? []) as number[])
   const listIds = uniq([...((body.listIds ?? []) as number[]), ...workspaceIds.flatMap(listIdsIn)])
   return withListsInWorkspaces({
     listIds,

@@ -1,3 +1,4 @@
+import { uniq } from 'es-toolkit'
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
 import { getId } from '../lists/records'
 import type { Times } from '../lists/times'
@@ -48,11 +49,13 @@ function collect<T>(
   placeOf: (id: number) => AccessTarget,
   read: (call: { id: number; right: Right } & ReadContext) => T,
 ): Record<number, T> {
-  const found = ids.filter(Number.isInteger).flatMap(given => {
-    const id = given as number
-    const right = findRight({ database, caller }, placeOf(id))
-    return right ? [[id, read({ database, caller, id, right })] as const] : []
-  })
+  const found = uniq(ids)
+    .filter(Number.isInteger)
+    .flatMap(given => {
+      const id = given as number
+      const right = findRight({ database, caller }, placeOf(id))
+      return right ? [[id, read({ database, caller, id, right })] as const] : []
+    })
   return Object.fromEntries(found)
 }
 

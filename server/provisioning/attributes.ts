@@ -31,7 +31,7 @@ export function attributeOf(resource: unknown, name: string): unknown {
 }
 
 /** A filter may ask for hundreds of values, of each member of a group. */
-const stepsPerValue = 10
+const stepsPerValue = 25
 
 /** All that it can mean: of a list each member, and of a member with a value that value. */
 function valuesAt(resource: unknown, { name, filter, subName }: Path): unknown[] {
