@@ -121,7 +121,8 @@ export const neededRights = {
   DEPRECATE_WORKSPACE: 'deprecateWorkspace',
   RESTORE_WORKSPACE: 'deprecateWorkspace',
   TRANSFER_WORKSPACE_OWNERSHIP: 'transferOwnershipOfWorkspace',
-  TRANSFER_WORKSPACE_TO_ORGANIZATION: 'transferWorkspaceToOrganization',
+  /** The administrators of the other organization could take it over. */
+  TRANSFER_WORKSPACE_TO_ORGANIZATION: 'transferOwnershipOfWorkspace',
   UPLOAD_WORKSPACE_FILE: { oneOf: ['updateDocuments', 'createWorkspaceActivities'] },
   DELETE_WORKSPACE_FILE: 'getWorkspace',
   UPDATE_DOCUMENT: 'updateDocuments',

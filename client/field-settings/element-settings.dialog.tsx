@@ -168,7 +168,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 value$={description$}
                 isDisabled={cannotChange}
               />
-              <FormulaGap element={before} />
+              <FormulaGap element={before} canChange={!cannotChange} />
               {hasFormula(before) ? (
                 <DynamicComponent
                   component="tavrik-formula-element-settings"

@@ -146,6 +146,7 @@ export default defineCases({
   },
   TRANSFER_WORKSPACE_TO_ORGANIZATION: {
     ...onServer,
+    allowed: owner,
     async prepare(world) {
       const { user } = world.person('amira')
       const organizationId = user.organizationId as number

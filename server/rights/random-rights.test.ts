@@ -15,12 +15,13 @@ import { createUUID, makeRandom } from '#shared/utils/random'
 import type { Description, Descriptions } from '#shared/utils/validate'
 import { viewTypes } from '#shared/views/view-types'
 import type { SampleName } from '../accounts/samples'
+import { heldLists } from '../entries/held-lists'
 import { findVisibleList } from '../entries/visible-list'
 import { findForms, readFormPages } from '../forms/asked'
 import { findRecords } from '../lists/records'
 import type { Caller, Database } from '../runtime'
 import { startServer } from '../testing'
-import { findSeenPlaces } from './rights'
+import { findRight, findSeenPlaces, listTarget } from './rights'
 
 const seed = Number(process.env.RIGHTS_SEED ?? 1)
 const steps = Number(process.env.RIGHTS_STEPS ?? 300)
@@ -133,6 +134,10 @@ async function openWorld(random: ReturnType<typeof makeRandom>) {
             list,
           )
     }
+    const open = { listAllId: (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Open' }, workspace)).id }
+    const form = { uuid: createUUID(), type: viewTypes.FORM, isPublic: true, settings: { captcha: 'none' } }
+    await ask('POST lists/:listAllId/views', form, open)
+    await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, open)
     const other = pick(people)
     if (other.user.id !== user.id)
       await ask(
@@ -182,6 +187,7 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
     const [, table, isOfList] = tables.find(([pattern]) => pattern.test(name)) ?? []
     if (/user/i.test(name)) return isUuid ? pick(people).user.uuid : pick(people).user.id
     if (!table) return isUuid ? createUUID() : undefined
+    if (/target.*list/i.test(name) && random.below(2)) return pick(find('lists', 'id', undefined, 'isPublic'))
     if (table === 'workspaces' && !isUuid && reached.workspaceIds.length && random.below(6))
       return pick(reached.workspaceIds)
     return pick(find(table, isUuid ? 'uuid' : 'id', isOfList && random.below(8) ? listId : undefined)) ?? 1
@@ -290,13 +296,14 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
   }
 }
 
-/** The fields that each list’s forms ask strangers for. */
-const readAsked = (database: Database) =>
+/** The lists into which this person comes by a form alone, and the fields that it asks for. */
+const readFillable = (database: Database, caller: Caller) =>
   new Map(
-    findRecords(database, 'lists', 'isPublic').map(({ id }) => [
-      id,
-      new Set(findForms(database, id).flatMap(form => [...findFilledIds(readFormPages(database, form))])),
-    ]),
+    findRecords(database, 'lists', 'isPublic').flatMap(({ id }) => {
+      const right = findRight({ database, caller }, listTarget(id))
+      const fields = findForms(database, id).flatMap(form => [...findFilledIds(readFormPages(database, form))])
+      return right?.provider && right.roleId === 'writeOnlyListUser' ? [[id, new Set(fields)] as const] : []
+    }),
   )
 
 test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async () => {
@@ -314,19 +321,23 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
   for (let step = 0; step < steps; step++) {
     const actor = random.below(5) ? pick(people) : guest
     const before = takeSnapshot(database)
-    const asked = readAsked(database)
+    const fillable = readFillable(database, actor.caller)
+    const { lastEntry } = database.prepare('SELECT max(id) AS lastEntry FROM entries').get() as { lastEntry: number }
     const request = next(actor.caller)
     const body = JSON.stringify(request.body)
-    const response = await fetch(`${url}/api/v1/${request.path}`, {
-      method: request.method,
-      headers: {
-        'content-type': 'application/json',
-        // Else strangers would soon be told to wait.
-        'x-forwarded-for': `10.${step % 250}.${random.below(250)}.1`,
-        ...(actor.token && { authorization: `Bearer ${actor.token}` }),
-      },
-      ...(request.method !== 'GET' && { body }),
-    })
+    const send = () =>
+      fetch(`${url}/api/v1/${request.path}`, {
+        method: request.method,
+        headers: {
+          'content-type': 'application/json',
+          // Else strangers would soon be told to wait.
+          'x-forwarded-for': `10.${step % 250}.${random.below(250)}.1`,
+          ...(actor.token && { authorization: `Bearer ${actor.token}` }),
+        },
+        body,
+      })
+    // The server may close a connection that rests at the moment when it is used.
+    const response = await send().catch(send)
     const answer = await response.text()
     if (process.env.RIGHTS_LOG)
       console.info('RR', response.status, request.name, actor.name, response.ok ? '' : answer.slice(0, 160))
@@ -372,24 +383,15 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
       for (const token of readAll(person.caller)) own.add(token)
     }
 
-    if (actor.user) continue
-    const written = new Set(tokensIn(body))
-    for (const { id } of findRecords(database, 'lists', 'TRUE')) {
-      const right = findVisibleList({ database, caller: {} }, id)
-      if (right?.right.roleId && right.right.roleId !== 'writeOnlyListUser') continue
-      const fields = findRecords(database, 'elements', 'listId = ?', id)
-      for (const entry of findVisibleList({ database, caller: ownerCaller(before, id, people) }, id)?.list.values() ??
-        [])
-        for (const { id: elementId, uuid } of fields) {
-          const holds = tokensIn(JSON.stringify(entry[`${uuid}_text`] ?? '')).some(token => written.has(token))
-          expect(!holds || asked.get(id)?.has(elementId), `No form asks for field ${elementId}: ${why()}`).toBe(true)
+    for (const [listId, fields] of fillable) {
+      for (const entry of heldLists(database).open(listId).values()) {
+        if ((entry.id ?? 0) <= lastEntry) continue
+        for (const { id, uuid } of findRecords(database, 'elements', 'listId = ?', listId)) {
+          const isFree = fields.has(id) || !tokensIn(JSON.stringify(entry[`${uuid}_text`] ?? '')).length
+          expect(isFree, `${actor.name} filled the field ${id}, which no form asks for: ${why()}`).toBe(true)
         }
+      }
     }
   }
   console.info(`${done} of ${steps} requests were carried out`)
 }, 600_000)
-
-function ownerCaller(snapshot: Snapshot, listId: number, people: World['people']): Caller {
-  const [owner] = ownersOf(snapshot, { resourceType: 'List', resourceId: listId })
-  return people.find(({ user }) => user.id === owner)?.caller ?? {}
-}

@@ -20,6 +20,7 @@ test.each([
   'livescript:a',
   'data:text/html,a',
   'blob:https://example.org/7',
+  'file://evil.example/share/run.exe',
 ])('%j does not', address => {
   expect(linkTo(address)).toEqual({})
 })

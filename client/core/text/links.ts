@@ -1,7 +1,7 @@
 /** Addresses that come from data. The one place that decides what may become a link. */
 
-/** Such an address would run or show, inside this page, what somebody else wrote. */
-const runsHere = /^(?:\w*script|data|blob):/i
+/** Such an address would run or show, inside this page, what somebody else wrote, or start a program from somewhere. */
+const runsHere = /^(?:\w*script|data|blob|file):/i
 
 /** Browsers overlook blanks and characters that nobody sees, so whoever looks for a scheme has to as well. */
 const overlooked = /[\s\p{Cc}\p{Cf}]/gu

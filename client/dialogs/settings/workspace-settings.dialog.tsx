@@ -230,12 +230,10 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
     const showsOrganization = organization && isAtTop && !isWorkspacePrivateChat(workspace) && organizations.length > 1
     const { id: workspaceId, organizationId } = workspace
     // The administrators of the other organization could take it over.
-    const mayHandOver =
+    const canTransfer =
       hasPermissionsInResource({ workspaceId, permissions: ['transferOwnershipOfWorkspace'] }) ||
       (typeof organizationId === 'number' &&
         hasPermissionsInResource({ organizationId, permissions: ['transferOwnershipOfOrganizationResource'] }))
-    const canTransfer =
-      mayHandOver && hasPermissionsInResource({ workspaceId, permissions: ['transferWorkspaceToOrganization'] })
     const targets = canUpdate
       ? Object.values(apps).filter(({ type }) => canTransferWorkspaceToApp({ workspace, targetAppType: type }))
       : []

@@ -164,6 +164,22 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
         <>
           <DialogHeader title={text('SHARE_DIALOG.ACTIONS.INVITE')} submit={text('SHARING.INVITE')} />
           <DialogContent>
+            {/* It holds for all whose addresses follow, however many. */}
+            <ListSection footer={text(role.descriptionTranslateId)}>
+              <DialogToggle
+                opens={() =>
+                  selectRole(dialogs, offerRoles({ organization, isMultiUser }), peek(role$), { mode: 'dropdown' })
+                }
+                onResult={chosen => role$.setValue(chosen)}
+              >
+                <ListRow
+                  tag="button"
+                  title={text('ADMINISTRATION.ROLE')}
+                  right={text(role.translateId)}
+                  opens="dropdown"
+                />
+              </DialogToggle>
+            </ListSection>
             <Form onSubmit={() => $dialog.submit()}>
               {addresses.map(({ email, problem }, index) => (
                 <Field
@@ -202,19 +218,6 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
                   title={text('ADMINISTRATION.REACHES')}
                   right={joinNames(places.map(({ resource }) => resource.name)) || text('ADMINISTRATION.CHOOSE')}
                   opens="page"
-                />
-              </DialogToggle>
-              <DialogToggle
-                opens={() =>
-                  selectRole(dialogs, offerRoles({ organization, isMultiUser }), peek(role$), { mode: 'dropdown' })
-                }
-                onResult={chosen => role$.setValue(chosen)}
-              >
-                <ListRow
-                  tag="button"
-                  title={text('ADMINISTRATION.ROLE')}
-                  right={text(role.translateId)}
-                  opens="dropdown"
                 />
               </DialogToggle>
               {mayManage && (
