@@ -207,6 +207,12 @@ function wentWithLater(
   })
 }
 
+/** What two people write at the same moment stands side by side: "Title 7 / 16" is "Title 7" and "Title 16". */
+function findTitles(text: string): string[] {
+  const [first = '', ...others] = text.split(' / ')
+  return [first, ...others.map(other => (/^\d+$/.test(other) ? first.replace(/\d+$/, other) : other))]
+}
+
 /** What was written to each field last, against what stands there and what people have written to it at all. */
 async function findWrongValues(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const names = Object.values(platform.fields)
@@ -243,8 +249,7 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
       const key = `${entry.uuid} ${name}`
       const value = entry[name] ?? null
       const written = last.get(key) ?? []
-      // What two people write at the same moment stands side by side.
-      const parts = typeof value === 'string' ? value.split(' / ') : [value]
+      const parts = typeof value === 'string' ? findTitles(value) : [value]
       const isThere = parts.some(part => written.some(each => isEqual(part, each ?? null)))
       if (!last.has(key) || (isThere && parts.every(part => isOwn(entry.uuid, name, part)))) return []
       return [
