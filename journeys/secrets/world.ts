@@ -46,7 +46,8 @@ export const seenBy = {
   ownEntries: ['list', 'field', 'entry', 'entryValue', 'recipient'],
   twoFields: ['list', 'entry', 'other', 'recipient'],
   writeOnly: ['list', 'field'],
-  publicForm: ['list', 'field'],
+  /** The fields that a form asks for, which this list has none of. */
+  publicForm: ['list'],
   removed: [],
   /** A member of the organization, at an address from which it may not be used. */
   barred: [],
