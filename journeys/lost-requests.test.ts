@@ -84,12 +84,33 @@ test('after a short outage on the first visit all that was on its way comes, and
   app.faults.cut(false)
 
   await create.click()
-  await page.getByRole('dialog').getByText('Task list').waitFor()
+  await page.getByRole('dialog').getByText('Task list', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('link', { name: 'Rebrand' }).first().click()
   await page.getByText('Wordmark, round three').waitFor()
   await page.locator(shareButton).waitFor()
 })
+
+test.each([
+  ['all requests', /^(?!PUT users\/me\/settings)/],
+  ['the question who is there', /auth\/currentuser/],
+  ['the question for organizations', /users\/me\/organizations/],
+])(
+  'a new device that loses %s for its first seconds never says that there is nothing, and then shows all',
+  async (_case, lost) => {
+    const app = await openSample()
+    const screens = { '/home': 'Harbour Street café', '/my-team': 'Typeface licence for print and web' }
+    for (const [path, shown] of Object.entries(screens)) {
+      app.faults.loseEach(request => lost.test(request))
+      const page = await app.visit(path)
+      for (const end = Date.now() + 8000; Date.now() < end; await page.waitForTimeout(200))
+        expect((await readScreen(page)).text).not.toMatch(/No (folders|projects|lists|open assignments)/)
+      app.faults.loseEach(() => false)
+      await page.getByRole('main').getByText(shown).first().waitFor()
+      await page.context().close()
+    }
+  },
+)
 
 test('each screen shows all, or names what is missing, and heals by itself', async () => {
   const app = await openSample()

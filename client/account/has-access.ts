@@ -1,3 +1,4 @@
+import { ifRefused } from '#client/core'
 import type { StateContext } from '#client/shell'
 
 /**
@@ -11,9 +12,7 @@ export async function findOpenTarget({
   const urls = service('TavrikUrlService')
   const target = params.redirect && urls.getStateFromUrl({ url: params.redirect })
   if (!target) return undefined
-  const workspaces = await service('HttpService')
-    .ask('GET users/me/workspacesWithLists')
-    .catch(() => [])
+  const workspaces = await service('HttpService').ask('GET users/me/workspacesWithLists').catch(ifRefused([]))
   const hasAccess = workspaces.some(({ lists }) => lists?.some(({ shortId }) => shortId === target.params?.listShortId))
   return hasAccess ? { state: target.name, params: target.params } : undefined
 }

@@ -68,12 +68,7 @@ export function cellContextAround(scope: Scope, list$: Observable<List>): Observ
   const listId$ = scope.ComputedObservableValue(() => list$.getValue()?.id)
   const listElements$ = scope.AsyncComputedObservableValue(
     [listId$],
-    async listId =>
-      listId === undefined
-        ? []
-        : elements({ listId })
-            .load()
-            .catch(() => []),
+    async listId => (listId === undefined ? [] : elements({ listId }).load()),
     [] as readonly ListElement[],
   )
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>

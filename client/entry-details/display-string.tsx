@@ -1,6 +1,14 @@
 import './display-string.css'
 import { offerReplacedText, readValue, valuesFor } from '#client/controls'
-import { component, directive, getEntryDisplayString, isSomeKindOfInput, type Observable, peek } from '#client/core'
+import {
+  carryOut,
+  component,
+  directive,
+  getEntryDisplayString,
+  isSomeKindOfInput,
+  type Observable,
+  peek,
+} from '#client/core'
 import { RichText } from '#client/rich-text'
 import { classes, inlineEdit, inlineEditOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -88,7 +96,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
         onEditStart() {
           if (isReadOnly()) return false
           if (isPlain()) return { value: read('text') ?? '' }
-          void editInLargeEditor().catch(console.error)
+          carryOut(editInLargeEditor())
           return false
         },
         onEditEnd({ newValue, oldValue }) {

@@ -1,4 +1,4 @@
-import { joinNames, joinSentences, type Scope, text } from '#client/core'
+import { findOut, joinNames, joinSentences, type Scope, text } from '#client/core'
 import { findWorkedOut } from '#client/lists'
 import { isConfirmed } from '#client/ui'
 import { dependsOnField } from '#client/viewModi/framework'
@@ -50,17 +50,17 @@ async function findLimitedBy(scope: Scope, { id, listId }: ListElement): Promise
  */
 export async function describeLosses(scope: Scope, element: ListElement): Promise<string> {
   const [formulas, forms, automations, limited] = await Promise.all([
-    findWorkedOut(scope.service('Injector'), element),
-    findFormsThatAsk(scope, element),
-    // A warning that can't be had keeps nobody from archiving.
-    findAutomations(scope, element).catch(() => []),
-    findLimitedBy(scope, element).catch(() => []),
+    findOut(findWorkedOut(scope.service('Injector'), element), []),
+    findOut(findFormsThatAsk(scope, element), []),
+    findOut(findAutomations(scope, element), []),
+    findOut(findLimitedBy(scope, element), []),
   ])
   return joinSentences([
-    formulas.length > 0 && text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
-    forms.length > 0 && text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }),
-    automations.length > 0 && text('FIELD_COMMANDS.ARCHIVE_AUTOMATED', { automations: joinNames(automations) }),
-    limited.length > 0 && text('FIELD_COMMANDS.ARCHIVE_LIMITS', { names: joinNames(limited) }),
+    formulas?.length ? text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }) : '',
+    forms?.length ? text('FIELD_COMMANDS.ARCHIVE_ASKED', { forms: joinNames(forms) }) : '',
+    automations?.length ? text('FIELD_COMMANDS.ARCHIVE_AUTOMATED', { automations: joinNames(automations) }) : '',
+    limited?.length ? text('FIELD_COMMANDS.ARCHIVE_LIMITS', { names: joinNames(limited) }) : '',
+    !(formulas && forms && automations && limited) && text('PLACES.DEPENDENTS_UNKNOWN'),
   ])
 }
 
@@ -95,18 +95,23 @@ export async function confirmRemoving(
     modus: filterTermModi.CONTAINS,
     filterCategories: [id as number],
   }))
-  const { filteredTotal: count } = await scope
+  const counting = scope
     .service('TavrikStore')
     .entries({ listId })
     .count({ filter: { AND: { OR: { TERMS: terms } } } })
-    // A warning that can't be had keeps nobody from saving.
-    .catch(() => ({ filteredTotal: 0 }))
-  if (!count) return true
+  const count = await findOut(
+    counting.then(({ filteredTotal }) => filteredTotal),
+    0,
+  )
+  if (count === 0) return true
   const labels = joinNames(removed.map(({ name }) => name))
   return isConfirmed(
     scope.service('TavrikConfirmService').confirmDelete({
       title: text('ELEMENT_SETTINGS.REMOVE_LABELS', { labels }),
-      text: text('ELEMENT_SETTINGS.REMOVED_LABELS_STAY', { count }),
+      text:
+        count === undefined
+          ? text('PLACES.DEPENDENTS_UNKNOWN')
+          : text('ELEMENT_SETTINGS.REMOVED_LABELS_STAY', { count }),
       okButtonText: text('BUTTONS.REMOVE'),
     }),
   )

@@ -1,7 +1,7 @@
 import './field-settings.css'
 import { isEqual } from 'es-toolkit'
 import { ElementSettings, FieldPair } from '#client/controls'
-import { carryOut, directive, ObservableValue, peek, text } from '#client/core'
+import { carryOut, directive, ifRefused, ObservableValue, peek, text } from '#client/core'
 import { DynamicComponent, makeSending } from '#client/shell'
 import {
   DialogContent,
@@ -15,6 +15,7 @@ import {
   makeForm,
   TextField,
 } from '#client/ui'
+import type { Access } from '#contract/accesses'
 import type { List, ListElement } from '#contract/lists'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import type { Elementcategory } from '#shared/elements/element-categories'
@@ -136,12 +137,10 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     })
 
     // Whoever may not see the accesses is rather warned of the public than of single people.
-    const accesses$ = ObservableValue.fromPromise(
-      store
-        .listAccesses({ listId })
-        .load()
-        .catch(() => []),
+    const accesses$ = scope.AsyncComputedObservableValue(
       [],
+      () => store.listAccesses({ listId }).load().catch(ifRefused([])),
+      [] as readonly Access[],
     )
     const { ALLOW_LIST, DENY_LIST } = elementRestrictionModes
     const showsOnlyChosen = () =>

@@ -1,4 +1,4 @@
-import { module } from '#client/core'
+import { carryOut, module } from '#client/core'
 import { icalNeeds, makeICalService } from './calendar/ical-service'
 import { entryMarksNeeds, makeEntryMarksService } from './lists/entry-marks-service'
 import { makeRecentEntriesService, recentEntriesNeeds } from './recent/recent-entries-service'
@@ -13,6 +13,6 @@ export default module('tavrik.personalViews', { requires: ['mobrin.utils'] })
   .factory('TavrikRecentListEntriesService', recentEntriesNeeds, makeRecentEntriesService)
   .run(['ApplicationEventBus', 'Injector'], ({ ApplicationEventBus, Injector }) => {
     ApplicationEventBus.on('tavrik-entry-opened', ({ listEntry }) => {
-      void Injector.get('TavrikRecentListEntriesService').setMostRecentListEntry(listEntry).catch(console.error)
+      carryOut(Injector.get('TavrikRecentListEntriesService').setMostRecentListEntry(listEntry))
     })
   })

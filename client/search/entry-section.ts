@@ -1,5 +1,5 @@
 import { filterAsync, uniqBy } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { type Gaps, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
@@ -76,7 +76,7 @@ export function searchEntries(
     return { found: listEntries.slice(0, page), hasMore: listEntries.length > page, missing }
   }
   const show = (found: readonly ListEntry[], missing: Gaps['missing'] = []) =>
-    entries$.setValue(partialResult(found, { missing, retry: () => void reload() }))
+    entries$.setValue(partialResult(found, { missing, retry: () => search() }))
   /** One list that is too long for this device leaves the others to be searched without a connection. */
   const findKept = (sources: readonly SearchSource[]): Promise<SearchSource[]> =>
     filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
@@ -103,7 +103,10 @@ export function searchEntries(
     }
     // The whole search tells of a failure.
     searchAhead(query).then(showAhead, () => {})
-    const answer = await load(0).catch(() => undefined)
+    let failure: unknown
+    const answer = await load(0).catch(error => {
+      failure = error
+    })
     if (isOver()) return
     // These stay where people see them.
     ahead ??= []
@@ -116,7 +119,9 @@ export function searchEntries(
       foundFor = query
     }
     loading$.setValue(false)
+    if (failure) throw failure
   }
+  const search = keepTrying(scope, reload)
   async function loadMore(): Promise<void> {
     if (peek(loadingMore$)) return
     const question = latest
@@ -143,7 +148,7 @@ export function searchEntries(
       latest++
       if (wanted?.sources.length) {
         loading$.setValue(true)
-        wait = scope.after(restOfTyping, () => void reload())
+        wait = scope.after(restOfTyping, search)
         return
       }
       loading$.setValue(false)

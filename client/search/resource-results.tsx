@@ -6,6 +6,7 @@ import {
   anyStringMatches,
   findService,
   ignoreCancel,
+  keepTrying,
   type Observable,
   ObservableValue,
   peek,
@@ -147,15 +148,25 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const wanted$ = scope.ComputedObservableValue(() =>
       ids.some(shows) && (isAskedAtOnce || rested$.getValue()) ? rested$.getValue() : null,
     )
-    async function search(query: string): Promise<void> {
-      const answer = await load(query).catch(() => undefined)
-      if (scope.isEnded || peek(wanted$) !== query) return
+    /** What gets lost is asked for again, for as long as the same words stand there. */
+    const search = keepTrying(scope, async () => {
+      const query = peek(wanted$)
+      if (query === null) return
+      const isCurrent = () => !scope.isEnded && peek(wanted$) === query
+      const answer = await load(query).catch(reason => {
+        if (isCurrent()) {
+          hasFailed$.setValue(true)
+          loading$.setValue(false)
+        }
+        throw reason
+      })
+      if (!isCurrent()) return
       const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
-      const missing = (answer?.missingListIds ?? []).map(listId => ({ listId, error }))
-      hasFailed$.setValue(!answer)
-      found$.setValue(answer ? partialResult(answer.found, { missing, retry: () => void search(query) }) : null)
+      const missing = (answer.missingListIds ?? []).map(listId => ({ listId, error }))
+      hasFailed$.setValue(false)
+      found$.setValue(partialResult(answer.found, { missing, retry: search }))
       loading$.setValue(false)
-    }
+    })
     let stopWaiting = () => {}
     scope.own(
       wanted$.stream(query => {
@@ -163,7 +174,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
         loading$.setValue(query !== null)
         hasFailed$.setValue(false)
         if (query === null) return found$.setValue(null)
-        stopWaiting = scope.after(wait, () => void search(query))
+        stopWaiting = scope.after(wait, search)
       }),
     )
     return { found$, loading$, hasFailed$ }
@@ -180,12 +191,11 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     true,
   )
 
-  const documents$ = ObservableValue<readonly StoredDocument[]>([])
-  if (tabs.includes('documents'))
-    store.getDocuments().then(
-      all => documents$.setValue(all),
-      () => {},
-    )
+  const documents$ = scope.AsyncComputedObservableValue(
+    [],
+    async () => (tabs.includes('documents') ? store.getDocuments() : []),
+    [] as readonly StoredDocument[],
+  )
 
   const limits$ = ObservableValue<Partial<Record<string, number>>>({})
   const more = (key: string, load: () => unknown): Result => ({

@@ -284,8 +284,8 @@ test.each([1, 2].flatMap(seed => readers.map(reader => [seed, reader] as const))
         )
         expect(asking.asked.some(isRead), name).toBe(true)
         // Of archived entries a copy may lack some.
-        if (!(params as { allowDeprecated?: boolean }).allowDeprecated)
-          expect(keeping.asked.filter(isRead), name).toEqual([])
+        const { allowDeprecated, searchInArchive } = params as { allowDeprecated?: boolean; searchInArchive?: boolean }
+        if (!allowDeprecated && !searchInArchive) expect(keeping.asked.filter(isRead), name).toEqual([])
       }
       for (let count = 0; count < 12; count++) await change()
       await keeping.catchUp()

@@ -143,7 +143,8 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
         })
         return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, search)
       }
-      if (isLocal) return searchHere()
+      // Copies lack what was archived before they were made: that there is nothing only the server can say.
+      if (isLocal && !question.searchInArchive) return searchHere()
       const hasLeft = watchSight(inMemoryDb)
       async function askServer() {
         const found = await tavrikFetch('GET entries/search', question)
@@ -157,7 +158,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       }
       const found = await arrived(askServer()).catch(error => {
         // It takes a while until a lost connection is known.
-        if (error instanceof OfflineError) return undefined
+        if (error instanceof OfflineError && !question.searchInArchive) return undefined
         throw error
       })
       return found ?? searchHere()

@@ -52,6 +52,17 @@ test('a connection that died without a word counts as none', async () => {
   expect(checkConnection).toHaveBeenCalledOnce()
 })
 
+test('a large change has the time that it needs on a weak line, and a small one notices a dead line as soon as ever', async () => {
+  const server = await startServer()
+  const { tavrikFetch } = makeFetch(server.url, server.signInSample())
+  const limit = vi.spyOn(AbortSignal, 'timeout')
+  for (const length of [5, 4_900_000])
+    await tavrikFetch('PUT users/me', { fullname: 'ä'.repeat(length) }).catch(() => {})
+  const [small = 0, large = 0] = limit.mock.calls.map(([milliseconds]) => milliseconds)
+  expect(small).toBeLessThan(61_000)
+  expect(large).toBeGreaterThan(60_000 + (2 * 4_900_000) / 10)
+})
+
 test('an attempt that leaves out what is done already is not taken for that', async () => {
   const server = await startServer()
   const { tavrikFetch } = makeFetch(server.url, server.signInSample())

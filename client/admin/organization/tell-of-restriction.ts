@@ -1,4 +1,4 @@
-import { type Needs, text } from '#client/core'
+import { keepTrying, type Needs, text } from '#client/core'
 
 /** Whoever misses their folders learns why: nothing else tells them apart from lost ones. */
 export function tellOfRestriction({
@@ -8,12 +8,11 @@ export function tellOfRestriction({
   PageScope,
 }: Needs<'TavrikStore' | 'AuthenticationService' | 'ToastService' | 'PageScope'>): void {
   const organizations = TavrikStore.organizations()
-  const look = async () => {
-    await AuthenticationService.checkAuthenticated().catch(() => false)
+  const look = keepTrying(TavrikStore, async () => {
+    await AuthenticationService.checkAuthenticated()
     // Guests are in no organization.
     if (AuthenticationService.getCurrentUserId() === undefined) return
-    // Without an answer there is nothing to tell.
-    const { isRestrictedHere } = await organizations.load().catch(() => ({ isRestrictedHere: false }))
+    const { isRestrictedHere } = await organizations.load()
     if (isRestrictedHere)
       ToastService.create({
         type: ToastService.WARNING,
@@ -21,7 +20,7 @@ export function tellOfRestriction({
         title: text('RESTRICTED_HERE.TITLE'),
         message: text('RESTRICTED_HERE.TEXT'),
       })
-  }
-  PageScope.own(organizations.subscribe(() => void look()))
-  void look()
+  })
+  PageScope.own(organizations.subscribe(look))
+  look()
 }

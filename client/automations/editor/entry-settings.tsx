@@ -1,5 +1,5 @@
 import { Choice } from '#client/controls'
-import { component, getEntryDisplayString, peek, text } from '#client/core'
+import { component, getEntryDisplayString, ifRefused, peek, text } from '#client/core'
 import { Field } from '#client/ui'
 import type { Expression } from '#contract/automations'
 import type { List } from '#contract/lists'
@@ -38,10 +38,7 @@ export const EntrySettings = component<EntrySettingsProps>(
         const listId = constantOf(entry?.listId) as number | null | undefined
         const uuid = constantOf(entry?.uuid) as string | null | undefined
         if (!isExpression(entry, 'entry-identifiers') || !listId || !uuid) return ''
-        const found = await store
-          .entry({ listId, uuid })
-          .load()
-          .catch(() => undefined)
+        const found = await store.entry({ listId, uuid }).load().catch(ifRefused(undefined))
         return found ? getEntryDisplayString(found, findList()) : text('ERRORS.NOT_FOUND.NAME')
       },
       '',

@@ -1,7 +1,16 @@
 /** `tavrikChatList`: the user's chats under four tabs, and a search for chats, people and messages. */
 import './chat-list.css'
 
-import { anyStringMatches, component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
+import {
+  anyStringMatches,
+  component,
+  keepTrying,
+  type Observable,
+  ObservableValue,
+  peek,
+  type TextKey,
+  text,
+} from '#client/core'
 import {
   Avatar,
   Button,
@@ -100,7 +109,9 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
   const hasFailed$ = ObservableValue(false)
   /** Lists whose messages were not searched. */
   const gaps$ = ObservableValue<Gaps | null>(null)
-  async function search(given: string): Promise<void> {
+  /** What gets lost is asked for again, for as long as the same words stand there. */
+  const search = keepTrying(scope, async () => {
+    const given = peek(late$)
     const query = given.trim()
     hasFailed$.setValue(false)
     gaps$.setValue(null)
@@ -112,26 +123,23 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
     }
     isSearching$.setValue(true)
     const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: maxMessages }
-    const [found, people] = await Promise.all([
-      store
-        .currentUser()
-        .loadActivities(question)
-        .catch(() => undefined),
-      store
-        .users()
-        .search({ query, includeSelf: false })
-        .catch(() => undefined),
+    const [asked, askedPeople] = await Promise.allSettled([
+      store.currentUser().loadActivities(question),
+      store.users().search({ query, includeSelf: false }),
     ])
     if (peek(late$) !== given || scope.isEnded) return
+    const found = asked.status === 'fulfilled' ? asked.value : undefined
+    const people = askedPeople.status === 'fulfilled' ? askedPeople.value : undefined
     // What was found for other words is no answer to these.
     messages$.setValue(withoutMovedOriginals(found?.activities ?? []).filter(({ message }) => message))
     users$.setValue((people as readonly User[] | undefined) ?? [])
     hasFailed$.setValue(!found || !people)
     const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
     const missing = (found?.missingListIds ?? []).map(listId => ({ listId, error }))
-    gaps$.setValue({ missing, retry: () => void search(given) })
+    gaps$.setValue({ missing, retry: search })
     isSearching$.setValue(false)
-  }
+    for (const outcome of [asked, askedPeople]) if (outcome.status === 'rejected') throw outcome.reason
+  })
   scope.own(late$.onChange(search))
 
   const more = (isThere: boolean, onPress: () => void) =>

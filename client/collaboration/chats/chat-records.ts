@@ -3,8 +3,7 @@
  * A build loads only chats that are not there yet. Everything else changes them in place.
  */
 import { isEqual, keyBy } from 'es-toolkit'
-import { carryOut, type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { hasAnswer, keepTrying, type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { Workspace } from '#contract/lists'
@@ -50,7 +49,6 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
   })
   let latestRun = 0
   let current: Promise<void> | undefined
-  let failure: TavrikError | undefined
   let finishFirst = () => {}
   const initialLoad = new Promise<void>(resolve => {
     finishFirst = resolve
@@ -159,18 +157,8 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
 
   /** A build that begins while another runs takes its place: whoever waits, waits for the newest. */
   function rebuild(): Promise<void> {
-    const running = build()
-    current = running
-    running.then(
-      () => {
-        failure = undefined
-      },
-      error => {
-        failure = TavrikError.from(error)
-        console.error('The chats could not be loaded', error)
-      },
-    )
-    return running
+    current = build()
+    return current
   }
   async function whenBuilt(): Promise<void> {
     const awaited = current
@@ -290,17 +278,16 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         synchronized(chat => !chat.listId && chat.workspaceId === workspaceId, synchronization as never),
       ),
     )
-    retryWhenConnected(
-      scope,
-      () => [failure ?? [], ...peek(chats$).map(({ error }) => error ?? [])].flat(),
-      () => carryOut(rebuild()),
-      TavrikStore,
-    )
   }
 
   function start(): void {
     follow()
-    scope.own(places$.stream(() => carryOut(rebuild())))
+    const keepBuilding = keepTrying(TavrikStore, async () => {
+      await rebuild()
+      const failed = peek(chats$).find(({ error }) => error && !hasAnswer(error))
+      if (failed) throw failed.error
+    })
+    scope.own(places$.stream(() => keepBuilding()))
     scope.own(
       chatSettings$.onChange(all => {
         const byUuid = keyBy(all, ({ uuid }) => uuid)

@@ -1,6 +1,6 @@
 /** The notifications of the inbox: pages of what the user asked for, kept current by the store. */
 import { orderBy } from 'es-toolkit'
-import { type ObservableValue, peek, type Scope } from '#client/core'
+import { keepTrying, type ObservableValue, peek, type Scope } from '#client/core'
 import type { Notification } from '#contract/notifications'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { type PagedList, pagedList } from '../paged-list'
@@ -36,9 +36,10 @@ export function openInbox(
     canTarget: false,
   })
   scope.own(inbox.records$.stream(shown => newestId$.setValue(Math.max(0, ...shown.map(({ id }) => id)))))
+  const reload = keepTrying(scope, () => inbox.reload())
   scope.own(
     notifications.subscribe(({ changed = [], reloadNeeded }) => {
-      if (reloadNeeded) return void inbox.reload().catch(console.warn)
+      if (reloadNeeded) return reload()
       inbox.remove(changed.filter(each => !isShown(each)).map(({ uuid }) => uuid))
       const held = peek(inbox.records$).at(-1)
       // What is older than all that is held comes with its page.

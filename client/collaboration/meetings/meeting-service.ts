@@ -2,7 +2,7 @@
  * `TavrikMeetingService`: the meetings that are going on, and the one that this page is in. They take place at a video
  * service outside: where none is set up, nothing here is offered.
  */
-import { loadScript, type Needs, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import { keepTrying, loadScript, type Needs, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
@@ -73,14 +73,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
     scope.own(accessor.subscribe(meetings => ongoing$.setValue(meetings)))
     ongoing$.setValue(await accessor.load())
   }
-  // Without a connection there is no meeting either; with the next one it is asked again.
-  const find = () => void findService().catch(() => {})
-  scope.own(
-    ObservableValue.when(AuthenticationService.isRegistered$, () => {
-      scope.own(TavrikStore.onReconnectSucceeded(find))
-      find()
-    }),
-  )
+  scope.own(ObservableValue.when(AuthenticationService.isRegistered$, keepTrying(TavrikStore, findService)))
 
   const tell = (title: string) => ToastService.create({ title, type: 'error', timeout: toastTime })
 

@@ -3,15 +3,21 @@
  * The store keeps the new ones current, also before the server has answered. Counts leave out what is muted.
  */
 import { isMatch } from 'es-toolkit/compat'
-import { type Needs, type Observable, ObservableValue, Scope, TavrikChangeCallbackMixin, text } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import {
+  keepTrying,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  Scope,
+  TavrikChangeCallbackMixin,
+  text,
+} from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { MinimalNotification, Notification, NotificationUpdate } from '#contract/notifications'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { TavrikError } from '#shared/errors/errors'
 import { initialsOf } from '#shared/text/names'
 import { type ActivityUser, type ProviderIcon, providerAsUser, providerIconOf } from '../activities/activity-service'
 import { countNotifications, type NotificationCounts } from './counts'
@@ -58,34 +64,22 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
   const firstLoad = new Promise<void>(resolve => {
     tellLoaded = resolve
   })
-  let failure: TavrikError | undefined
-  async function load(): Promise<void> {
+  const load = keepTrying(TavrikStore, async () => {
     isLoading$.setValue(true)
     try {
       new$.setValue(await TavrikStore.minimalNewNotifications().load())
-      failure = undefined
-    } catch (error) {
-      failure = TavrikError.from(error)
-      // Counts are missing until there is a connection. Nothing else depends on them.
-      console.warn('New notifications could not be loaded', error)
     } finally {
       isLoading$.setValue(false)
       tellLoaded()
     }
-  }
+  })
   scope.own(
     TavrikStore.minimalNewNotifications().subscribe(change => {
       void Promise.resolve(change).then(all => new$.setValue(all), console.error)
     }),
   )
-  scope.own(TavrikStore.onReconnectSucceeded(() => void load()))
-  retryWhenConnected(
-    scope,
-    () => (failure ? [failure] : []),
-    () => void load(),
-    TavrikStore,
-  )
-  scope.own(ObservableValue.when(AuthenticationService.currentUser$, () => void load()))
+  scope.own(TavrikStore.onReconnectSucceeded(() => load()))
+  scope.own(ObservableValue.when(AuthenticationService.currentUser$, () => load()))
   ApplicationEventBus.on('tavrik-received-new-notifications', notifications => {
     for (const notification of notifications) arrivals.triggerChange(notification)
   })

@@ -6,8 +6,8 @@
  * overlaps the held ones by a record: positions alone shift whenever something new arrives.
  */
 import { keyBy, uniqBy } from 'es-toolkit'
-import { batch, carryOut, type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { type Load, type Loading, retryWhenConnected } from '#client/ui'
+import { batch, carryOut, keepTrying, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { Load, Loading } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 
 export interface PagedRecord {
@@ -158,6 +158,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
       if (own !== generation || scope.isEnded) return
       if (peek(state$).at === 'loaded') throw error
       loss = TavrikError.from(error)
+      mendLater(loss)
       const part = (await loadPart?.(loss)) ?? []
       if (own !== generation || scope.isEnded) return
       if (part.length) show({ records: merge(part, peek(window$).records), hasOlder: true, newerCount: 0 })
@@ -165,11 +166,9 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     }
   }
 
-  retryWhenConnected(
-    scope,
-    () => (loss ? [loss] : []),
-    () => void reload().catch(console.warn),
-  )
+  const mendLater = keepTrying(scope, async () => {
+    if (loss) await reload()
+  })
 
   async function refresh(): Promise<void> {
     const { records, newerCount } = peek(window$)

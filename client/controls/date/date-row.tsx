@@ -1,5 +1,5 @@
 import './date-row.css'
-import { component, peek, text } from '#client/core'
+import { carryOut, component, peek, text } from '#client/core'
 import { Button, classes, DialogToggle, Icon, tip } from '#client/ui'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
@@ -70,7 +70,7 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
         ) : (
           <DialogToggle
             opens={createDateDialog}
-            onResult={result => void editing.save(peek(cell$), result, began).catch(console.error)}
+            onResult={result => carryOut(editing.save(peek(cell$), result, began))}
           >
             <button type="button" class="tavrik-date-row__date">
               <span class="ui-hidden-text">{element.name} </span>

@@ -40,7 +40,11 @@ export const DependenciesElementControlRows = component<RowProps>(
     const dialogs = scope.service('TavrikUiDialogService')
     const { element: given, entry: first } = peek(cell$)
     const listId = given.listId
-    const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(store.elements({ listId }).load(), [])
+    const elements$ = scope.AsyncComputedObservableValue(
+      [],
+      () => store.elements({ listId }).load(),
+      [] as readonly ListElement[],
+    )
     const referencesOf = (entry: ListEntry) => readValue(entry, given, 'references') ?? []
 
     // ---- Those before

@@ -1,4 +1,5 @@
 import type { Services } from '#client/core'
+import { ifRefused } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 
@@ -17,10 +18,6 @@ export async function loadFormerPeople(
   ])
   const members = new Set(users.map(({ id }) => id))
   const ids = (groups[listId] ?? []).flatMap(({ keys: [id] }) => (typeof id === 'number' && !members.has(id) ? id : []))
-  const load = (id: number) =>
-    store
-      .user({ id })
-      .load()
-      .catch(() => [])
+  const load = (id: number) => store.user({ id }).load().catch(ifRefused([]))
   return (await Promise.all(ids.slice(0, maxFormerPeople).map(load))).flat()
 }

@@ -44,7 +44,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
       }),
     )
     const context$ = cellContextAround(scope, list$ as Observable<List>)
-    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, { listId: element.listId })
+    const { users$, isLoading$, isOutdated$, hasFailed$, query$ } = searchPeople(scope, { listId: element.listId })
     const invite = findInvitation(scope, element.listId)
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     const isSingle = element.elementData?.multiple === false
@@ -132,6 +132,7 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
           query$={query$}
           isSearching={isLoading$.getValue()}
           isOutdated={isOutdated$.getValue()}
+          hasFailed={hasFailed$.getValue()}
           emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
           isSelected={user => user !== null && ids$.getValue().includes(user.id)}
           onPress={toggle}

@@ -37,7 +37,7 @@ export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
   { title: () => text('CONTROLS.PERSONS.ASSIGN_MEMBER'), size: 'small', isForm: false },
   ({ listId$, excludedUserIds$, showAddMember$, namedIn$ }, scope, $dialog) => {
     const listId = peek(listId$)
-    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, {
+    const { users$, isLoading$, isOutdated$, hasFailed$, query$ } = searchPeople(scope, {
       listId,
       excludedUserIds: peek(excludedUserIds$),
       namedIn: peek(namedIn$),
@@ -68,6 +68,7 @@ export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
           query$={query$}
           isSearching={isLoading$.getValue()}
           isOutdated={isOutdated$.getValue()}
+          hasFailed={hasFailed$.getValue()}
           emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
           isSelected={() => false}
           onPress={choose}

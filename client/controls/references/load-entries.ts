@@ -1,7 +1,5 @@
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { hasAnswer, retryWhenConnected } from '#client/ui'
+import { ifRefused, load, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
-import { TavrikError } from '#shared/errors/errors'
 import { latest } from '../latest'
 
 export type ReferencedEntry = ListEntry | (EntryReference & { ACCESS_DENIED: true })
@@ -27,11 +25,9 @@ export function followEntries(
   const store = scope.service('TavrikStore')
   const entries$ = ObservableValue<readonly ReferencedEntry[]>([])
   const isLoading$ = ObservableValue(true)
-  const hasFailed$ = ObservableValue(false)
-  let failure: TavrikError | undefined
   const known = new Map<string, ReferencedEntry>()
 
-  const load = latest((listId: number, uuids: string[]) =>
+  const ask = latest((listId: number, uuids: string[]) =>
     store.entries({ listId }).loadViaUUID({ uuids, allowDeprecated: true }),
   )
   const show = () => entries$.setValue(peek(uuids$).flatMap(uuid => known.get(uuid) ?? []))
@@ -40,29 +36,23 @@ export function followEntries(
     if (listId === undefined) return entries$.setValue([])
     const missing = uuids.filter(uuid => !known.has(uuid))
     if (missing.length) {
-      try {
-        const loaded = await load(listId, missing)
-        if (!loaded) return
-        for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
-        for (const entry of loaded) known.set(entry.uuid, entry)
-        failure = undefined
-        hasFailed$.setValue(false)
-      } catch (error) {
-        const reason = TavrikError.from(error)
-        const isDenied = hasAnswer(reason)
-        if (isDenied) for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
-        else console.error('Entries that are referred to did not load', error)
-        failure = isDenied ? undefined : reason
-        hasFailed$.setValue(!isDenied)
-      }
+      const loaded = await ask(listId, missing)
+        .catch(ifRefused([]))
+        .catch(error => {
+          finish()
+          throw error
+        })
+      if (!loaded) return
+      for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
+      for (const entry of loaded) known.set(entry.uuid, entry)
     }
+    finish()
+  }
+  function finish(): void {
     isLoading$.setValue(false)
     show()
   }
-  scope.own(ObservableValue.stream([listId$, uuids$], (listId, uuids) => void update(listId, uuids)))
-
-  const reload = () => void update(peek(listId$), peek(uuids$))
-  retryWhenConnected(scope, () => (failure ? [failure] : []), reload)
+  const { failure$, reload } = load(scope, [listId$, uuids$], update)
 
   let following = scope.child('entries that are referred to')
   scope.own(
@@ -83,7 +73,7 @@ export function followEntries(
   return {
     entries$: entries$.readOnly(),
     isLoading$: isLoading$.readOnly(),
-    hasFailed$: hasFailed$.readOnly(),
+    hasFailed$: scope.ComputedObservableValue(() => failure$.getValue() !== undefined),
     reload,
   }
 }

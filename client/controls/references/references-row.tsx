@@ -1,4 +1,13 @@
-import { carryOut, component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  hasAnswer,
+  ignoreCancel,
+  keepTrying,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -6,7 +15,6 @@ import {
   holdTypingForNextDialog,
   holdTypingForNextField,
   Notice,
-  retryWhenConnected,
   Sortable,
   SwipeAction,
   SwipeMenu,
@@ -46,44 +54,40 @@ export const ReferencesElementControlRows = component<RowProps>(
     const childList$ = ObservableValue<List | undefined>(undefined)
     const isLoadingList$ = ObservableValue(true)
     const isListHidden$ = ObservableValue(false)
-    const childElements$ = ObservableValue<readonly ListElement[]>([])
+    const childElements$ = scope.AsyncComputedObservableValue(
+      [childList$],
+      async list => (list ? store.elements({ listId: list.id }).load() : []),
+      [] as readonly ListElement[],
+    )
     const canCreate$ = ObservableValue(false)
     /** Whoever may only fill in its public form knows the list, and none of its entries. */
     const canChoose$ = ObservableValue(true)
     const { element: firstElement } = peek(cell$)
     const findList = latest(() => findChildList(scope, firstElement))
     let rights = scope.child('rights in the other list')
-    async function takeList(list: List): Promise<void> {
+    function takeList(list: List): void {
       childList$.setValue(list)
       rights.end()
       rights = scope.child('rights in the other list')
       rights.own(followPermission(rights, list, ...toCreate).stream(can => canCreate$.setValue(can)))
       rights.own(followPermission(rights, list, 'getListEntries').stream(can => canChoose$.setValue(can)))
-      childElements$.setValue(await store.elements({ listId: list.id }).load())
     }
-    let failure: TavrikError | undefined
-    async function updateList(): Promise<void> {
+    const updateList = keepTrying(scope, async () => {
       try {
         const list = await findList()
         if (!list || scope.isEnded) return
-        failure = undefined
         isListHidden$.setValue(false)
-        carryOut(takeList(list))
+        takeList(list)
+        isLoadingList$.setValue(false)
       } catch (error) {
-        failure = TavrikError.from(error)
         childList$.setValue(undefined)
-        isListHidden$.setValue(['NOT_FOUND', 'FORBIDDEN'].includes(failure.key))
-        console.error('The list that a field refers to is not there', error)
+        isListHidden$.setValue(hasAnswer(TavrikError.from(error)))
+        isLoadingList$.setValue(false)
+        throw error
       }
-      isLoadingList$.setValue(false)
-    }
-    void updateList()
-    retryWhenConnected(
-      scope,
-      () => (failure ? [failure] : []),
-      () => void updateList(),
-    )
-    scope.own(followChildList(scope, firstElement).onChange(() => void updateList()))
+    })
+    updateList()
+    scope.own(followChildList(scope, firstElement).onChange(() => updateList()))
 
     // ---- Its entries
     const references$ = scope.ComputedObservableValue(

@@ -80,7 +80,11 @@ export const SelectReferenceDialog = withWholeInput(
       const elements = given.childListElements
         ? Promise.resolve(given.childListElements)
         : store.elements({ listId }).load()
-      const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(elements, [])
+      const elements$ = scope.AsyncComputedObservableValue(
+        [],
+        () => given.childListElements ?? store.elements({ listId }).load(),
+        [] as readonly ListElement[],
+      )
 
       // ---- What is offered
       const query$ = ObservableValue('')
@@ -117,23 +121,16 @@ export const SelectReferenceDialog = withWholeInput(
         value: [],
         storage: scope.service('LocalStorageService'),
       })
-      const recent$ = ObservableValue<readonly ListEntry[]>([])
       const stored = peek(recentUuids$)
       const wanted = Array.isArray(stored) ? stored.filter(uuid => !excludedUUIDs.includes(uuid)) : []
-      if (wanted.length) {
-        store
-          .entries({ listId })
-          .loadViaUUID({ uuids: wanted })
-          .then(entries => recent$.setValue(entries.filter(({ deprecated_at }) => !deprecated_at)))
-          .catch(console.error)
-      }
-      const chosen$ = ObservableValue<readonly ListEntry[]>([])
-      if (chosenUUIDs.length)
-        store
-          .entries({ listId })
-          .loadViaUUID({ uuids: [...chosenUUIDs] })
-          .then(entries => chosen$.setValue(entries))
-          .catch(console.error)
+      const loadEntries = async (uuids: readonly string[]): Promise<readonly ListEntry[]> =>
+        uuids.length ? store.entries({ listId }).loadViaUUID({ uuids: [...uuids] }) : []
+      const recent$ = scope.AsyncComputedObservableValue(
+        [],
+        async () => (await loadEntries(wanted)).filter(({ deprecated_at }) => !deprecated_at),
+        [],
+      )
+      const chosen$ = scope.AsyncComputedObservableValue([], () => loadEntries(chosenUUIDs), [])
       const holdsQuery$ = scope.ComputedObservableValue([query$, elements$], (query, elements) =>
         compileHoldsEveryWord(query, elements),
       )

@@ -47,7 +47,11 @@ export const SubentriesElementControlRows = component<RowProps>(
     const { element: given, entry: first } = peek(cell$)
     const keys = subentryKeysOf(given)
     const { listId } = first
-    const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(store.elements({ listId }).load(), [])
+    const elements$ = scope.AsyncComputedObservableValue(
+      [],
+      () => store.elements({ listId }).load(),
+      [] as readonly ListElement[],
+    )
     const canArchive$ = followPermission(scope, peek(list$), 'deprecateListEntries')
     const { children$, loading } = followSubtree(scope, given, entry$)
 

@@ -1,3 +1,5 @@
+export { findOut } from './find-out'
+export { ifRefused } from './if-refused'
 export { MissingFileError, missingFileEvent } from './import-files'
 export { keepTrying } from './keep-trying'
 export { type Load, type LoadHandle, type Loading, load } from './load'
@@ -10,4 +12,4 @@ export {
   type PartialResult,
   partialResult,
 } from './partial-result'
-export { hasAnswer, retryWhenConnected } from './retry-when-connected'
+export { hasAnswer } from './retry-when-connected'

@@ -1,5 +1,5 @@
 import { type TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
-import { findService } from '../find-service'
+import { ServicesContext } from '../reactive/contexts'
 import { peek } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 import type { Services } from '../services'
@@ -12,6 +12,11 @@ export type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConn
 /** Another try would bring the same: they may not see it, or it is gone. */
 export const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
 
+function findStore(scope: Scope): ConnectedStore | undefined {
+  const services = scope.find(ServicesContext)
+  return services?.has('TavrikStore') ? services.get('TavrikStore') : undefined
+}
+
 /**
  * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays, or
  * meet a fault of the server: for that one each later check counts, too. Services whose scope finds no others name the
@@ -21,7 +26,7 @@ export function retryWhenConnected(
   scope: Scope,
   findErrors: () => readonly TavrikError[],
   retry: () => void,
-  store: ConnectedStore | undefined = findService(scope, 'TavrikStore'),
+  store = findStore(scope),
 ): void {
   if (!store) return
   let wasOnline = peek(store.isOnline$)

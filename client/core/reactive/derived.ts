@@ -1,5 +1,7 @@
 /** Values that are worked out from others: at once, or by something that takes its time. */
 import { computed } from '@preact/signals-core'
+import { TavrikError } from '#shared/errors/errors'
+import { retryWhenConnected } from '../loading/retry-when-connected'
 import {
   type Arguments,
   nextBox,
@@ -9,6 +11,7 @@ import {
   ObservableValue,
   type SignalBox,
   type Sources,
+  valuesOf,
 } from './observable'
 import type { Scope } from './scope'
 
@@ -36,7 +39,10 @@ export class Derived<T> extends ObservableBase<T> {
   }
 }
 
-/** Keeps the answer to the last question only: a slow earlier one that arrives after it is dropped. */
+/**
+ * Keeps the answer to the last question only: a slow earlier one that arrives after it is dropped. What got lost is asked
+ * for again, and meanwhile the value stays.
+ */
 export function derivedLater<T, const S extends Sources>(
   scope: Scope,
   sources: S,
@@ -46,16 +52,26 @@ export function derivedLater<T, const S extends Sources>(
 ): Observable<T> {
   const value$ = ObservableValue.withOptions(initial, options)
   let last = 0
+  let failures: readonly TavrikError[] | undefined
   const ask = (...values: Arguments<S>) => {
     if (scope.isEnded) return
     const question = ++last
     Promise.resolve(compute(...values)).then(
       value => {
-        if (question === last && !scope.isEnded) value$.setValue(value)
+        if (question !== last || scope.isEnded) return
+        if (failures) failures = []
+        value$.setValue(value)
       },
-      error => console.error('Error in AsyncComputedObservableValue', error),
+      error => {
+        if (!(error instanceof TavrikError)) console.error('Error in AsyncComputedObservableValue', error)
+        if (question !== last || scope.isEnded) return
+        // There may be thousands of these, of which hardly any fails.
+        if (!failures) retryWhenConnected(scope, () => failures ?? [], askAgain)
+        failures = [TavrikError.from(error)]
+      },
     )
   }
+  const askAgain = () => ask(...valuesOf(sources))
   scope.own(ObservableValue.stream(sources, ask))
   return value$.readOnly()
 }

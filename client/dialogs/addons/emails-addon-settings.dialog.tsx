@@ -1,5 +1,5 @@
 import { isEqual, uniqBy } from 'es-toolkit'
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ifRefused, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
@@ -57,12 +57,7 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
         store.elements({ listId }).load(),
         store.listUsers({ listId }).load(),
         // A list for its own members alone is nobody else's. Whoever may not see the others has to do without.
-        visibility === 0
-          ? []
-          : store
-              .workspaceUsers({ workspaceId })
-              .load()
-              .catch((): UserWithAccess[] => []),
+        visibility === 0 ? [] : store.workspaceUsers({ workspaceId }).load().catch(ifRefused<UserWithAccess[]>([])),
       ])
       const users = uniqBy([...ofList, ...ofWorkspace], ({ id }) => id)
       elementIds$.setValue(withDefaultFields(elements, peek(elementIds$)))

@@ -1,4 +1,4 @@
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ifRefused, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
@@ -59,10 +59,7 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
       const [elements, filters] = await Promise.all([
         store.elements({ listId }).load(),
         // Without them the address is the same for all entries.
-        store
-          .listFilters({ listId })
-          .load()
-          .catch((): ListFilter[] => []),
+        store.listFilters({ listId }).load().catch(ifRefused<ListFilter[]>([])),
       ])
       const held = linkOf(peek(list$))
       mapping$.setValue(

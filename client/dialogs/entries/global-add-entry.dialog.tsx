@@ -118,7 +118,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     /** The same words as in the entry. Where its fields can't be read, general ones do. */
     const fieldNames$ = scope.AsyncComputedObservableValue<FieldNames, [typeof selectedList$]>(
       [selectedList$],
-      list => (list ? findFieldNames(scope, list, props).catch(() => ({})) : {}),
+      list => (list ? findFieldNames(scope, list, props) : {}),
       {},
     )
     const draft = openEntryDraft(scope)

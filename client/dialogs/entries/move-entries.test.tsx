@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
 
 async function openMove(
@@ -11,6 +12,7 @@ async function openMove(
   publicRole?: string,
   access = {},
   suggestionsMap: Record<string, string> = { title: 'title' },
+  failure?: TavrikError,
 ) {
   const publicAccess = publicRole ? { uuid: 'public', provider: 'public' as const, roleId: publicRole } : null
   const lists = [aList(), aList({ id: 2, uuid: 'clients', name: 'Clients', publicAccess })]
@@ -18,7 +20,8 @@ async function openMove(
   const dora = { id: 1, displayname: 'Dora' }
   const others = { 1: { id: 3, displayname: 'Olaf', access }, 2: { id: 2, displayname: 'Clara' } }
   vi.spyOn(store, 'listUsers').mockImplementation(
-    ({ listId }) => ({ load: async () => [dora, others[listId as 1 | 2]] }) as never,
+    ({ listId }) =>
+      ({ load: () => (failure ? Promise.reject(failure) : Promise.resolve([dora, others[listId as 1 | 2]])) }) as never,
   )
   const models = application.get('ListModelService')
   vi.spyOn(models, 'getLastTargetList').mockResolvedValue(lists[1] as never)
@@ -96,3 +99,25 @@ test.each([
   expect(summary()).toContain('keeps the originals')
   expect(summary()?.includes('except for references')).toBe(areLost)
 })
+
+test.each<[string, ErrorKey, boolean]>([
+  ['says so where their request got lost', 'NOT_AVAILABLE_OFFLINE', true],
+  ['keeps quiet for whoever may not see them', 'FORBIDDEN', false],
+])(
+  'who can’t be told the other readers is not told that there are none: the question %s',
+  async (_case, key, isTold) => {
+    const entry = anEntry('Crack')
+    await openMove(
+      [aField('Textfield', 'title', { isPrimary: true })],
+      entry,
+      false,
+      undefined,
+      {},
+      {},
+      new TavrikError(key),
+    )
+    await expect.poll(() => document.querySelector('.tavrik-field-mapping')).not.toBeNull()
+    const summary = document.querySelector('.tavrik-field-mapping__summary:last-child')?.textContent
+    expect(summary?.includes('could not be found out who else reads “Clients”')).toBe(isTold)
+  },
+)

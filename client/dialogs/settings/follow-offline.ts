@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, type Scope, text } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import type { Toast } from '#client/ui'
 
 export interface OfflineCopy {
@@ -12,10 +12,7 @@ export function followOffline(scope: Scope, listId: number): OfflineCopy {
   const store = scope.service('TavrikStore')
   const isActive$ = ObservableValue(false)
   let toast: Toast | undefined
-  store.getListSynchronization({ listId }).then(
-    synchronization => isActive$.setValue(Boolean(synchronization)),
-    () => {}, // Unknown: the switch stays off.
-  )
+  keepTrying(scope, async () => isActive$.setValue(Boolean(await store.getListSynchronization({ listId }))))()
   scope.own(
     store.onListSynchronizationChanged(changed => {
       if (changed.listId === listId) isActive$.setValue(Boolean(changed.synchronization))

@@ -1,5 +1,5 @@
 import { uniq } from 'es-toolkit'
-import { joinSentences, ObservableValue, peek, text } from '#client/core'
+import { joinSentences, keepTrying, ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -31,11 +31,10 @@ export const ProviderDetailsDialog = defineDialog<{ provider: ProviderWithWebhoo
     const webhooks$ = ObservableValue(webhooks)
     const names$ = ObservableValue<ReadonlyMap<number, string>>(new Map())
     for (const id of uniq(webhooks.map(({ created_by }) => created_by))) {
-      store
-        .user({ id })
-        .load()
-        .then(user => names$.setValue(new Map(peek(names$)).set(id, user?.displayname ?? '')))
-        .catch(() => {}) // The maker stays unknown.
+      keepTrying(scope, async () => {
+        const user = await store.user({ id }).load()
+        names$.setValue(new Map(peek(names$)).set(id, user?.displayname ?? ''))
+      })()
     }
 
     async function remove(webhook: Webhook): Promise<void> {

@@ -88,7 +88,7 @@ export const ChecklistOptionsDialog = withWholeInput(
           <DialogContent class="tavrik-checklist-options">
             <TextField label={text('CHECKLIST.NAME')} value$={checklistName$} />
             <Checkbox value$={shouldCheckedItemsBeHidden$}>{text('CHECKLIST.HIDE_CHECKED')}</Checkbox>
-            <Button kind="quiet" icon="subtask" onPress={() => void convertToSubentries().catch(console.error)}>
+            <Button kind="quiet" icon="subtask" onPress={convertToSubentries}>
               {text('CONVERT_CHECKLIST_TO_SUBENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
             </Button>
             <Button kind="quiet-danger" icon="trash" onPress={() => void remove()}>

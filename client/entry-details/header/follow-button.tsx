@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, keepTrying, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, tip } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 
@@ -12,16 +12,13 @@ export const FollowButton = component<{ listEntry$: Observable<ListEntry> }>(
     if (!isOffered) return () => null
     const subscriptions = scope.service('SubscriptionService')
     const isSubscribed$ = ObservableValue(false)
-    const update = async () => {
+    const update = keepTrying(scope, async () => {
       const { listId, id, deprecated_at } = peek(listEntry$)
-      // A failed answer leaves the button as it is.
-      const answer = deprecated_at
-        ? false
-        : await subscriptions.isUserSubscribedToEntry(listId, id).catch(() => undefined)
-      if (answer !== undefined && !scope.isEnded) isSubscribed$.setValue(answer)
-    }
-    void update()
-    scope.own(subscriptions.onChange(() => void update()))
+      const answer = deprecated_at ? false : await subscriptions.isUserSubscribedToEntry(listId, id)
+      if (!scope.isEnded) isSubscribed$.setValue(answer)
+    })
+    update()
+    scope.own(subscriptions.onChange(update))
     const toggle = () => {
       const { listId, id, deprecated_at } = peek(listEntry$)
       if (id === undefined) return

@@ -9,7 +9,7 @@ import {
   takesNamesOfEntries,
   writeElement,
 } from '#client/controls'
-import { directive, joinNames, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import { directive, joinNames, keepTrying, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -91,10 +91,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       notationOf({ settings: authentication.getUserSettings(), timezone: authentication.getTimezone() })
 
     const elements = store.elements({ listId })
-    elements.load().then(
-      loaded => elements$.setValue(loaded),
-      () => {},
-    )
+    keepTrying(scope, () => elements.load().then(loaded => elements$.setValue(loaded)))()
     scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
 
     const rows$ = scope.ComputedObservableValue(

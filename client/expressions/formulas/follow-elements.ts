@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, type Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 
 /** The fields of a list, as they are at any moment; undefined until they are there, and where there is no list. */
@@ -18,7 +18,7 @@ export function followElements(
     const { load, subscribe } = store.elements({ listId })
     const take = (elements: readonly ListElement[]) => own.isEnded || elements$.setValue(elements)
     own.own(subscribe(({ elements }) => take(elements)))
-    load().then(take, error => console.error('The fields of a list could not be loaded', error))
+    keepTrying(own, () => load().then(take))()
   }
   const followed$ = scope.ComputedObservableValue(() => listId$.getValue())
   scope.own(followed$.stream(follow))

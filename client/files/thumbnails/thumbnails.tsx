@@ -1,9 +1,9 @@
 /** Stored pictures and films inside lists, comments and texts. Each is fetched once, and shown at most 200 pixels wide and high. */
 import './thumbnails.css'
-import { component, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { Button, classes, Icon, retryWhenConnected, Spinner } from '#client/ui'
+import { component, load, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { Button, classes, Icon, Spinner } from '#client/ui'
 import type { StoredFile } from '#contract/files'
-import { TavrikError } from '#shared/errors/errors'
+import type { TavrikError } from '#shared/errors/errors'
 import { objectUrl } from '../preview/object-url'
 
 const maxSidePx = 200
@@ -34,37 +34,23 @@ type Picture = { at: 'none' } | { at: 'loading' } | { at: 'loaded'; blob: Blob }
 /** Asks only when another file comes, not for a newer record of the same one. An answer that comes too late is dropped. */
 function loadThumbnail(scope: Scope, file$: Observable<StoredFile | null | undefined>): Observable<Picture> {
   const { hasThumbnail, downloadFileThumbnailAsBlob } = scope.service('TavrikFileService')
-  const picture$ = ObservableValue<Picture>({ at: 'none' })
-  let shown: string | undefined
-  const load = (file: StoredFile) => {
-    picture$.setValue({ at: 'loading' })
-    const settle = (picture: Picture) => shown === file.uuid && !scope.isEnded && picture$.setValue(picture)
-    downloadFileThumbnailAsBlob(file).then(
-      blob => settle({ at: 'loaded', blob }),
-      error => settle({ at: 'failed', error: TavrikError.from(error) }),
-    )
-  }
-  scope.own(
-    file$.stream(file => {
-      if (!file || !hasThumbnail(file)) {
-        shown = undefined
-        picture$.setValue({ at: 'none' })
-        return
-      }
-      if (shown === file.uuid) return
-      shown = file.uuid
-      load(file)
-    }),
+  const uuid$ = scope.ComputedObservableValue(
+    () => {
+      const file = file$.getValue()
+      return file && hasThumbnail(file) ? file.uuid : undefined
+    },
+    { distinctUntilChanged: true },
   )
-  const findErrors = () => {
-    const picture = peek(picture$)
-    return picture.at === 'failed' ? [picture.error] : []
-  }
-  retryWhenConnected(scope, findErrors, () => {
+  const { state$ } = load(scope, [uuid$], async uuid => {
     const file = peek(file$)
-    if (file) load(file)
+    return uuid && file ? downloadFileThumbnailAsBlob(file) : undefined
   })
-  return picture$.readOnly()
+  return scope.ComputedObservableValue((): Picture => {
+    const state = state$.getValue()
+    if (!uuid$.getValue()) return { at: 'none' }
+    if (state.at !== 'loaded') return state
+    return state.value ? { at: 'loaded', blob: state.value } : { at: 'loading' }
+  })
 }
 
 interface FileProps {

@@ -1,10 +1,9 @@
 import { unionBy } from 'es-toolkit'
-import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, directive, keepTrying, type Observable, ObservableValue, peek, text } from '#client/core'
 import { FileBadge } from '#client/lists'
-import { Button, FileInput, fileDragAndDrop, isConfirmed, type MenuItems, Notice, retryWhenConnected } from '#client/ui'
+import { Button, FileInput, fileDragAndDrop, isConfirmed, type MenuItems, Notice } from '#client/ui'
 import type { FoundFiles, StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors/errors'
 import { cardsClass, FoldingSection, SkeletonCards } from '../frame'
 
 const firstPage = 25
@@ -19,12 +18,13 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
     const workspaceId = peek(workspace$).id
     const found$ = ObservableValue<FoundFiles | undefined>(undefined)
     const progress$ = ObservableValue<'idle' | 'loading' | 'failed'>('idle')
-    let failure: TavrikError | undefined
     const may = (permission: 'createListFiles' | 'deprecateListFiles') =>
       access.hasPermissionsInResource({ workspaceId, permissions: [permission] })
 
-    async function loadMore(): Promise<void> {
-      if (peek(progress$) === 'loading') return
+    const loadMore = () => {
+      if (peek(progress$) !== 'loading') loadPage()
+    }
+    const loadPage = keepTrying(scope, async () => {
       progress$.setValue('loading')
       const listIds = (peek(workspace$).lists ?? []).flatMap(({ id }) => id ?? [])
       const skip = peek(found$)?.files.length ?? 0
@@ -32,22 +32,17 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
         .globalFiles()
         .load({ workspaceIds: [workspaceId], listIds, skip, limit: skip ? nextPage : firstPage })
         .catch(error => {
-          failure = TavrikError.from(error)
+          progress$.setValue('failed')
+          throw error
         })
       // What others have uploaded meanwhile pushes files into the next page that are here already.
-      if (page)
-        found$.setValue({
-          total: page.total,
-          files: unionBy(peek(found$)?.files ?? [], page.files, ({ uuid }) => uuid),
-        })
-      progress$.setValue(page ? 'idle' : 'failed')
-    }
-    void loadMore()
-    retryWhenConnected(
-      scope,
-      () => (failure && peek(progress$) === 'failed' ? [failure] : []),
-      () => void loadMore(),
-    )
+      found$.setValue({
+        total: page.total,
+        files: unionBy(peek(found$)?.files ?? [], page.files, ({ uuid }) => uuid),
+      })
+      progress$.setValue('idle')
+    })
+    loadMore()
 
     function change(update: (files: StoredFile[]) => StoredFile[]): void {
       const { files: before = [], total = 0 } = peek(found$) ?? {}

@@ -1,4 +1,4 @@
-import { type Injector, joinNames, joinSentences, text } from '#client/core'
+import { findOut, type Injector, joinNames, joinSentences, text } from '#client/core'
 import type { Dependents } from '#contract/dependents'
 import type { List } from '#contract/lists'
 
@@ -24,10 +24,7 @@ export async function describeDependents(
   lists: readonly Pick<List, 'id'>[],
   fate: Fate,
 ): Promise<string> {
-  const found = await injector
-    .get('TavrikStore')
-    .findDependents({ listIds: lists.map(({ id }) => id) })
-    // A warning that can't be had keeps nobody from it.
-    .catch(() => undefined)
-  return found ? joinSentences(sayings[fate](found)) : ''
+  const asking = injector.get('TavrikStore').findDependents({ listIds: lists.map(({ id }) => id) })
+  const found = await findOut(asking, { automations: [], totals: [], unreadable: [] })
+  return found ? joinSentences(sayings[fate](found)) : text('PLACES.DEPENDENTS_UNKNOWN')
 }

@@ -1,9 +1,8 @@
 import { uniq } from 'es-toolkit'
-import { type Injector, peek } from '#client/core'
+import { type Injector, ifRefused, peek } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { isPaired } from '#shared/elements/elements'
-import { TavrikError } from '#shared/errors/errors'
 import { findTellingElements, getReferencedListIdFromElement } from '#shared/expressions/formulas'
 import { controlsOf } from '#shared/forms/pages'
 import { readStoredPages } from '#shared/forms/stored'
@@ -13,10 +12,7 @@ import { viewTypes } from '#shared/views/view-types'
 const maxLists = 20
 
 /** Whoever does not see that list has nothing of it to lose. */
-function noneWhereHidden(error: unknown): [] {
-  if (['NOT_FOUND', 'FORBIDDEN'].includes(TavrikError.from(error).key)) return []
-  throw error
-}
+const noneWhereHidden = ifRefused([])
 
 /** The fields of a list, and of those that are linked with it from both sides, be it by way of others. */
 export async function loadLinkedElements(injector: Injector, listId: number): Promise<ListElement[]> {

@@ -1,5 +1,7 @@
 /** `GlobalAddEntryService`: the dialog that adds an entry from anywhere, one at a time. */
+
 import type { Needs } from '#client/core'
+import { carryOut } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
@@ -69,7 +71,7 @@ export function makeGlobalAddEntryService({
       })
       open = asking
       return asking.then(entry => {
-        if (entry && request.openCreatedEntry) void openCreatedEntry(entry as CreatedEntry).catch(console.error)
+        if (entry && request.openCreatedEntry) carryOut(openCreatedEntry(entry as CreatedEntry))
         return null
       })
     },

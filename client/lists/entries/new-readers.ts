@@ -1,4 +1,4 @@
-import { joinNames, joinSentences, type Scope, text } from '#client/core'
+import { findOut, joinNames, joinSentences, type Scope, text } from '#client/core'
 import { faceOf } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
@@ -14,21 +14,19 @@ export const namePeople = (people: readonly User[]): string => {
 }
 
 /**
- * Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. `reads`: of those who
- * are shown only some entries, not everybody finds these.
+ * Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. Undefined: it can't be
+ * found out now. `reads`: of those who are shown only some entries, not everybody finds these.
  */
 async function nameReaders(
   scope: Scope,
   list: List,
   other: List,
   reads: (person: UserWithAccess) => boolean = () => true,
-): Promise<string> {
+): Promise<string | undefined> {
   const { listUsers } = scope.service('TavrikStore')
-  const load = ({ id }: List) =>
-    listUsers({ listId: id })
-      .load({ includeParentAccesses: true })
-      .catch(() => [])
+  const load = ({ id }: List) => findOut(listUsers({ listId: id }).load({ includeParentAccesses: true }), [])
   const [readers, others] = await Promise.all([load(list), load(other)])
+  if (!readers || !others) return undefined
   const known = new Set(others.map(({ id }) => id))
   return known.size ? namePeople(readers.filter(person => !known.has(person.id) && reads(person))) : ''
 }
@@ -46,6 +44,7 @@ export async function explainNewReaders(
   const names = await nameReaders(scope, target, source)
   const hasComments = entries.some(entry => entry.comment_count)
   return joinSentences([
+    names === undefined && text('MOVE_ENTRIES.READERS_UNKNOWN', { list: target.name }),
     names && text(`MOVE_ENTRIES.${hasComments ? 'COMMENTS_GO_ALONG' : 'NEW_READERS'}`, { names, list: target.name }),
     isReadByPublic(target) && !isReadByPublic(source) && text('MOVE_ENTRIES.READ_BY_PUBLIC', { list: target.name }),
   ])
@@ -64,5 +63,6 @@ export async function explainFormerReaders(
     const filter = access?.entryRestrictions?.filter
     return !filter || applyFilterSync({ listEntries, filter, listElements, currentUser }).length > 0
   })
+  if (names === undefined) return text('MOVE_ENTRIES.READERS_UNKNOWN', { list: source.name })
   return names && text('MOVE_ENTRIES.STILL_READ', { names, list: target.name })
 }

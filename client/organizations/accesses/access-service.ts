@@ -2,7 +2,7 @@
  * `AccessService`: the members of a list or workspace, kept current for `scope.setupObservableValue`, and said in one
  * line.
  */
-import { type Needs, type Observable, ObservableValue, type Stop } from '#client/core'
+import { keepTrying, type Needs, type Observable, ObservableValue, Scope, type Stop } from '#client/core'
 import type { Access } from '#contract/accesses'
 import { getSummaryForAccessCounts } from './summaries'
 
@@ -50,18 +50,14 @@ function makeSetup<T>({ id$, open, mayRead, what }: Source<T>, options: Options)
       letGo()
       if (id === null || id === undefined) return target$.setValue(undefined)
       const [model, record] = open(id)
-      async function load(): Promise<void> {
+      const life = new Scope(what)
+      const load = keepTrying(life, async () => {
         const own = ++turn
-        try {
-          const loaded = (await mayRead?.(id as number)) === false ? [] : await model.load({ includeParentAccesses })
-          if (own === turn) target$.setValue(loaded)
-        } catch (error) {
-          // What is shown stays, and the next change tries again.
-          console.error(`${what} could not be loaded`, id, error)
-        }
-      }
-      stops = [model.subscribe(load), record.subscribe(load)]
-      void load()
+        const loaded = (await mayRead?.(id as number)) === false ? [] : await model.load({ includeParentAccesses })
+        if (own === turn) target$.setValue(loaded)
+      })
+      stops = [model.subscribe(load), record.subscribe(load), () => life.end()]
+      load()
     })
     return () => {
       stopFollowing()

@@ -1,5 +1,5 @@
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { type PartialResult, partialResult, retryWhenConnected } from '#client/ui'
+import { hasAnswer, keepTrying, type Observable, ObservableValue, type Scope } from '#client/core'
+import { type PartialResult, partialResult } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -23,14 +23,12 @@ export function followFieldsOfLists(
   const fields$ = ObservableValue<PartialResult<FieldsByListId> | null>(null)
   let latest = 0
   let isSettled = false
-  let retrying: Promise<void> | undefined
-
-  function retry(): void {
-    if (retrying) return
-    retrying = follow([...followed.keys()]).finally(() => {
-      retrying = undefined
-    })
-  }
+  let wanted: readonly number[] = []
+  const retry = keepTrying(scope, async () => {
+    await follow(wanted)
+    const failure = [...failures.values()].find(error => !hasAnswer(error))
+    if (failure) throw failure
+  })
   function publish(): void {
     const missing = [...failures].map(([listId, error]) => ({ listId, error }))
     fields$.setValue(partialResult(Object.fromEntries(held), { missing, retry }))
@@ -87,11 +85,12 @@ export function followFieldsOfLists(
       const askAgain = () => {
         for (const { reload } of sources) void reload()
       }
-      if (asked?.failure)
-        fields$.setValue(partialResult({}, { missing: [{ error: asked.failure }], retry: askAgain }))
-      else if (asked) void follow(asked.listIds)
+      if (asked?.failure) fields$.setValue(partialResult({}, { missing: [{ error: asked.failure }], retry: askAgain }))
+      else if (asked) {
+        wanted = asked.listIds
+        retry()
+      }
     }),
   )
-  retryWhenConnected(scope, () => (peek(fields$)?.missing ?? []).map(({ error }) => error), retry)
   return fields$
 }

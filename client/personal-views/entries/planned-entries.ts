@@ -3,8 +3,15 @@
  * calendars do.
  */
 import { isEqual, throttle } from 'es-toolkit'
-import { getUniqueKeyForVirtualOccurrence, type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { openUnderNotice, type PartialResult, partialResult, retryWhenConnected } from '#client/ui'
+import {
+  getUniqueKeyForVirtualOccurrence,
+  keepTrying,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+} from '#client/core'
+import { openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
 import type { DaySpan } from '#shared/dates/entry-dates'
@@ -28,7 +35,7 @@ export function followPlanned(
   const planned$ = ObservableValue<PartialResult<readonly ListEntry[]>>(partialResult([]))
   const asked$ = scope.ComputedObservableValue(() => question$.getValue(), { distinctUntilChanged: true })
 
-  async function load(): Promise<void> {
+  const load = keepTrying(scope, async () => {
     const asked = peek(asked$)
     if (!asked?.sources.length) return planned$.setValue(partialResult([]))
     const zone = getZone(asked.timezone)
@@ -47,17 +54,13 @@ export function followPlanned(
       const error = TavrikError.from(thrown)
       const missing = asked.sources.map(({ listId }) => ({ listId, error }))
       const known = peek(planned$)
-      if (isCurrent()) planned$.setValue(partialResult(openUnderNotice(known), { missing, retry: () => void load() }))
+      if (isCurrent()) planned$.setValue(partialResult(openUnderNotice(known), { missing, retry: load }))
+      throw error
     }
-  }
-  const loadSoon = throttle(() => void load(), settle, { edges: ['trailing'] })
+  })
+  const loadSoon = throttle(load, settle, { edges: ['trailing'] })
   scope.own(loadSoon.cancel)
-  scope.own(asked$.stream(() => void load()))
-  retryWhenConnected(
-    scope,
-    () => peek(planned$).missing.map(({ error }) => error),
-    () => void load(),
-  )
+  scope.own(asked$.stream(() => load()))
 
   const isAsked = (listId: number) => peek(asked$)?.sources.some(source => source.listId === listId)
   scope.own(

@@ -1,6 +1,6 @@
 /** What somebody has to do, in all lists: oneself, unless another person is chosen. */
 import { uniq } from 'es-toolkit'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, peek, text } from '#client/core'
 import { AssignedToMeFilter, tavrikAssignedToUserId$ } from '#client/lists/tags'
 import { Button, Empty, followCollaborators, NothingFound, Notice } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
@@ -48,15 +48,13 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
   const entries = openGroupedEntries(scope, { lists$: frame.lists$, isReady$: frame.isReady$, getFilterTree })
 
   // ---- New entries: for others only where they see them.
-  const shared$ = ObservableValue<MatchingAccesses | null>(null)
-  scope.own(
-    userId$.stream(userId => {
-      if (userId === undefined || userId === peek(currentUser$)?.id) return shared$.setValue(null)
-      store
-        .currentUser()
-        .loadMatchingAccesses({ userId })
-        .then(shared => userId === peek(userId$) && shared$.setValue(shared), console.error)
-    }),
+  const shared$ = scope.AsyncComputedObservableValue(
+    [userId$],
+    async (userId): Promise<MatchingAccesses | null> =>
+      userId === undefined || userId === peek(currentUser$)?.id
+        ? null
+        : store.currentUser().loadMatchingAccesses({ userId }),
+    null,
   )
   const offered$ = scope.ComputedObservableValue((): readonly Workspace[] => {
     const shared = shared$.getValue()

@@ -1,7 +1,7 @@
 import '../dialogs/filter-dialogs.css'
 import { compact } from 'es-toolkit'
 
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, keepTrying, ObservableValue, peek, text } from '#client/core'
 import {
   Avatar,
   Button,
@@ -51,13 +51,9 @@ export const UserFilterDialog = defineDialog<UserFilterInput, UserFilter>(
     )
     const users$ = ObservableValue(peek(props.users$) ?? [])
     const groups$ = ObservableValue(peek(props.groups$) ?? [])
-    if (!peek(props.users$))
-      store
-        .users()
-        .load()
-        .then(users => users$.setValue(users), console.error)
+    if (!peek(props.users$)) keepTrying(scope, async () => users$.setValue(await store.users().load()))()
     if (!peek(props.groups$))
-      organizations.getGroupsForOrganizationOfCurrentUser().then(groups => groups$.setValue(groups), console.error)
+      keepTrying(scope, async () => groups$.setValue(await organizations.getGroupsForOrganizationOfCurrentUser()))()
 
     $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
       if (!isSubmit && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()

@@ -105,7 +105,6 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   const statistics$ = followWorkload(scope, { entries$: entries.entries$, readTask$, daysOff$: rules$ })
 
   // ---- People: who can reach the lists, and whoever has work in them
-  const found$ = ObservableValue<{ available: readonly User[]; known: readonly User[] }>({ available: [], known: [] })
   // A device that has opened no list yet knows nobody: it asks, and then looks again.
   const collaborators$ = followCollaborators(scope)
   const question$ = scope.ComputedObservableValue(
@@ -116,16 +115,18 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
     }),
     { distinctUntilChanged: true },
   )
-  scope.own(
-    question$.stream(question => {
-      const { userFilter, sourceFilter } = question
+  const found$ = scope.AsyncComputedObservableValue(
+    [question$],
+    async ({ userFilter, sourceFilter }): Promise<{ available: readonly User[]; known: readonly User[] }> => {
       const { filter } = store.users()
-      const isEverywhere = isSourceFilterEmpty(sourceFilter)
-      const known = filter({ userFilter })
-      Promise.all([known, isEverywhere ? known : filter({ userFilter, sourceFilter })]).then(([known, available]) => {
-        if (!scope.isEnded && question === peek(question$)) found$.setValue({ known, available })
-      }, console.error)
-    }),
+      const asked = filter({ userFilter })
+      const [known, available] = await Promise.all([
+        asked,
+        isSourceFilterEmpty(sourceFilter) ? asked : filter({ userFilter, sourceFilter }),
+      ])
+      return { known, available }
+    },
+    { available: [], known: [] },
   )
   const busyIds$ = scope.ComputedObservableValue(
     () => {

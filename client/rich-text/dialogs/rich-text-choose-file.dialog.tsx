@@ -31,15 +31,12 @@ export const RichTextChooseFileDialog = defineDialog<ChooseFileInput, StoredFile
     const service = scope.service('TavrikFileService')
     const { listId, uuid } = listEntry$.getValue()
     const entry$ = ObservableValue(listEntry$.getValue())
-    const elements$ = ObservableValue<readonly ListElement[]>([])
+    const elements$ = scope.AsyncComputedObservableValue(
+      [],
+      () => store.elements({ listId }).load(),
+      [] as readonly ListElement[],
+    )
     scope.own(store.entry({ listId, uuid }).subscribe(entry => entry && entry$.setValue(entry)))
-    store
-      .elements({ listId })
-      .load()
-      .then(
-        elements => elements$.setValue(elements),
-        () => {},
-      )
     const fields$ = scope.ComputedObservableValue(() =>
       elements$
         .getValue()

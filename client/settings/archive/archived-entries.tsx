@@ -1,5 +1,5 @@
 import { uniqBy } from 'es-toolkit'
-import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, load, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, Empty, ListRow, ListSection, ResourceIcon, SkeletonRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 
@@ -15,57 +15,40 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
     const { listsById$, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
-    /** Null until something was searched. */
-    const entries$ = ObservableValue<readonly ListEntry[] | null>(null)
-    const hasMore$ = ObservableValue(false)
-    const isSearching$ = ObservableValue(false)
-    const hasFailed$ = ObservableValue(false)
-    let latest = 0
-    let stopWaiting = () => {}
-
-    async function search({ isNextPage = false } = {}): Promise<void> {
-      const mine = ++latest
-      const isCurrent = () => mine === latest && !scope.isEnded
-      const shown = isNextPage ? (peek(entries$) ?? []) : []
-      isSearching$.setValue(true)
-      hasFailed$.setValue(false)
-      try {
-        const answer = await store.globalEntries().search({
-          query: peek(query$).trim(),
-          searchInArchive: true,
-          loadFromCache: false,
-          limit: pageLength,
-          preferredListIds: [],
-          excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
-          includeRelatedLists: false,
-          includeRelatedWorkspaces: false,
-          includeRelatedListElements: false,
-        })
-        if (!isCurrent()) return
-        entries$.setValue(uniqBy([...shown, ...answer.listEntries], ({ uuid }) => uuid))
-        hasMore$.setValue(answer.thereAreMoreResults === true)
-      } catch {
-        if (isCurrent()) hasFailed$.setValue(true)
-      }
-      if (isCurrent()) isSearching$.setValue(false)
-    }
     const words$ = scope.ComputedObservableValue(() => query$.getValue().trim(), { distinctUntilChanged: true })
+    /** `shown` stays while the next page is on its way. */
+    const asked$ = ObservableValue<{ words: string; shown: readonly ListEntry[] }>({ words: '', shown: [] })
     scope.own(
-      words$.stream(words => {
-        stopWaiting()
-        if (!words) return
-        // What is under way was asked with other words.
-        latest++
-        isSearching$.setValue(true)
-        stopWaiting = scope.after(restOfTypingMs, () => void search())
-      }),
+      scope.DebouncedObservableValue(words$, restOfTypingMs).stream(words => asked$.setValue({ words, shown: [] })),
     )
-    const drop = (gone: readonly ListEntry[]) =>
-      entries$.setValue(
-        peek(entries$)?.filter(
-          ({ uuid, listId }) => !gone.some(each => each.uuid === uuid && each.listId === listId),
-        ) ?? null,
-      )
+    const found = load(scope, [asked$], async ({ words, shown }) => {
+      if (!words) return { entries: [], hasMore: false }
+      const answer = await store.globalEntries().search({
+        query: words,
+        searchInArchive: true,
+        loadFromCache: false,
+        limit: pageLength,
+        preferredListIds: [],
+        excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
+        includeRelatedLists: false,
+        includeRelatedWorkspaces: false,
+        includeRelatedListElements: false,
+      })
+      return {
+        entries: uniqBy([...shown, ...answer.listEntries], ({ uuid }) => uuid),
+        hasMore: answer.thereAreMoreResults === true,
+      }
+    })
+    const readFound = () => {
+      const state = found.state$.getValue()
+      const { shown } = asked$.getValue()
+      return state.at === 'loaded' ? state.value : { entries: shown, hasMore: shown.length > 0 }
+    }
+    function drop(gone: readonly ListEntry[]): void {
+      const { entries, hasMore } = readFound()
+      const isGone = ({ uuid, listId }: ListEntry) => gone.some(each => each.uuid === uuid && each.listId === listId)
+      if (entries.some(isGone)) found.setValue({ entries: entries.filter(entry => !isGone(entry)), hasMore })
+    }
     const events = scope.service('ApplicationEventBus')
     scope.own(events.on('tavrik-collection-listentries-added', drop))
     scope.own(events.on('tavrik-collection-listentries-deleted', drop))
@@ -76,7 +59,7 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
         await store.dispatch(store.entry({ listId, uuid }).restore(), { waitForServerResponse: true })
       } catch (error) {
         // The list had taken it back at once, and it left this screen with that.
-        void search()
+        void found.reload()
         throw error
       }
       drop([entry])
@@ -132,17 +115,18 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
       )
     }
     return () => {
-      const entries = entries$.getValue()
-      if (hasFailed$.getValue())
+      const isSearching = found.isLoading$.getValue() || asked$.getValue().words !== words$.getValue()
+      const { entries, hasMore } = readFound()
+      if (!words$.getValue()) return <Empty icon="search" title={text('USER_ARCHIVE.SEARCH_ENTRIES')} />
+      if (found.failure$.getValue())
         return (
           <Empty icon="refresh-alert" title={text('USER_ARCHIVE.FAILED')} role="alert">
-            <Button kind="primary" onPress={() => void search()}>
+            <Button kind="primary" onPress={found.reload}>
               {text('UI.LOADED.TRY_AGAIN')}
             </Button>
           </Empty>
         )
-      if (!entries?.length && isSearching$.getValue()) return <SkeletonRows />
-      if (!entries) return <Empty icon="search" title={text('USER_ARCHIVE.SEARCH_ENTRIES')} />
+      if (!entries.length && isSearching) return <SkeletonRows />
       // Whoever looks something up in a finished project comes here first: its entries are not archived, their list is.
       if (!entries.length)
         return (
@@ -151,13 +135,13 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
       return (
         <ListSection>
           {entries.map(drawEntry)}
-          {hasMore$.getValue() && (
+          {hasMore && (
             <ListRow
               kind="action"
               icon="chevron-down"
               title={text('USER_ARCHIVE.MORE')}
-              isDisabled={isSearching$.getValue()}
-              onPress={() => void search({ isNextPage: true })}
+              isDisabled={isSearching}
+              onPress={() => asked$.setValue({ ...peek(asked$), shown: entries })}
             />
           )}
         </ListSection>

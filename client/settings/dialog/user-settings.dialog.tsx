@@ -1,5 +1,5 @@
 import './user-settings.css'
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { carryOut, ignoreCancel, keepTrying, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
   DialogHeader,
@@ -64,16 +64,13 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
     const canManage$ = ObservableValue(false)
     const wantedOfOrganization = builtOrganizationTabs.find(tab => tab === peek(initialTab$))
     if (builtOrganizationTabs.length && organizationId)
-      // Without an answer its pages are not offered.
-      organizations.canCurrentUserManageOrganization({ organizationId }).then(
-        canManage => {
-          canManage$.setValue(canManage)
-          // Beside the list, its entry there opens it as soon as it comes.
-          if (canManage && wantedOfOrganization && !$dialog.isMaster)
-            void opens(wantedOfOrganization).open().catch(ignoreCancel)
-        },
-        () => {},
-      )
+      // Until there is an answer its pages are not offered.
+      keepTrying(scope, async () => {
+        const canManage = await organizations.canCurrentUserManageOrganization({ organizationId })
+        canManage$.setValue(canManage)
+        // Beside the list, its entry there opens it as soon as it comes.
+        if (canManage && wantedOfOrganization && !$dialog.isMaster) carryOut(opens(wantedOfOrganization).open())
+      })()
 
     const opens = (tab: UserSettingTab) => {
       const input = tab in organizationTabs ? { organizationId } : {}

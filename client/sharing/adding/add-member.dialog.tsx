@@ -1,5 +1,4 @@
-import { latest } from '#client/controls'
-import { anyStringMatches, ObservableValue, peek, text } from '#client/core'
+import { anyStringMatches, load, ObservableValue, peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
 import type { User } from '#contract/users'
 import { isEmailAddress } from '#shared/text/email-address'
@@ -36,17 +35,11 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
     const query$ = ObservableValue((peek(props.initialSearch$) ?? '').trim())
     /** What was found, and for which words. */
     const found$ = ObservableValue<{ query: string; users: readonly User[] }>({ query: '', users: [] })
-    const isSearching$ = ObservableValue(true)
-
-    const search = latest((query: string) => store.users().search({ query, includeSelf: true }))
-    async function find(): Promise<void> {
-      const query = peek(query$).trim()
-      const users = await search(query).catch(error => console.error('Nobody could be searched', error))
-      if (users) found$.setValue({ query, users })
-      isSearching$.setValue(false)
-    }
-    void find()
-    scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(() => void find()))
+    const search = load(scope, [scope.DebouncedObservableValue(query$, searchPause)], async typed => {
+      const query = typed.trim()
+      return { query, users: await store.users().search({ query, includeSelf: true }) }
+    })
+    scope.own(search.state$.stream(state => state.at === 'loaded' && found$.setValue(state.value)))
 
     const isNamed = (query: string) => (user: User) => anyStringMatches([user.fullname, user.username], query)
     // Enter takes the first: that must not be somebody who was found for other words.
@@ -91,7 +84,7 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
       get createOption() {
         const query = query$.getValue().trim()
         const isFound = isEmailAddress(query) && users$.getValue().length > 0
-        const isTooEarly = isSearching$.getValue() && !query
+        const isTooEarly = search.isLoading$.getValue() && !query
         return canInvite && !isFound && !isTooEarly ? () => Promise.reject() : undefined
       },
     }
@@ -104,7 +97,8 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
           label={text('SHARING.NAME_OR_EMAIL')}
           hasSearch
           query$={query$}
-          isSearching={isSearching$.getValue()}
+          isSearching={search.isLoading$.getValue()}
+          hasFailed={search.failure$.getValue() !== undefined}
           emptyText={text('SHARING.KNOWS_NOBODY')}
           isSelected={() => false}
           onPress={user => void (user && $dialog.finish({ user }))}

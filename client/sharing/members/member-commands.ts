@@ -1,6 +1,7 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
-import { joinNames, joinSentences, peek, type Scope, text } from '#client/core'
+import { findOut, joinNames, joinSentences, peek, type Scope, text } from '#client/core'
 import { loadLinkedElements, nameWorkedOut } from '#client/lists'
+import type { Access } from '#contract/accesses'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { findRole } from '#shared/people/roles'
@@ -20,13 +21,14 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
   const nameOfPlace = () => peek(place.record$).name
 
   const nameOfRole = (roleId: string) => text(findRole(roleId)?.translateId ?? 'SHARING.ROLE')
-  const findInside = ({ access }: PlaceMember) =>
-    place.type === 'workspace' ? findRolesInside(scope, place.id, access) : []
+  const findInside = async ({ access }: PlaceMember) =>
+    place.type === 'workspace' ? findOut(findRolesInside(scope, place.id, access), []) : []
 
   async function changeRole(member: PlaceMember, roleId: string): Promise<unknown> {
     const changed = await changeRoleHere(member, roleId)
     const inside = await findInside(member)
-    const others = inside.filter(own => toListRoleId(own.roleId) !== toListRoleId(roleId))
+    if (!inside) toasts.create({ title: text('SHARING.REST_UNKNOWN', { name: member.name }), showOkayButton: true })
+    const others = (inside ?? []).filter(own => toListRoleId(own.roleId) !== toListRoleId(roleId))
     if (others.length)
       toasts.create({
         title: text('SHARING.OTHER_ROLE_INSIDE', {
@@ -62,18 +64,19 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     const loading = store
       .workspaceAccesses({ workspaceId: outer.id })
       .load({ includeParentAccesses: Boolean(outer.visibility) })
-    const accesses = await loading.catch(() => undefined)
+    const accesses = await findOut<readonly Access[] | undefined>(loading, undefined)
     if (!accesses) return { outer: outer.name, role: undefined }
     const found = accesses.find(({ userId, groupId }) => userId === access.userId && groupId === access.groupId)
     const role = found && findRole(found.roleId)
     return role && { outer: outer.name, role: text(role.translateId) }
   }
   /** Sums over the list stand in others, for whoever sees those. */
-  async function explainSums(): Promise<string> {
+  async function explainSums({ name }: PlaceMember): Promise<string> {
     if (place.type !== 'list') return ''
     const injector = scope.service('Injector')
     const listId = place.id
-    const elements = await loadLinkedElements(injector, listId).catch(() => [])
+    const elements = await findOut(loadLinkedElements(injector, listId), [])
+    if (!elements) return text('SHARING.REST_UNKNOWN', { name })
     const from = elements.filter(element => element.listId === listId)
     const told = nameWorkedOut(injector, { listId, elements, from })
     return told.length ? text('SHARING.STILL_TOLD', { fields: joinNames(told) }) : ''
@@ -87,7 +90,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     const kept = isMe(member) ? undefined : await findOuterAccess(member)
     const outer = member.group && place.isIncluding() ? peek(place.outer$)?.name : kept?.outer
     const inside = isMe(member) ? [] : await findInside(member)
-    const loss = inside.length
+    const loss = inside?.length
       ? text('SHARING.CONFIRM_REMOVAL_AROUND', { ...values, inside: joinNames(inside.map(({ name }) => name)) })
       : outer
         ? text('SHARING.CONFIRM_REMOVAL_OF_GROUP', { ...values, outer })
@@ -104,7 +107,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
             text: joinSentences([
               kept?.role ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept }) : loss,
               isOpenToStrangers() && text('SHARING.STILL_PUBLIC'),
-              await explainSums(),
+              inside ? await explainSums(member) : text('SHARING.REST_UNKNOWN', values),
             ]),
             okButtonText: text('SHARING.REMOVE'),
           },

@@ -1,4 +1,4 @@
-import { peek, type Scope } from '#client/core'
+import { ifRefused, peek, type Scope } from '#client/core'
 import type { Access } from '#contract/accesses'
 
 /**
@@ -27,7 +27,7 @@ export async function findRolesInside(
   const found = await Promise.all(
     places.map(async ({ name, accesses }) => {
       // Not everybody may read who is in each of them.
-      const all = await accesses.load({ includeParentAccesses: false }).catch(() => [])
+      const all = await accesses.load({ includeParentAccesses: false }).catch(ifRefused([]))
       const own = all.find(({ userId, groupId }) =>
         member.userId ? userId === member.userId : groupId === member.groupId,
       )

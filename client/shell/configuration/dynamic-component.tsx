@@ -1,8 +1,7 @@
 import { mapValues } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
-import { component, noteLoading, type Observable, ObservableValue, peek } from '#client/core'
-import { Loaded, type Loading, retryWhenConnected } from '#client/ui'
-import { TavrikError } from '#shared/errors/errors'
+import { component, load, noteLoading, type Observable, peek } from '#client/core'
+import { Loaded } from '#client/ui'
 import type { ElementName, PropsOf } from './elements'
 import { findElement } from './find-element'
 
@@ -22,38 +21,30 @@ export const DynamicComponent = component<DynamicComponentProps<ElementName>>(
   (props, scope) => {
     const { component$, attributes$, rerenderOnChange$, isDecoration$ } = props
     const { getComponent } = scope.service('appConfig')
-    const state$ = ObservableValue<Loading<FunctionComponent<object> | undefined>>({ at: 'loading' })
-    let latest = 0
-    let failures = 0
-
     const life = scope.child('loading')
     if (!peek(isDecoration$)) noteLoading(life)
 
-    async function choose() {
-      const question = ++latest
-      /** A slow answer must not take the place of a newer one. */
-      const take = (state: Loading<FunctionComponent<object> | undefined>) =>
-        question === latest && state$.setValue(state)
-      try {
-        const name = await getComponent(peek(component$), mapValues(peek(attributes$) ?? {}, present))
-        take({ at: 'loaded', value: name ? await findElement(scope, name)?.() : undefined })
-      } catch (error) {
+    async function choose(): Promise<FunctionComponent<object> | undefined> {
+      const name = await getComponent(peek(component$), mapValues(peek(attributes$) ?? {}, present))
+      return (name && (await findElement(scope, name)?.())) || undefined
+    }
+    const chosen = load(scope, () =>
+      choose().catch(error => {
         console.error(`${peek(component$)} could not be shown`, error)
-        take({ at: 'failed', error: TavrikError.from(error) })
-      }
-      life.end()
-    }
-    scope.own(rerenderOnChange$.stream(() => void choose()))
-    const findErrors = () => {
-      const state = peek(state$)
-      return state.at === 'failed' ? [state.error] : []
-    }
-    retryWhenConnected(scope, findErrors, () => void choose())
+        throw error
+      }),
+    )
+    const { state$ } = chosen
+    void chosen.whenSettled().then(() => life.end())
+    // What is shown stays until something else is chosen.
+    scope.own(rerenderOnChange$.onChange(() => void chosen.reload()))
 
+    let hasTried = false
     function tryAgain(): void {
-      // Some browsers remember until the page goes that a script did not come.
-      if (++failures > 1) location.reload()
-      else void choose()
+      // A file that an update has taken away comes with a new page only.
+      if (hasTried && peek(chosen.failure$)?.key === 'UNKNOWN_ERROR') location.reload()
+      else void chosen.reload()
+      hasTried = true
     }
 
     return () => {

@@ -2,7 +2,7 @@
  * `UserAccessService`: which role the person has where, answered at once from the accesses that were loaded last. A
  * drawing follows it.
  */
-import { type Needs, ObservableValue } from '#client/core'
+import { keepTrying, type Needs, ObservableValue } from '#client/core'
 import { type GuardedAction, type PlaceOfAction, permitsAction } from '#contract/rights'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { findRole, hasPermissions, type Permission, type Role } from '#shared/people/roles'
@@ -30,21 +30,16 @@ export function makeUserAccessService({
   const roleIds$ = ObservableValue<ReadonlyMap<string, string>>(new Map())
   let latest = 0
 
-  async function reload(): Promise<void> {
+  const reload = keepTrying(TavrikStore, async () => {
     const turn = ++latest
-    // What can't be loaded now stays as it was: the store tells when it has them.
-    const accesses = AuthenticationService.isAuthenticated()
-      ? await TavrikStore.accesses()
-          .load()
-          .catch(() => undefined)
-      : []
-    if (accesses && turn === latest)
+    const accesses = AuthenticationService.isAuthenticated() ? await TavrikStore.accesses().load() : []
+    if (turn === latest)
       roleIds$.setValue(
         new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId])),
       )
-  }
+  })
   TavrikStore.accesses().subscribe(reload)
-  AuthenticationService.isAuthenticated$.stream(() => void reload())
+  AuthenticationService.isAuthenticated$.stream(reload)
 
   const ownRole = (resourceType: string, id: AccessPlace['listId']): Role | null =>
     findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null

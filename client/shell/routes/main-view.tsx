@@ -1,8 +1,7 @@
 /** The screen of the present state, and what happens when one can't be entered. */
 import './main-view.css'
 import { RejectType, type Transition, type UIRouter } from '@uirouter/core'
-import { component, type Injector, RouterView, type Scope, type Stop } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { component, type Injector, keepTrying, RouterView, type Scope, type Stop } from '#client/core'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 
 export const MainView = component('tavrikMainView', () => () => <RouterView />)
@@ -52,17 +51,14 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     }
     // The address stays, so that loading it anew helps too. A screen that is shown stays: there may be unsaved text in
     // it.
-    if (isFirst) stateService.go('error', { error, tryAgain, address }, { location: false, reload: true })
-    else void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
+    if (!isFirst) return void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
+    stateService.go('error', { error, tryAgain, address }, { location: false, reload: true })
+    // A page that loads itself anew might do so for ever.
+    if (error.key !== 'UNKNOWN_ERROR') tryLater(error)
   }
-  scope.own(transitionService.onError({}, failed) as Stop)
   // Not by the page that names the failure: each attempt makes that one anew, and they are to become rarer.
-  retryWhenConnected(
-    scope,
-    () => (globals.current.name === 'error' ? [TavrikError.from(globals.params.error)] : []),
-    () => {
-      if (!globals.transition) globals.params.tryAgain?.()
-    },
-    injector.get('TavrikStore'),
-  )
+  const tryLater = keepTrying(injector.get('TavrikStore'), async () => {
+    if (globals.current.name === 'error' && !globals.transition) globals.params.tryAgain?.()
+  })
+  scope.own(transitionService.onError({}, failed) as Stop)
 }

@@ -1,6 +1,6 @@
 /** The screens that are not one list: a workspace, a personal view across lists, the inbox. */
 import { kebabCase } from 'es-toolkit'
-import { Scope, text } from '#client/core'
+import { ifRefused, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { personalStates, workspaceStates } from '#contract/states'
 import type { SavedView } from '#contract/views'
@@ -63,10 +63,7 @@ export default defineStates(
           if (!isWorkspaceViewContainer(initialWorkspace)) return null
           const views = service('TavrikStore').workspaceViews({ workspaceId: initialWorkspace.id })
           if (!params.v) return views.loadPreferred()
-          return views.loadUsingAllId({ viewAllId: params.v }).catch(error => {
-            console.error('View could not be loaded', error)
-            return null
-          })
+          return views.loadUsingAllId({ viewAllId: params.v }).catch(ifRefused(null))
         }),
       },
       element: after(

@@ -4,6 +4,9 @@
  * Always true: light and dark follow a choice at once, also where no background can be fetched.
  */
 import {
+  hasAnswer,
+  ifRefused,
+  keepTrying,
   type Needs,
   type Observable,
   ObservableValue,
@@ -128,6 +131,7 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     try {
       return mergeBackgroundWithSettings(await load(settings.backgroundId), settings, isTransparentByDefault)
     } catch (error) {
+      if (!hasAnswer(TavrikError.from(error))) throw error
       const isGone = TavrikError.from(error).key === 'NOT_FOUND' && settings === peek(settings$)
       if (isGone) await updateUserBackgroundSettings({ backgroundId: null }, { failSilently: true })
       return undefined
@@ -138,7 +142,7 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     const run = ++latest
     const settings = peek(settings$)
     const ofList = peek(ofList$)
-    const own = (ofList && (await load(ofList).catch(() => undefined))) || (await findChosen(settings))
+    const own = (ofList && (await load(ofList).catch(ifRefused(undefined)))) || (await findChosen(settings))
     if (run !== latest) return
     if (own) return show(own)
     const dark = settings.dark ?? peek(isDarkMode$)
@@ -148,7 +152,7 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     if (usual && run === latest)
       show(mergeBackgroundWithSettings(usual, { dark, transparent: settings.transparent }, isTransparentByDefault))
   }
-  const refresh = () => void update().catch(error => console.error('The background could not be shown', error))
+  const refresh = keepTrying(TavrikStore, update)
   void authentication
     .requestCurrentUser()
     .then(() => ObservableValue.stream([settings$, ofList$, isDarkMode$], refresh))

@@ -6,9 +6,10 @@ import { once, uniqBy } from 'es-toolkit'
 import {
   anyStringMatches,
   closestFirst,
+  hasAnswer,
   insertTextAtCaretPosition,
+  keepTrying,
   placeCaretAtEndOfContentEditableElement,
-  retryWhenConnected,
   type Scope,
   type Stop,
   setTextSelection,
@@ -90,19 +91,18 @@ export const mentions =
     const life = scope.child('mentions')
     let people: readonly Mentionable[] = []
     let remarks: ReadonlyMap<number | undefined, string> = new Map()
-    let failures: readonly TavrikError[] = []
-    async function load(): Promise<void> {
+    const load = keepTrying(life, async () => {
       const found = await loadPeople(life, options)
-      failures = found.failures
       remarks = await findRemarks(options, found.people)
       people = found.people
       // Whoever types fast has written the name by now.
       if (people.length) autocomplete.refresh()
-    }
-    retryWhenConnected(life, () => failures, load)
+      const failure = found.failures.find(error => !hasAnswer(error))
+      if (failure) throw failure
+    })
     const loadOnce = once(load)
     life.listen(element, 'focusin', loadOnce)
-    if (element.contains(document.activeElement)) void loadOnce()
+    if (element.contains(document.activeElement)) loadOnce()
 
     function getSuggestions({ text: written, caretPosition }: { text: string; caretPosition: number }): Suggestion[] {
       const mention = mentionAt(written, caretPosition)

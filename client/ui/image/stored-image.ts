@@ -17,7 +17,7 @@ export function storedImage(
   }
   return scope.AsyncComputedObservableValue(
     [fileId$],
-    fileId => (fileId ? load(fileId).catch(() => undefined) : undefined),
+    fileId => (fileId ? load(fileId) : undefined),
     undefined as string | undefined,
   )
 }

@@ -9,7 +9,6 @@ export {
   openUnderNotice,
   type PartialResult,
   partialResult,
-  retryWhenConnected,
 } from '#client/core'
 export { Empty, NothingFound } from './empty'
 export { followCollaborators } from './follow-collaborators'

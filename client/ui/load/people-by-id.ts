@@ -1,6 +1,5 @@
-import { type Observable, ObservableValue, peek, retryWhenConnected, type Scope } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors/errors'
 
 /** So many are asked for one by one. */
 const maxStrangers = 50
@@ -25,33 +24,29 @@ export function findPeopleById(
   const { currentUser$ } = scope.service('AuthenticationService')
   const strangers$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
   const asked = new Set<number>()
-  const failures = new Map<number, TavrikError>()
   async function askFor(id: number): Promise<void> {
-    failures.delete(id)
     const isGuest = !peek(currentUser$)
     if (scope.isEnded || peek(known$).has(id) || (isGuest && listId === undefined)) return
-    try {
-      const user = isGuest
-        ? await import('./find-in-entries').then(file => file.findInEntries(scope, listId as number, id))
-        : await store.user({ id }).load()
-      if (user) strangers$.setValue(new Map(peek(strangers$)).set(id, user))
-    } catch (error) {
-      failures.set(id, TavrikError.from(error))
-    }
+    const user = isGuest
+      ? await import('./find-in-entries').then(file => file.findInEntries(scope, listId as number, id))
+      : await store.user({ id }).load()
+    if (user) strangers$.setValue(new Map(peek(strangers$)).set(id, user))
   }
-  retryWhenConnected(
-    scope,
-    () => [...failures.values()],
-    () => {
-      for (const id of [...failures.keys()]) void askFor(id)
-    },
-  )
   return id => {
     const user = known$.getValue().get(id) ?? strangers$.getValue().get(id)
     if (!user && !asked.has(id) && asked.size < maxStrangers) {
       asked.add(id)
       // The page is being drawn.
-      queueMicrotask(() => scope.isEnded || scope.own(ObservableValue.when(isAnswered$, () => void askFor(id))))
+      queueMicrotask(
+        () =>
+          scope.isEnded ||
+          scope.own(
+            ObservableValue.when(
+              isAnswered$,
+              keepTrying(scope, () => askFor(id)),
+            ),
+          ),
+      )
     }
     return user
   }

@@ -38,6 +38,8 @@ interface OptionListProps<T> {
   /** What is shown was found for other words than those that are typed by now. */
   isOutdated?: boolean
   emptyText?: string
+  /** What is typed could not be searched. Nothing then says that it is not there, so nobody makes it once more. */
+  hasFailed?: boolean
   /** Stands below the options, such as that there are more. */
   note?: string
   /** Stands above the options, for choosing none of them. */
@@ -162,7 +164,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     const createsFirst = Boolean(props.createsFirst$.getValue())
     // Alone until the first options come, it would be pressed instead of one of them.
     const isFilling = props.isSearching$.getValue() && !query$.getValue() && !found$.getValue().length
-    const creations = choices.createOption && !isFilling ? [{ entries: [creation()] }] : []
+    const isUnknown = props.hasFailed$.getValue() && !found$.getValue().length
+    const creations = choices.createOption && !isFilling && !isUnknown ? [{ entries: [creation()] }] : []
     return [
       ...(createsFirst ? creations : []),
       ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),
@@ -402,7 +405,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
           >
             {!found$.getValue().length && !props.isSearching$.getValue() && (
               <p class="tavrik-ui-select__empty">
-                {query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}
+                {props.hasFailed$.getValue()
+                  ? text('UI.LOADED.FAILED.TITLE')
+                  : query$.getValue()
+                    ? text('UI.NOTHING_FOUND.TITLE')
+                    : emptyText$.getValue()}
               </p>
             )}
             {groups$.getValue().map(({ title, hint, entries }, index) => (

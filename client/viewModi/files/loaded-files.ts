@@ -3,10 +3,9 @@
  * Always true: what is shown answers the latest question. An older answer that comes late is dropped.
  */
 import { uniqBy } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { load, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
-import { TavrikError } from '#shared/errors/errors'
+import type { TavrikError } from '#shared/errors/errors'
 
 export interface FilesQuestion {
   workspaceIds: readonly number[]
@@ -22,7 +21,6 @@ const none: FoundFiles = { files: [], total: 0 }
 export function openLoadedFiles(scope: Scope, question$: Observable<FilesQuestion>) {
   const store = scope.service('TavrikStore')
   const found$ = ObservableValue<FoundFiles>(none)
-  const state$ = ObservableValue<FilesState>({ at: 'loading' })
   let latest = 0
   let isLoadingMore = false
 
@@ -31,18 +29,13 @@ export function openLoadedFiles(scope: Scope, question$: Observable<FilesQuestio
       ? store.globalFiles().load({ ...question, skip, limit, ...(searchQuery && { searchQuery }) } as never)
       : Promise.resolve(none)
 
-  async function reload(): Promise<void> {
+  // What is shown stays until the next answer is there.
+  const { state$, reload } = load(scope, async () => {
     const own = ++latest
     isLoadingMore = false
-    try {
-      const found = await ask(peek(question$), 0, pageLength)
-      if (own !== latest || scope.isEnded) return
-      found$.setValue(found)
-      state$.setValue({ at: 'loaded' })
-    } catch (error) {
-      if (own === latest && !scope.isEnded) state$.setValue({ at: 'failed', error: TavrikError.from(error) })
-    }
-  }
+    const found = await ask(peek(question$), 0, pageLength)
+    if (own === latest && !scope.isEnded) found$.setValue(found)
+  })
   async function loadMore(needed: number): Promise<void> {
     const { files, total } = peek(found$)
     if (isLoadingMore || files.length >= total || files.length >= needed) return
@@ -60,16 +53,11 @@ export function openLoadedFiles(scope: Scope, question$: Observable<FilesQuestio
       if (own === latest) isLoadingMore = false
     }
   }
-  scope.own(question$.stream(() => void reload()))
-  const findErrors = () => {
-    const state = peek(state$)
-    return state.at === 'failed' ? [state.error] : []
-  }
-  retryWhenConnected(scope, findErrors, () => void reload())
+  scope.own(question$.onChange(() => void reload()))
 
   return {
     found$: found$.readOnly(),
-    state$: state$.readOnly(),
+    state$: state$ as Observable<FilesState>,
     reload,
     loadMore,
     remove({ id }: StoredFile) {

@@ -1,5 +1,14 @@
 import './form-view.css'
-import { copyToClipboardWithToast, ignoreCancel, joinNames, ObservableValue, peek, text } from '#client/core'
+import {
+  copyToClipboardWithToast,
+  ifRefused,
+  ignoreCancel,
+  joinNames,
+  keepTrying,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { makePublicRole } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import {
@@ -46,7 +55,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
       hidden$.setValue(access ? asked.filter(element => !seesElement(access, element)) : [])
     }
     // Whoever may not see the accesses can't change them either.
-    const lookForHidden = () => void findHidden().catch(() => {})
+    const lookForHidden = keepTrying(scope, () => findHidden().catch(ifRefused(undefined)))
     scope.own(store.list({ id: listId }).subscribe(lookForHidden))
     lookForHidden()
     async function chooseFields(): Promise<void> {

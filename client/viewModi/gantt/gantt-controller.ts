@@ -1,9 +1,8 @@
 /** What a timeline of a list knows and does. Renders nothing, and knows no pointer. */
 import { linksFor, valuesFor } from '#client/controls'
-import { ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { keepTrying, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { describeError } from '#client/shell'
-import { retryWhenConnected } from '#client/ui'
 import { connectEntries, placeAtEnd } from '#client/viewModi/framework'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
 import { type DayRange, makeTimeAxis } from '#client/viewModi/workload'
@@ -232,9 +231,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   const critical$ = ObservableValue<ReadonlySet<string>>(new Set())
   const isCriticalShown$ = scope.ComputedObservableValue(() => settings$.getValue().showCriticalPaths)
   let loadLater = () => {}
-  let lost: TavrikError | undefined
-  async function loadCriticalPaths(): Promise<void> {
-    lost = undefined
+  const loadCriticalPaths = keepTrying(scope, async () => {
     if (!peek(isCriticalShown$)) return critical$.setValue(new Set())
     try {
       const paths = await store.list({ id: listId }).loadCriticalPaths(fieldIds())
@@ -243,25 +240,19 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
       const error = TavrikError.from(cause)
       if (scope.isEnded) return
       // What was found last stays. Without a connection people know already why nothing new comes.
-      if (error.key === 'NOT_AVAILABLE_OFFLINE') lost = error
-      if (lost || !peek(store.isOnline$)) return
+      if (error.key === 'NOT_AVAILABLE_OFFLINE') throw error
+      if (!peek(store.isOnline$)) return
       toasts.error(text('GANTT.NO_CRITICAL_PATH'), {
         message: describeError(error),
         uniqueKey: 'critical-paths',
-        action: { title: text('GANTT.TRY_AGAIN'), onPress: () => void loadCriticalPaths() },
+        action: { title: text('GANTT.TRY_AGAIN'), onPress: () => loadCriticalPaths() },
       })
     }
-  }
-  retryWhenConnected(
-    scope,
-    () => (lost ? [lost] : []),
-    () => void loadCriticalPaths(),
-  )
+  })
   scope.own(
     ObservableValue.stream([isCriticalShown$, connected$, indexFields$, store.isOnline$], () => {
       loadLater()
-      if (peek(isCriticalShown$) || peek(critical$).size)
-        loadLater = scope.after(pathsSettle, () => void loadCriticalPaths())
+      if (peek(isCriticalShown$) || peek(critical$).size) loadLater = scope.after(pathsSettle, loadCriticalPaths)
     }),
   )
 

@@ -1,6 +1,6 @@
 import { partition } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
-import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, keepTrying, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
 import { findDialog, iconOf, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
 import { CardSettings } from '#client/viewModi/framework'
@@ -25,10 +25,7 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
   const create = findDialog(scope, 'CreateElementDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   scope.own(elements.subscribe(({ elements }) => listElements$.setValue(elements)))
-  void elements.load().then(
-    loaded => listElements$.setValue(loaded),
-    () => {},
-  )
+  keepTrying(scope, () => elements.load().then(loaded => listElements$.setValue(loaded)))()
   const find = (shortId: unknown) => findByShortId(listElements$.getValue(), shortId)
   const sorting = () => {
     const criterion = settings$.getValue().orderBy?.find(each => 'elementShortId' in each) as

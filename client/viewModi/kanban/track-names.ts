@@ -1,5 +1,5 @@
 /** How the columns and sections of a board are called: after their categories or people. */
-import { joinNames, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { joinNames, keepTrying, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { findPeopleById } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -34,17 +34,15 @@ export function makeTrackNames(
     if (isAsked) return
     isAsked = true
     const users = store.listUsers({ listId })
-    const load = () =>
+    const load = keepTrying(scope, () =>
       users
         .load({ includeParentAccesses: true })
         .catch(() => users.load())
-        .then(
-          found => scope.isEnded || take(found),
-          () => {},
-        )
-        .finally(() => isAnswered$.setValue(true))
-    void load()
-    scope.own(users.subscribe(() => void load()))
+        .then(found => scope.isEnded || take(found))
+        .finally(() => isAnswered$.setValue(true)),
+    )
+    load()
+    scope.own(users.subscribe(load))
   }
 
   function objectsOf({ uuid, elementcategory }: ListElement, { ids }: Track): readonly HeaderObject[] {

@@ -1,4 +1,4 @@
-import { component, ignoreCancel, ObservableValue, peek, text, writeWithName } from '#client/core'
+import { component, ignoreCancel, peek, text, writeWithName } from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -20,15 +20,12 @@ export const ActionsWidgetSettings = component<WidgetSettingsProps>(
   ({ settings$, change }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
-    const formViews$ = ObservableValue<readonly ListView[]>([])
-    scope
-      .service('TavrikStore')
-      .currentUser()
-      .loadAllListViews({ viewType: viewTypes.FORM })
-      .then(
-        views => formViews$.setValue(views as readonly ListView[]),
-        error => console.warn('The forms can’t be listed', error),
-      )
+    const { loadAllListViews } = scope.service('TavrikStore').currentUser()
+    const formViews$ = scope.AsyncComputedObservableValue(
+      [],
+      () => loadAllListViews({ viewType: viewTypes.FORM }) as Promise<readonly ListView[]>,
+      [],
+    )
     const save = (actions: readonly WidgetAction[]) => change({ actions })
     const actions = () => readActions(peek(settings$))
 

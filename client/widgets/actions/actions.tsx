@@ -1,5 +1,5 @@
 import './actions.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, keepTrying, ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, Empty } from '#client/ui'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -79,7 +79,7 @@ const FormSubtitle = component<{ listId: number }>('tavrikActionsWidgetFormSubti
     listId$.stream(listId => {
       life.end()
       life = scope.child('list')
-      const renew = () => void update(listId).catch(error => console.warn('The last submission is unknown', error))
+      const renew = keepTrying(life, () => update(listId))
       life.own(store.entries({ listId }).subscribe(({ added }) => added?.length && renew()))
       renew()
     }),

@@ -100,13 +100,14 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
         virtualFilterTree$,
         offerToClearFilter: true,
       })
-    const words$ = ObservableValue('')
-    async function writeOut(tree: FilterTree | null): Promise<void> {
-      const stringify = scope.service('stringifyFilterTree')
-      const words = await stringify({ filterTree: tree, elements: peek(virtualElements$) ?? [] })
-      if (tree === peek(virtualFilterTree$)) words$.setValue(words)
-    }
-    if (peek(isWrittenOut$)) scope.own(virtualFilterTree$.stream(tree => void writeOut(tree).catch(console.error)))
+    const words$ = scope.AsyncComputedObservableValue(
+      [virtualFilterTree$],
+      async filterTree =>
+        peek(isWrittenOut$)
+          ? scope.service('stringifyFilterTree')({ filterTree, elements: peek(virtualElements$) ?? [] })
+          : '',
+      '',
+    )
     return () => (
       <DialogToggle opens={opens} isOpen$={isOpen$}>
         <ListRow

@@ -1,4 +1,4 @@
-import { joinNames, type Observable, ObservableValue, peek, text } from '#client/core'
+import { joinNames, keepTrying, type Observable, ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
 import {
   DialogContent,
@@ -30,10 +30,7 @@ export const OrganizationIdentityAndProvisioningDialog = defineDialog<{ organiza
     function followProviders(): Observable<readonly ThirdPartyProvider[]> {
       const found$ = ObservableValue<readonly ThirdPartyProvider[]>([])
       const open = findLazyService(scope, 'OrganizationIdentityAndProvisioningService')
-      open?.().then(
-        service => found$.setValue(service.getThirdPartyProviders()),
-        error => console.warn('The sign-in providers are unknown', error),
-      )
+      if (open) keepTrying(scope, async () => found$.setValue((await open()).getThirdPartyProviders()))()
       return found$
     }
 

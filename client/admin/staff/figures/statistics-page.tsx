@@ -286,7 +286,7 @@ export const StatisticsPage = component('adminStatistics', (_, scope) => {
                 <span class="ui-number">{record.lostUsers.length}</span> lost in {record.days} days, with at least{' '}
                 {record.minActivities} activities
                 <span class="ui-push" />
-                <Button size="s" icon="download" onPress={() => void exportLost(record).catch(console.error)}>
+                <Button size="s" icon="download" onPress={() => exportLost(record)}>
                   CSV
                 </Button>
               </p>

@@ -1,4 +1,4 @@
-import { component, device, ObservableValue, peek, text } from '#client/core'
+import { component, device, keepTrying, ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, DialogToggle, faceOf, Icon } from '#client/ui'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -28,11 +28,9 @@ export const PersonsControl = component<ControlProps>(
       write({ persons: people.map(({ id }) => id) })
     }
     if (ids.length)
-      store
-        .users()
-        .loadByIds({ userIds: ids } as never)
-        .then(people => people$.setValue(people as User[]))
-        .catch(error => console.error('The people of an answer could not be loaded', error))
+      keepTrying(scope, async () =>
+        people$.setValue((await store.users().loadByIds({ userIds: ids } as never)) as User[]),
+      )()
     const error$ = scope.ComputedObservableValue(() =>
       isClosed$.getValue() ? undefined : missing(control$, (read('persons') ?? []).length > 0),
     )

@@ -1,5 +1,5 @@
 import { Choice } from '#client/controls'
-import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { component, keepTrying, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import {
   CheckboxRow,
   Field,
@@ -49,15 +49,15 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
         following = scope.child('target')
         if (!target) return
         const listId = target.id
-        const load = <T,>(loading: Promise<T>, take: (value: T) => void) =>
-          void loading.then(take).catch(error => console.error('The other list could not be read', error))
-        load(store.listFilters({ listId }).load() as Promise<readonly ListFilter[]>, filters =>
+        const load = <T,>(ask: () => Promise<T>, take: (value: T) => void) =>
+          keepTrying(following, () => ask().then(take))()
+        load(store.listFilters({ listId }).load as () => Promise<readonly ListFilter[]>, filters =>
           filters$.setValue(Object.values(filters)),
         )
-        load(store.listViews({ listId }).load(), views =>
+        load(store.listViews({ listId }).load, views =>
           forms$.setValue(Object.values(views).filter(({ type }) => type === viewTypes.FORM)),
         )
-        load(store.elements({ listId }).load(), elements =>
+        load(store.elements({ listId }).load, elements =>
           elements$.setValue(
             elements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic),
           ),

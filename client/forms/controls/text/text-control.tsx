@@ -1,5 +1,5 @@
 import type { FunctionComponent } from 'preact'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, keepTrying, ObservableValue, peek, text } from '#client/core'
 import { DynamicInput, Input } from '#client/ui'
 import { textTypeOf } from '#shared/forms/demands'
 import { measureText } from '#shared/forms/texts'
@@ -47,7 +47,7 @@ export const TextControl = component<ControlProps>('tavrikFormViewTextInputContr
   const needsEditor$ = scope.ComputedObservableValue(() => textType() !== 'plain', { distinctUntilChanged: true })
   scope.own(
     needsEditor$.stream(isNeeded => {
-      if (isNeeded) loadEditor().catch(error => console.error('The editor of texts could not be loaded', error))
+      if (isNeeded) keepTrying(scope, loadEditor)()
     }),
   )
 

@@ -4,9 +4,9 @@
  * Always true: an entry costs as much as the days of it that are in sight, however long it lasts.
  */
 import { filterAsync, isEqual, memoize, throttle } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { followNewEntries } from '#client/lists'
-import { type Gaps, openUnderNotice, type PartialResult, retryWhenConnected } from '#client/ui'
+import { type Gaps, openUnderNotice, type PartialResult } from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
@@ -99,7 +99,10 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     }
     if (mine !== question || scope.isEnded) return
     months.set(firstDay, failure ? 'failed' : 'loaded')
-    if (failure) error$.setValue(failure)
+    if (failure) {
+      error$.setValue(failure)
+      askLater(failure)
+    }
     tellState()
   }
   /** One list that only the server has leaves the others in sight. */
@@ -138,11 +141,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   scope.own(reloadSoon.cancel)
   scope.own(range$.onChange(ensureRangeIsLoaded))
   scope.own(zone$.onChange((zone, before) => zone.id !== before?.id && reload()))
-  const findErrors = () => {
-    const error = peek(error$)
-    return error ? [error] : []
-  }
-  retryWhenConnected(scope, findErrors, ensureRangeIsLoaded)
+  const askLater = keepTrying(scope, async () => ensureRangeIsLoaded())
 
   // ---- Changes
   /** Where the rule still produces it, an occurrence comes back when its entry goes. */

@@ -1,13 +1,5 @@
 import './element-dependent-views.css'
-import {
-  component,
-  getIconClassNamesForViewType,
-  type Observable,
-  ObservableValue,
-  peek,
-  stateLink,
-  text,
-} from '#client/core'
+import { component, getIconClassNamesForViewType, type Observable, stateLink, text } from '#client/core'
 import { iconOf, ListRow, ListSection } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
@@ -28,19 +20,13 @@ export const ElementDependentViews = component<ElementDependentViewsProps>(
     const store = scope.service('TavrikStore')
     const urls = scope.service('TavrikUrlService')
     const appConfig = scope.service('appConfig')
-    const views$ = ObservableValue<readonly ListView[]>([])
-    scope.own(
-      element$.stream(element => {
-        store
-          .listViews({ listId: element.listId })
-          .load()
-          .then(views => {
-            // A later field may have been faster.
-            if (peek(element$) !== element) return
-            views$.setValue(views.filter(view => excludeIf(view) !== true && dependsOnField(view, element)))
-          })
-          .catch(error => console.error('The views that depend on a field were not loaded', error))
-      }),
+    const views$ = scope.AsyncComputedObservableValue(
+      [element$],
+      async element => {
+        const views = await store.listViews({ listId: element.listId }).load()
+        return views.filter(view => excludeIf(view) !== true && dependsOnField(view, element))
+      },
+      [] as readonly ListView[],
     )
     const renderView = (view: ListView) => {
       const isSupported = appConfig.get('isListViewTypeSupported')(view.type as ListViewType)

@@ -3,11 +3,9 @@
  * a column of cards for whoever renders it.
  */
 import { isEqual } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { keepTrying, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { EntryColumn } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
-import { TavrikError } from '#shared/errors/errors'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import type { Track } from './combinations'
 import {
@@ -85,8 +83,7 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     return isForPrint ? { skip, limit: Math.max(pageLength, held.total - skip) } : undefined
   }
 
-  async function run(): Promise<void> {
-    if (isRunning || scope.isEnded) return
+  const begin = keepTrying(scope, async () => {
     isRunning = true
     try {
       for (let range = findMissing(); range; range = findMissing()) {
@@ -97,10 +94,12 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
       }
     } catch (error) {
       if (!scope.isEnded) error$.setValue(error)
+      throw error
     } finally {
       isRunning = false
     }
-  }
+  })
+  const run = () => isRunning || scope.isEnded || begin()
   function take({ skip, limit }: { skip: number; limit: number }, loaded: readonly ListEntry[]): void {
     const held = peek(entries$)
     const entries = keepKnown(loaded.filter(belongs))
@@ -113,11 +112,6 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     error$.setValue(undefined)
     if (total !== held.total) onDoubt()
   }
-  retryWhenConnected(
-    scope,
-    () => (peek(error$) === undefined ? [] : [TavrikError.from(peek(error$))]),
-    () => void run(),
-  )
   function reload(): void {
     isOutdated = true
     error$.setValue(undefined)

@@ -6,14 +6,13 @@
  * nobody looked at, is counted anew a moment later by one request for the whole board.
  */
 import { groupBy, sumBy } from 'es-toolkit'
-import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { batch, keepTrying, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { followNewEntries, type ListViewContext } from '#client/lists'
-import { type Load, load, retryWhenConnected } from '#client/ui'
+import { type Load, load } from '#client/ui'
 import type { FilterTree, ListEntry, OrderCriterion } from '#contract/entries'
 import type { CountRecord, KanbanAggregations, KanbanData, SumRecord } from '#contract/entry-queries'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { TavrikError } from '#shared/errors/errors'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { aggegrateModi } from '#shared/formats/aggregations'
@@ -276,18 +275,15 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   const loading: Load<true> = load(scope, loadBoard)
   for (const asked$ of [filter$, orderBy$]) scope.own(asked$.onChange(loading.reload))
 
-  /** Why the cards or figures on show are older than those of the server. */
-  let failure: TavrikError | undefined
   /** What is on show stays, also when that fails: then it is tried again once there is a connection. */
   async function reloadInPlace(): Promise<void> {
     isReloadDue = true
     if (told || inUse.size || scope.isEnded) return
     try {
       await loadBoard()
-      failure = undefined
     } catch (error) {
-      failure = TavrikError.from(error)
       isReloadDue = true
+      goOnLater(error)
     }
     if (peek(loading.state$).at === 'failed' && !isReloadDue) loading.setValue(true)
   }
@@ -323,14 +319,13 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     const asked = turn
     try {
       const answer = await accessor.loadAggregationsForKanbanView(question())
-      failure = undefined
       if (scope.isEnded || asked !== turn) return
       // Counted before the last changes: it would take them back.
       if (before === changeCount) batch(() => takeFigures(readFigures(answer)))
       else isCountDue = true
     } catch (error) {
-      failure = TavrikError.from(error)
       isCountDue = true
+      goOnLater(error)
       return
     } finally {
       isCounting = false
@@ -349,7 +344,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   }
   scope.own(store.onQueueChange(goOn))
   scope.own(store.isOnline$.onChange(goOn))
-  retryWhenConnected(scope, () => (failure ? [failure] : []), goOn)
+  const goOnLater = keepTrying(scope, async () => goOn())
   scope.own(sumOf$.onChange(countSoon))
 
   /** For the bar, and for whoever walks through the entries. */
