@@ -66,6 +66,7 @@ export default defineCases({
   },
   UPDATE_MINDMAP: {
     ...shown,
+    canBeUndone: true,
     allowed: editorsOfAll,
     prepare: async world => ({
       identifiers: { listId: world.listId, uuid: (await world.addField('Hierarchy')).uuid },

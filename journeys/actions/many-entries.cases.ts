@@ -109,7 +109,6 @@ export default defineCases({
   },
   SAVE_VOLATILE_LIST_SORT_ORDER: {
     ...usual,
-    canBeUndone: false,
     async prepare(world) {
       const { many, lookAt } = await addTasks(world)
       return {
