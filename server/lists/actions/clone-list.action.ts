@@ -4,6 +4,7 @@ import { findMadeLists } from '../changing'
 import { cloneAtOnce, cloneInSteps, needsSteps } from '../cloning/clone-in-steps'
 import { cloneStepwise } from '../cloning/clone-lists'
 import { getRecord } from '../records'
+import { showList } from '../show-list'
 
 export default defineAction(
   'CLONE_LIST',
@@ -22,7 +23,8 @@ export default defineAction(
         ? Promise.resolve([known])
         : cloneInSteps(call, current => cloneStepwise(current, lists, true))
       return cloning.then(([copy]) => {
-        const after = getRecord(call.database, 'lists', copy?.id as number)
+        // Whoever asks again may no longer see all of it.
+        const after = showList(call, getRecord(call.database, 'lists', copy?.id as number))
         return { result: after, changes: [{ resource: 'LIST', after }] }
       })
     },
