@@ -199,7 +199,8 @@ test('a formula over another list tells nothing of a field that was hidden from 
   expect(await read()).toEqual([3000, 0])
   await hide(price.id)
   await changePrice(uuid, 4711)
-  expect(await read()).toEqual([0, 0])
+  // What can't be read is not 0.
+  expect(await read()).toEqual([null, null])
 })
 
 test('titles follow in the commit of their change where few show them, and afterwards in a stranger’s thousands', async () => {

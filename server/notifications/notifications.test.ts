@@ -5,6 +5,7 @@ import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import type { NotificationType } from '#shared/constants/data-model/notifications'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { readAccount } from '../accounts/people'
 import { openTalk } from '../activities/testing'
 import { openInbox } from './inbox'
@@ -105,10 +106,16 @@ describe('what Jonas is told', () => {
     ],
     [
       'the first word about what came by the link of a list that he has made',
-      async ({ act, runtime, listId, jonas }) => {
+      async ({ act, runtime, listId, jonas, field }) => {
+        const form = { type: viewTypes.FORM, isPublic: true, settings: { captcha: 'none' } } as const
+        await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, form)
         await act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' })
         const answer = createUUID()
-        await runtime.actAs({})('CREATE_LIST_ENTRY', { listId, uuid: answer }, {})
+        await runtime.actAs({})(
+          'CREATE_LIST_ENTRY',
+          { listId, uuid: answer },
+          toValue(`${field('title').uuid}_text`, 'Lunch'),
+        )
         runtime.database.prepare('UPDATE lists SET created_by = ? WHERE id = ?').run(jonas.userId, listId)
         const place = { listId, listEntryUuid: answer, uuid: createUUID() }
         await act('CREATE_LIST_ENTRY_COMMENT', place, { message: 'She needs a lunch box' })
