@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { importFiles, MissingFileError } from './import-files'
 
 const isStyle = (element: Element) => element.getAttribute('rel') === 'stylesheet'
@@ -28,16 +28,12 @@ test.each([
 
 test('styles are there before what they are for, and a script that the browser gave up asks for a new page', async () => {
   vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(''))
-  const append = document.head.append.bind(document.head)
   const links: Element[] = []
-  vi.spyOn(document.head, 'append').mockImplementation((...nodes) => {
-    links.push(...(nodes as Element[]))
-    append(...nodes)
-  })
-  onTestFinished(() => links.forEach(link => void link.remove()))
+  // Outside of the page nothing comes by itself.
+  vi.spyOn(document.head, 'append').mockImplementation((...nodes) => void links.push(...(nodes as Element[])))
   const open = vi.fn(async () => Promise.reject(new TypeError('Failed to fetch dynamically imported module: /date.js')))
   const opening = importFiles(open, ['assets/date.js', 'assets/date.css']).catch(error => error)
-  await expect.poll(() => links.length).toBe(2)
+  await expect.poll(() => links.filter(isStyle)).toHaveLength(1)
   expect(open).not.toHaveBeenCalled()
   links.find(isStyle)?.dispatchEvent(new Event('load'))
   expect(await opening).toBeInstanceOf(MissingFileError)

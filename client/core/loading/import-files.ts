@@ -47,6 +47,8 @@ async function add(address: string): Promise<void> {
     const status = await executePromiseFn({ fn: fetchAll, retries: 1 }).catch(() => 0)
     if (status === 404) throw noteMissing(`${address} is gone`)
     if (status !== 200) throw new TavrikError('NOT_AVAILABLE_OFFLINE', `${address} could not be fetched`)
+    // From the cache scripts come quickly enough, one after the other.
+    if (!address.endsWith('.css')) return
   }
   await link(address)
 }
