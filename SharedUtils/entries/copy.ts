@@ -8,6 +8,7 @@ import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
+import { changeAwaited, findMoved } from './awaited'
 import { findCarriedFields } from './carried-fields'
 import { openEntryWriter, openPlacesBehind } from './create'
 import type { EntryOrigin, EntryStep } from './data'
@@ -102,11 +103,16 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
     const isTree = own === from.tree?.element
     if (!isTree && own !== from.dependencies) continue
     const earlier = findEarlier(step, copying, originals, referenceKeysOf(own))
-    for (const entry of [...originals, ...earlier]) {
-      if (isTree) linkChildren(step, copying, entry, own)
-      else linkDependencies(step, copying, entry, own, theirs)
+    if (isTree) {
+      for (const entry of [...originals, ...earlier]) linkChildren(step, copying, entry, own)
+      grown.push(...earlier.map(({ uuid }) => uuids.get(uuid) as string))
+      continue
     }
-    if (isTree) grown.push(...earlier.map(({ uuid }) => uuids.get(uuid) as string))
+    const arriving = new Set(uuidsOf(originals))
+    const waiting = by === 'move' ? findWaitingThere(step, copying, arriving, referenceKeysOf(own)) : []
+    for (const entry of originals) linkDependencies(step, copying, entry, [own, theirs])
+    // What became of the others there is settled already.
+    for (const entry of [...earlier, ...waiting]) linkDependencies(step, copying, entry, [own, theirs], arriving)
   }
   return grown
 }
@@ -135,29 +141,49 @@ function findCopy(step: EntryStep, listId: number, uuids: CopyUuids, original: s
   return copy?.deprecated_at ? undefined : copy
 }
 
+/** Whoever moved to the other list before, and waits for one of those that arrive there now. */
+const findWaitingThere = (
+  step: EntryStep,
+  { from, to, uuids }: Copying,
+  arriving: ReadonlySet<string>,
+  { references }: ReferenceKeys,
+): ListEntry[] =>
+  Array.from(step.entries(from.listId)?.values() ?? []).filter(
+    entry =>
+      entry.movedTo?.listId === to.listId &&
+      !uuids.has(entry.uuid) &&
+      entry[references]?.some(uuid => arriving.has(uuid)) &&
+      findMoved(step, entry, to.listId),
+  )
+
+/** `awaited`: only these of all that the entry waits for. */
 function linkDependencies(
   step: EntryStep,
   { from, to, uuids }: Copying,
   entry: ListEntry,
-  own: ListElement,
-  theirs: ListElement,
+  [own, theirs]: Pair,
+  awaited?: ReadonlySet<string>,
 ): void {
+  /** Where an entry stands in the other list: as a copy, or since it moved there before. */
+  const findThere = ({ listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>) =>
+    uuids.has(uuid) ? findCopy(step, to.listId, uuids, uuid) : findMoved(step, { listId, uuid }, to.listId)
   const translate = (uuid: string) => {
+    if (awaited && !awaited.has(uuid)) return []
     // A duplicate waits for the same entries as its original, unless these are copied, too.
-    if (!uuids.has(uuid)) return from.listId === to.listId ? uuid : []
-    return findCopy(step, to.listId, uuids, uuid)?.uuid ?? []
+    if (!uuids.has(uuid) && from.listId === to.listId) return uuid
+    return findThere({ listId: from.listId, uuid })?.uuid ?? []
   }
   const references = (entry[`${own.uuid}_references`] ?? []).flatMap(translate)
-  if (references.length === 0) return
+  const copy = findThere(entry)
+  if (references.length === 0 || !copy) return
   const tags = Object.entries(entry[`${own.uuid}_tags`] ?? {}).flatMap(([uuid, tag]) =>
     [translate(uuid)].flat().map(translated => [translated, tag]),
   )
-  const copy = getEntry(step, to.listId, uuids.get(entry.uuid) as string)
-  const values = {
-    ...toValue(`${theirs.uuid}_references`, uniq([...(copy[`${theirs.uuid}_references`] ?? []), ...references])),
-    ...toValue(`${theirs.uuid}_tags`, { ...copy[`${theirs.uuid}_tags`], ...Object.fromEntries(tags) }),
-  }
-  changeValues(step, to, copy, values)
+  changeAwaited(step, to, copy, {
+    field: theirs,
+    awaited: [...(copy[`${theirs.uuid}_references`] ?? []), ...references],
+    tags: { ...copy[`${theirs.uuid}_tags`], ...Object.fromEntries(tags) },
+  })
 }
 
 function linkChildren(step: EntryStep, { to, uuids }: Copying, entry: ListEntry, own: ListElement): void {

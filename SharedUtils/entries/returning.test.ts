@@ -48,6 +48,26 @@ test.each<[string, EntryValues, boolean, EntryValues]>([
   expect(back).toMatchObject({ title_text: 'Label', ...expected })
 })
 
+const openAwaited = ({ knows = true }) => {
+  const data = openData({
+    lists: [aList(), aList({ id: 2 })],
+    elements: [
+      aField('Textfield', 'title', { isPrimary: true }),
+      aField('Dependencies', 'waits'),
+      aField('Textfield', 'name', { listId: 2, isPrimary: true }),
+      ...(knows ? [aField('Dependencies', 'after', { listId: 2 })] : []),
+    ],
+    entries: [
+      anEntry('logo', { title_text: 'logo' }),
+      anEntry('paper', { title_text: 'paper' }),
+      anEntry('print', { title_text: 'print', waits_references: ['logo', 'paper'] }),
+    ],
+  })
+  const move = (listId: number, targetListId: number, listEntryUuids: string[]) =>
+    moveEntriesToList(data, { listId, targetListId, listEntryUuids, deprecateSourceEntries: true })
+  return { data, move }
+}
+
 interface Journey {
   /** Those of one step are moved together. */
   moved: string[][]
@@ -66,26 +86,11 @@ test.each<[string, Journey, Record<string, string[]>]>([
   ],
   [
     'it was turned round in the list between',
-    { moved: [['logo'], ['print']], knows: true, there: { logo: ['print'] } },
+    { moved: [['logo'], ['print']], knows: true, there: { print: [], logo: ['print'] } },
     { print: ['paper'], logo: ['print'] },
   ],
 ])('who waits for whom is there again when %s', (_case, { moved, knows, there = {} }, expected) => {
-  const data = openData({
-    lists: [aList(), aList({ id: 2 })],
-    elements: [
-      aField('Textfield', 'title', { isPrimary: true }),
-      aField('Dependencies', 'waits'),
-      aField('Textfield', 'name', { listId: 2, isPrimary: true }),
-      ...(knows ? [aField('Dependencies', 'after', { listId: 2 })] : []),
-    ],
-    entries: [
-      anEntry('logo', { title_text: 'logo' }),
-      anEntry('paper', { title_text: 'paper' }),
-      anEntry('print', { title_text: 'print', waits_references: ['logo', 'paper'] }),
-    ],
-  })
-  const move = (listId: number, targetListId: number, listEntryUuids: string[]) =>
-    moveEntriesToList(data, { listId, targetListId, listEntryUuids, deprecateSourceEntries: true })
+  const { data, move } = openAwaited({ knows })
   const away = moved.flatMap((uuids, step) => {
     data.now = `2031-03-0${step + 1}T12:00:00.000Z`
     return move(1, 2, uuids)
@@ -106,4 +111,28 @@ test.each<[string, Journey, Record<string, string[]>]>([
     waits_references?.flatMap(uuid => titles.get(uuid) ?? []) ?? [],
   ])
   expect(Object.fromEntries(awaited)).toEqual({ logo: [], paper: [], ...expected })
+})
+
+test.each([
+  ['what is awaited goes first', ['logo', 'print']],
+  ['what waits goes first', ['print', 'logo']],
+])('who waits for whom is known in each list when they move one after the other: %s', (_case, order) => {
+  const { data, move } = openAwaited({})
+  let uuids = order
+  let step = 0
+  for (const [listId, targetListId, field] of [
+    [1, 2, 'after'],
+    [2, 1, 'waits'],
+    [1, 2, 'after'],
+  ] as const) {
+    uuids = uuids.map(uuid => {
+      data.now = `2031-03-03T12:00:${10 + step++}.000Z`
+      return move(listId, targetListId, [uuid])[0]?.uuid as string
+    })
+    const [logo, print] = ['logo', 'print'].map(name => uuids[order.indexOf(name)] as string)
+    const awaited = data.all(targetListId).get(print as string)?.[`${field}_references`]
+    expect(awaited?.filter(uuid => !data.all(targetListId).get(uuid)?.deprecated_at && uuid !== 'paper')).toEqual([
+      logo,
+    ])
+  }
 })

@@ -2,14 +2,14 @@
  * Entries that come back to the list from which they were moved. The list between may have had no field for some of their
  * values, and no label for others: these lie on the archived originals, and come back with them.
  */
-import { isEqual, mapKeys, pick, uniq } from 'es-toolkit'
-import type { EntryValues, EntryValueTypes, ListEntry } from '#contract/entries'
+import { isEqual, mapKeys, pick } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { matchCategories } from '../elements/match-categories'
-import { TavrikError } from '../errors/errors'
+import { changeAwaited, findMoved } from './awaited'
 import type { EntryStep } from './data'
 import { withoutReferencesIn } from './mirrors'
-import { findEntry, getEntry, type ListRules, toValue } from './rules'
+import { findEntry, getEntry, type ListRules } from './rules'
 import { changeValues } from './update'
 import { pickFieldValues } from './values'
 
@@ -52,16 +52,6 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
     return areDependenciesBrought && other?.created_at === entry.created_at
   }
 
-  /** Unless the entry would wait for itself: somebody may have linked more meanwhile. */
-  function changeAwaited(entry: ListEntry, awaited: readonly string[], tags: EntryValueTypes['tags']): void {
-    if (!keys) return
-    try {
-      changeValues(step, to, entry, { ...toValue(keys.references, uniq(awaited)), ...toValue(keys.tags, tags) })
-    } catch (error) {
-      if (!(error instanceof TavrikError && error.key === 'DEPENDENCIES_CYCLE')) throw error
-    }
-  }
-
   /** They wait again for what the list between did not know of. */
   function restoreDependencies(uuids: ReadonlyMap<string, string>): void {
     if (!keys || !isSeen(dependencies)) return
@@ -70,8 +60,14 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
       const awaited = former?.[keys.references]?.filter(uuid => !wentAlong(entry, uuid)) ?? []
       if (!former || !awaited.length) continue
       const copy = getEntry(step, listId, uuids.get(entry.uuid) as string)
-      const tags = { ...pick(former[keys.tags] ?? {}, awaited), ...copy[keys.tags] }
-      changeAwaited(copy, [...(copy[keys.references] ?? []), ...awaited], tags)
+      // Some may have come back before.
+      const lead = (uuid: string) => findMoved(step, { listId, uuid }, listId)?.uuid ?? uuid
+      const tags = mapKeys(pick(former[keys.tags] ?? {}, awaited), (_, uuid) => lead(uuid))
+      changeAwaited(step, to, copy, {
+        field: dependencies,
+        awaited: [...(copy[keys.references] ?? []), ...awaited.map(lead)],
+        tags: { ...tags, ...copy[keys.tags] },
+      })
     }
   }
 
@@ -84,11 +80,11 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
       entry => !entry.deprecated_at && entry[keys.references]?.some(uuid => returned.has(uuid)),
     )
     for (const entry of waiting)
-      changeAwaited(
-        entry,
-        (entry[keys.references] ?? []).map(lead),
-        mapKeys(entry[keys.tags] ?? {}, (_, uuid) => lead(uuid)),
-      )
+      changeAwaited(step, to, entry, {
+        field: dependencies,
+        awaited: (entry[keys.references] ?? []).map(lead),
+        tags: mapKeys(entry[keys.tags] ?? {}, (_, uuid) => lead(uuid)),
+      })
   }
 
   return {
