@@ -1,16 +1,21 @@
 /**
- * A new list gets its first view. Whoever sees a view or filter hears of its changes, and whoever saw it that it has
+ * A new list gets its first view, and a view keeps the terms of a saved filter that its readers lose. Whoever sees a view or filter hears of its changes, and whoever saw it that it has
  * gone.
  */
 import { pick, uniqBy } from 'es-toolkit'
 import type { Resources } from '#contract/define'
+import type { ListFilter } from '#contract/filters'
 import type { List } from '#contract/lists'
 import type { ToClient } from '#contract/socket'
+import type { ListView } from '#contract/views'
 import { isListViewType } from '#shared/views/view-types'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
+import type { WriteContext } from '../rights/rights'
 import type { Listener } from '../runtime'
 import { putFirstView } from './preferred'
+import { listViewTable } from './records'
 import {
   at,
   findSeen,
@@ -22,6 +27,7 @@ import {
   type ShelfResource,
   showTo,
   workspaceViews,
+  write,
 } from './shelves'
 
 const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) =>
@@ -50,9 +56,26 @@ function pushOf<Name extends ShelfResource>(
   }
 }
 
+/** Views that open with a saved filter show everybody the same entries, also when it is deleted or made private. */
+function keepTermsInViews(writing: WriteContext, before: ListFilter, after: ListFilter): ResourceChange[] {
+  const isDeleted = Boolean(after.deprecated_at && !before.deprecated_at)
+  if (!isDeleted && !(before.isPublic && !after.isPublic)) return []
+  const isLost = ({ isPublic, userId }: ListView) => isDeleted || isPublic || userId !== after.userId
+  return listViewTable
+    .findAll(writing.database, 'listId = ? AND deprecated_at IS NULL', after.listId)
+    .filter(view => view.settings.filterId === after.id && isLost(view))
+    .flatMap(view => {
+      const settings = { ...view.settings, filter: before.filterTree, filterId: null }
+      return write(writing, listViews, view, { settings }).changes
+    })
+}
+
 export default defineConsequences({
   record({ database, user, now, changes }) {
     const writing = { database, caller: { user }, now }
+    const kept = changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST_FILTER' && before && after ? keepTermsInViews(writing, before, after) : [],
+    )
     const opensOtherwise = changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST' && after && before?.defaultViewModus !== after.defaultViewModus ? after : [],
     )
@@ -64,9 +87,10 @@ export default defineConsequences({
       !findSeen(writing, at(listViews, id)).some(
         ({ isPublic, type }) => isPublic && (type === defaultViewModus || !isListViewType(defaultViewModus)),
       )
-    return uniqBy([...newLists, ...opensOtherwise], ({ id }) => id)
+    const first = uniqBy([...newLists, ...opensOtherwise], ({ id }) => id)
       .filter(lacksFirstView)
       .flatMap(list => putFirstView(writing, list).changes)
+    return [...kept, ...first]
   },
 
   tell(what) {

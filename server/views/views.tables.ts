@@ -20,4 +20,14 @@ export default defineTables('views', [
   CREATE TABLE listFilters (${saved}, filterTree TEXT NOT NULL, ${ofList}, ${maker}) STRICT;
   CREATE INDEX filtersOfList ON listFilters (listId, updated_at)`,
   'ALTER TABLE userViews ADD COLUMN ownerAppType TEXT',
+
+  // Views went on naming saved filters that were deleted or made private, and so opened with all entries. They go on
+  // doing so: what a private filter asks for by now is for its maker only.
+  `UPDATE listViews SET
+    settings = json_set(listViews.settings, '$.filterId', NULL),
+    updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')
+  FROM listFilters AS lost
+  WHERE lost.id = listViews.settings ->> '$.filterId' AND lost.listId = listViews.listId
+    AND (lost.deprecated_at IS NOT NULL
+      OR (NOT lost.isPublic AND (listViews.isPublic OR lost.userId IS NOT listViews.userId)))`,
 ])

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
+import type { FilterTree } from '#shared/filters/filter-tree'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { Translation } from '../belongings/translation'
@@ -143,4 +144,26 @@ test('a list opens with the view that was chosen for it, unless somebody has fou
   await ask('POST lists/:listAllId/views', { uuid: createUUID(), type: viewTypes.FORM, isPublic: true }, list)
   const { ask: asWriter } = await share('amira', 'writeOnlyListUser')
   expect(await firstOf(asWriter)).toBe(viewTypes.FORM)
+})
+
+test('a view goes on with the terms of a saved filter that its readers can read no more', async () => {
+  const { act, ask, listId, list, field } = await open()
+  const filterTree: FilterTree = {
+    AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: 'print' }] },
+  }
+  const byTerms = { filter: filterTree, filterId: null }
+  for (const [change, inPrivateView] of [
+    [{ isPublic: false, filterTree: {} }, undefined],
+    [undefined, byTerms],
+  ] as const) {
+    const address = { listId, uuid: createUUID() }
+    const { id } = await act('CREATE_LIST_FILTER', address, { name: 'Print', isPublic: true, filterTree })
+    const settings = { filter: null, filterId: id }
+    const views = [true, false].map(isPublic => ({ uuid: createUUID(), type: viewTypes.KANBAN, isPublic, settings }))
+    for (const view of views) await ask('POST lists/:listAllId/views', view, list)
+    await (change ? act('UPDATE_LIST_FILTER', address, change) : act('DEPRECATE_LIST_FILTER', address, {}))
+    const saved = await ask('GET users/me/lists/:listAllId/views', list)
+    const found = views.map(({ uuid }) => saved.find(view => view.uuid === uuid)?.settings)
+    expect(found).toMatchObject([byTerms, inPrivateView ?? settings])
+  }
 })

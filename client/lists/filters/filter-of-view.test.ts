@@ -25,3 +25,9 @@ test.each([
     expect(isFilterOfView(settings, filter ?? new ListFilter(1))).toBe(true)
   }
 })
+
+test('a view that has taken over a saved filter opens with it, also where a term has no value yet', () => {
+  const waiting = { elementId: taskFields[0]?.id, modus: 'contains', negated: false }
+  const whole = { AND: { TERMS: [...(filterTree as { AND: { TERMS: object[] } }).AND.TERMS, waiting] } }
+  expect(isFilterOfView({ filter: whole, filterId: null }, read({ id: 5, filterTree: whole }))).toBe(true)
+})

@@ -26,7 +26,9 @@ export function isFilterOfView(settings: OpenListView['settings'] | undefined, f
   const present = readFilterOfView(settings)
   if (present.type === 'saved') return present.filterId === filter.id
   const tree = filter.buildFilterCriteria()
-  return present.type === 'terms' ? isEqual(present.filterTree, tree) : isFilterEmpty(tree)
+  if (present.type === 'none') return isFilterEmpty(tree)
+  // What a view keeps of a saved filter also has the terms that have no value yet.
+  return [tree, filter.serializeToJSON().filterTree].some(terms => isEqual(present.filterTree, terms))
 }
 
 /** Shows at once; `save` of the view keeps it. */
