@@ -80,6 +80,8 @@ export interface ElementData {
   childListUUID?: string
   /** The field there that refers back. */
   mirrorElementUUID?: string | null
+  /** Who led the field to that list. The server writes it. */
+  userId?: number | undefined
   assignToEntryCreator?: boolean
   [setting: string]: unknown
 }

@@ -57,8 +57,8 @@ export interface EntryStep extends EntryData {
   noteOrigin?(copy: ListEntry, origin: EntryOrigin): void
   /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
   mayReferTo?(listId: number): boolean
-  /** Whether the owner of the first list may. Asked only where this person may not, as the next ones. */
-  mayOwnerReferTo?(ownListId: number, listId: number): boolean
+  /** Whether whoever led this field to its list may do so today. Asked only where this person may not, as the next ones. */
+  mayAuthorRefer?(element: ListElement): boolean
   sees?(listId: number, uuid: string): boolean
   /** Whether they lately made an entry refer no more to the one with this uuid. */
   hasTakenFrom?(entry: ListEntry, uuid: string): boolean

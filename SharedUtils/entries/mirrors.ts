@@ -17,6 +17,7 @@ import {
 import { findEntries, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 
 interface Mirror {
+  readonly element: ListElement
   readonly own: ReferenceKeys
   /** The other list, and the field there. */
   readonly listId: number
@@ -25,7 +26,12 @@ interface Mirror {
 function mirrorOf(element: ListElement): Mirror | undefined {
   const { childList, mirrorElementUUID } = element.elementData ?? {}
   if (typeNameOf(element) !== 'References' || !childList || typeof mirrorElementUUID !== 'string') return undefined
-  return { own: referenceKeysOf(element), listId: childList.id, theirs: referenceKeysOf({ uuid: mirrorElementUUID }) }
+  return {
+    element,
+    own: referenceKeysOf(element),
+    listId: childList.id,
+    theirs: referenceKeysOf({ uuid: mirrorElementUUID }),
+  }
 }
 
 const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
@@ -37,7 +43,8 @@ const refersTo = (step: EntryStep, entry: ListEntry, uuid: string): boolean =>
  * Without `before` the entry is new, without `after` it is gone. `original`: whatever the new one copies or repeats. What
  * refers to that also refers to the new one, even where whoever makes it doesn't know the other list. The same holds for
  * what already refers to an entry that they see: they can put theirs beside it, such as into its group of a table. And
- * what they have taken away they can bring back. Both only as long as the owner of their list may refer there.
+ * what they have taken away they can bring back. Both only as long as whoever led the field there may refer there: an owner
+ * of their list need not have agreed to anything.
  */
 export function updateMirrorReferencesForEntry(
   step: EntryStep,
@@ -49,7 +56,7 @@ export function updateMirrorReferencesForEntry(
   const copy = after && getMinimalEntryForReferencesSort(after)
   const isCopyNew = !before || !isEqual(getMinimalEntryForReferencesSort(before), copy)
 
-  for (const { own, listId, theirs } of elements.flatMap(element => mirrorOf(element) ?? [])) {
+  for (const { element, own, listId, theirs } of elements.flatMap(element => mirrorOf(element) ?? [])) {
     const old = new Set(before?.[own.references])
     const held = new Set(after?.[own.references])
     const referring = [...held].filter(uuid => isCopyNew || !old.has(uuid))
@@ -57,10 +64,10 @@ export function updateMirrorReferencesForEntry(
     const mayRefer = step.mayReferTo?.(listId) ?? true
     const isKnownTo = (other: ListEntry) =>
       other[theirs.references]?.includes(after?.uuid ?? '') || (original && refersTo(step, other, original.uuid))
-    const mayOwnerRefer = !mayRefer && step.mayOwnerReferTo?.(ownListId, listId)
+    const mayAuthorRefer = !mayRefer && step.mayAuthorRefer?.(element)
     const isBesideSeen = (other: ListEntry) => other[theirs.references]?.some(uuid => step.sees?.(ownListId, uuid))
     const isInReach = (other: ListEntry, { uuid }: EntryReference) =>
-      mayOwnerRefer && (isBesideSeen(other) || step.hasTakenFrom?.(other, uuid))
+      mayAuthorRefer && (isBesideSeen(other) || step.hasTakenFrom?.(other, uuid))
     if (copy)
       for (const other of findEntries(step, listId, referring))
         if (mayRefer || isKnownTo(other) || isInReach(other, copy))

@@ -11,10 +11,11 @@ import { numberFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
 import { mergeCategories } from '#shared/views/categories'
 import { findRecords } from '../lists/records'
+import { endLent } from '../rights/lent'
 import { listTarget, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
-type Element = Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>
+type Element = Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'> & Partial<Pick<ListElement, 'id'>>
 
 /** New entries begin with them, so they have to be of the form that entries hold. */
 export function refuseWrongDefaults({ uuid, elementcategory }: Element, businessData: object | null | undefined): void {
@@ -77,7 +78,7 @@ export function completeElementData(writing: WriteContext, element: Element, unc
     }
   }
   return elementcategory === elementcategoriesByName.References.id
-    ? { ...given, ...findChildList(writing, given, held) }
+    ? { ...given, ...findChildList(writing, element, given) }
     : given
 }
 
@@ -103,7 +104,7 @@ const nextCategoryId = (database: Database) =>
  * Entries here show titles of that list, and with a mirror write into it: so whoever leads a field there needs these
  * rights.
  */
-function findChildList(writing: WriteContext, given: ElementData, held: ElementData | null | undefined): ElementData {
+function findChildList(writing: WriteContext, { id, elementData: held }: Element, given: ElementData): ElementData {
   const { childListUUID, mirrorElementUUID } = { ...pick(held ?? {}, ['childListUUID', 'mirrorElementUUID']), ...given }
   // Its values are entries of the list that it was made for.
   if (held?.childListUUID && childListUUID !== held.childListUUID)
@@ -113,7 +114,9 @@ function findChildList(writing: WriteContext, given: ElementData, held: ElementD
   const place = listTarget(list.id)
   const isLedAnew = childListUUID !== held?.childListUUID
   if (isLedAnew) requireRight(writing, place, 'getListEntries')
-  if (mirrorElementUUID && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID))
-    requireRight(writing, place, 'updateListElements')
-  return { childListUUID, mirrorElementUUID, childList: { id: list.id, uuid: list.uuid } }
+  const isMirroredAnew = Boolean(mirrorElementUUID) && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID)
+  if (isMirroredAnew) requireRight(writing, place, 'updateListElements')
+  if (isMirroredAnew && id !== undefined) endLent(writing.database, 'elementId', id)
+  const userId = isLedAnew || isMirroredAnew ? writing.caller.user?.id : held?.userId
+  return { childListUUID, mirrorElementUUID, userId, childList: { id: list.id, uuid: list.uuid } }
 }

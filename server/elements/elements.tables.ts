@@ -30,6 +30,10 @@ export default defineTables(
   FROM lists LEFT JOIN users ON users.id = lists.created_by
   WHERE lists.resourceType = 'project'
     AND NOT EXISTS (SELECT 1 FROM elements AS own WHERE own.listId = lists.id AND own.resourceRole = 'workload')`,
+
+    // Who led a field to another list was not noted before: until then it was the owner of its list who answered for it.
+    `UPDATE elements SET elementData = json_set(elementData, '$.userId', (SELECT created_by FROM lists WHERE id = listId))
+  WHERE elementcategory = 16 AND elementData ->> '$.childList.id' IS NOT NULL`,
   ],
   { after: ['lists', 'users'] },
 )

@@ -1,7 +1,8 @@
 /** The formulas of all fields, as they are worked out: read from their definitions once. */
 import { isEqual, omit, uniq } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
-import { hasFormula } from '#shared/elements/elements'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { hasFormula, isPaired } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormulaGap } from '#shared/expressions/gaps'
@@ -151,22 +152,41 @@ export function findGap(database: Database, formula: Formula): FormulaGap | unde
   return mayRead ? undefined : 'noRight'
 }
 
-/** The formulas that this person leaves, as far as they have worked until now. See `findRulesLeft`. */
-export function findFormulasLeft(database: Database, userId: number, organizationId?: number) {
-  const left = readFormulas(database).all.flatMap(formula => {
+/** The fields that this person has led to other lists, so that entries there refer back. */
+const findMirroredBy = (database: Database, userId: number): ListElement[] =>
+  findRecords(
+    database,
+    'elements',
+    `elementcategory = ${elementcategoriesByName.References.id} AND elementData ->> '$.userId' = ?`,
+    userId,
+  ).filter(isPaired)
+
+/**
+ * The formulas and mirrors that this person leaves, as far as they have worked until now. See `findRulesLeft`.
+ */
+export function findFieldsLeft(database: Database, userId: number, organizationId?: number) {
+  const formulas = readFormulas(database).all.flatMap(formula => {
     const { element: before, through } = formula
     const isElsewhere = through.some(({ listId }) => listId !== before.listId)
     if (formula.userId !== userId || !isElsewhere || findGap(database, formula)) return []
-    const listIds = uniq([before.listId, ...through.map(({ listId }) => listId)])
+    return { before, part: 'formulaData' as const, others: through.map(({ listId }) => listId) }
+  })
+  const mirrors = findMirroredBy(database, userId).map(before => ({
+    before,
+    part: 'elementData' as const,
+    others: [before.elementData?.childList?.id as number],
+  }))
+  const left = [...formulas, ...mirrors].flatMap(({ before, part, others }) => {
+    const listIds = uniq([before.listId, ...others])
     const lent = readLent(database, 'elementId', before.id) ?? findLentRights(database, userId, listIds)
-    return lent && (organizationId ?? lent.organizationId) === lent.organizationId ? { before, lent } : []
+    return lent && (organizationId ?? lent.organizationId) === lent.organizationId ? { before, part, lent } : []
   })
   return ({ now }: Pick<WriteContext, 'now'>, findHeirId: (organizationId: number) => number | undefined) =>
-    left.flatMap(({ before, lent }): ResourceChange[] => {
+    left.flatMap(({ before, part, lent }): ResourceChange[] => {
       const heirId = findHeirId(lent.organizationId)
       if (heirId === undefined || heirId === userId) return []
-      const formulaData = { ...before.formulaData, userId: heirId }
-      const after = changeRecord(database, 'elements', before.id, { formulaData, updated_at: now })
+      const settings = { [part]: { ...before[part], userId: heirId } }
+      const after = changeRecord(database, 'elements', before.id, { ...settings, updated_at: now })
       keepLent(database, 'elementId', before.id, lent)
       return [{ resource: 'LIST_ELEMENT', before, after }]
     })

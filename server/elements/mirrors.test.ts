@@ -233,3 +233,28 @@ test('what refers to an entry from a list that somebody does not know stays when
   await ask('PUT lists/:listAllId/entries-bulk/deprecate', archiving, list)
   expect(await referring()).toEqual([])
 })
+
+test.each([
+  ['was taken out of the other list', false],
+  ['deleted their account', true],
+] as const)('whoever %s led a field there: what others put beside is referred to, %s', async (_way, goesOn) => {
+  // Mara owns both lists, and has agreed to nothing by that.
+  const { ask, list, workspaceId, addField, share } = await openList()
+  const stock = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stock' }, { workspaceAllId: workspaceId })
+  const jonas = await share('jonas', 'listAdmin')
+  const amira = await share('amira', 'listUser')
+  const accessAllId = createUUID()
+  const access = { uuid: accessAllId, userUUID: jonas.uuid, roleId: 'listAdmin' }
+  await ask('POST lists/:listAllId/accesses', access, { listAllId: stock.id })
+  const field = await addField('References', { childListUUID: stock.uuid }, jonas.ask)
+  const [carrots, soup, salad] = [createUUID(), createUUID(), createUUID()]
+  await ask('POST lists/:listAllId/entries', { uuid: carrots }, { listAllId: stock.id })
+  const held = toValue(`${field.uuid}_references`, [carrots])
+  await ask('POST lists/:listAllId/entries', { uuid: soup, ...held }, list)
+
+  if (goesOn) expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
+  else await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: stock.id, accessAllId })
+  await amira.ask('POST lists/:listAllId/entries', { uuid: salad, ...held }, list)
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
+  expect(entry?.[`${field.elementData?.mirrorElementUUID}_references`]).toEqual(goesOn ? [soup, salad] : [soup])
+})

@@ -4,11 +4,12 @@ import { baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
-import { makeShortId, readAccount } from '../accounts/people'
+import { makeShortId } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { findTakeable } from '../files/rights'
 import { findRecord } from '../lists/records'
+import { actingFor } from '../rights/lent'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import { type EntryAddress, followFormulas } from './formulas'
 import { noteFilesOfEntries } from './held-files'
@@ -155,10 +156,11 @@ export function changeEntries<T>(
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),
     mayReferTo: listId => mayReferTo(writing, listId),
-    mayOwnerReferTo(ownListId, listId) {
-      const owner = findList(database, ownListId)?.created_by
+    mayAuthorRefer({ id, elementData }) {
+      const { userId, childList } = elementData ?? {}
       return (
-        typeof owner === 'number' && mayReferTo({ database, caller: { user: readAccount(database, owner) } }, listId)
+        childList !== undefined &&
+        mayReferTo({ database, caller: actingFor(database, userId, 'elementId', id) }, childList.id)
       )
     },
     sees(listId, uuid) {

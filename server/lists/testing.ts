@@ -30,9 +30,9 @@ export async function openList(settings?: Parameters<typeof startServer>[0]) {
     field,
     /** The ids of "To do", "In progress" and "Done". */
     stages: field('stage').elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) as [number, number, number],
-    async addField(type: FieldTypeName, elementData?: object) {
+    async addField(type: FieldTypeName, elementData?: object, askAs: AskAs = ask) {
       const uuid = createUUID()
-      const fields = await ask(
+      const fields = await askAs(
         'POST lists/:listAllId/elements',
         [{ uuid, name: type, elementcategory: elementcategoriesByName[type].id, elementData }],
         list,

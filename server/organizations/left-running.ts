@@ -5,7 +5,7 @@
 
 import type { ResourceChange } from '../action'
 import { findRulesLeft } from '../automations/automations'
-import { findFormulasLeft } from '../elements/formulas'
+import { findFieldsLeft } from '../elements/formulas'
 import { findMailsLeft } from '../forms/mails-by'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -17,6 +17,6 @@ export function findLeftRunning(
   userId: number,
   organizationId?: number,
 ): (writing: Pick<WriteContext, 'now'>) => ResourceChange[] {
-  const left = [findRulesLeft, findFormulasLeft, findMailsLeft].map(find => find(database, userId, organizationId))
+  const left = [findRulesLeft, findFieldsLeft, findMailsLeft].map(find => find(database, userId, organizationId))
   return writing => left.flatMap(goOn => goOn({ ...writing, database }, id => ownerOf(database, id)))
 }

@@ -12,7 +12,6 @@ import { addRecord, changeRecord } from '../records'
  * stays the original's.
  */
 function ledAnew({ childListUUID }: ElementData, copies: readonly List[]): ElementData {
-  if (!childListUUID) return {}
   const copy = copies.find(({ uuid }) => uuid === childListUUID)
   return copy ? { childList: { id: copy.id, uuid: copy.uuid } } : { mirrorElementUUID: null }
 }
@@ -65,7 +64,8 @@ function cloneElement(
     for (const [index, category] of categories.entries())
       translation.add('category', category, elementData.predefinedCategories?.[index] ?? {})
   }
-  if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
+  if (elementData?.childListUUID)
+    Object.assign(elementData, ledAnew(elementData, copies), { userId: writing.caller.user?.id })
   if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
     elementData.mirrorElementUUID = null
   if (Array.isArray(businessData?.categories))
