@@ -19,6 +19,7 @@ export const harmless = {
     'client/viewModi/wiki/wiki-page.tsx: load',
   ],
   'it is asked no longer than somebody waits, and the way on is the same without it': [
+    'client/account/has-access.ts: ask',
     'client/collaboration/inbox/open-notification.ts: loadActivities',
     'client/collaboration/meetings/meeting-service.ts: tellPresence',
     'client/forms/run/form-run.ts: rollbackTransaction',

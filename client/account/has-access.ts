@@ -1,4 +1,3 @@
-import { ifRefused } from '#client/core'
 import type { StateContext } from '#client/shell'
 
 /**
@@ -12,7 +11,10 @@ export async function findOpenTarget({
   const urls = service('TavrikUrlService')
   const target = params.redirect && urls.getStateFromUrl({ url: params.redirect })
   if (!target) return undefined
-  const workspaces = await service('HttpService').ask('GET users/me/workspacesWithLists').catch(ifRefused([]))
+  // Whoever can't be known here signs in.
+  const workspaces = await service('HttpService')
+    .ask('GET users/me/workspacesWithLists')
+    .catch(() => [])
   const hasAccess = workspaces.some(({ lists }) => lists?.some(({ shortId }) => shortId === target.params?.listShortId))
   return hasAccess ? { state: target.name, params: target.params } : undefined
 }
