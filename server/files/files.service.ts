@@ -17,7 +17,9 @@ export default defineService(runtime => {
     if (isDue.get(before)) {
       await writeAs({})(() => {
         // Texts may go on naming these: that gives nothing later, either.
-        database.prepare('UPDATE fileHolds SET released_at = NULL WHERE released_at < ? AND isRefused').run(before)
+        database
+          .prepare('UPDATE fileHolds SET released_at = NULL, released_by = NULL WHERE released_at < ? AND isRefused')
+          .run(before)
         database.prepare('DELETE FROM fileHolds WHERE released_at < ?').run(before)
         return { result: undefined }
       })

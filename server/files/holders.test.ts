@@ -300,18 +300,62 @@ test('who names a file that is hidden from them opens it by nothing that they or
   // What she shows him herself he can open.
   const assigned = { [`${field('assignments').uuid}_persons`]: [jonas.userId] }
   const shown = { listId, uuid: hidden.uuid }
-  await act('UPDATE_LIST_ENTRY', shown, values(assigned))
+  await act('UPDATE_LIST_ENTRY', shown, values({ ...assigned, [notes]: picture }))
   expect(await readers()).toBe('mara jonas')
   // What she then takes away he doesn't get back by writing its name there.
   const files = `${field('files').uuid}_files`
-  await act('UPDATE_LIST_ENTRY', shown, values({ [files]: [] }))
+  await act('UPDATE_LIST_ENTRY', shown, values({ [files]: [], [notes]: '' }))
   await asJonas('UPDATE_LIST_ENTRY', shown, values({ [files]: [file.id], [notes]: picture }))
   expect(await readers()).toBe('mara')
+  // Nor does he keep her from bringing it back.
+  const nothing = values({ [notes]: '' })
+  await act('UPDATE_LIST_ENTRY', shown, nothing)
+  await act('UPDATE_LIST_ENTRY', shown, {
+    ...values({ [notes]: picture }),
+    base: { undoes: 'value', values: nothing },
+  })
+  expect(await readers()).toBe('mara jonas')
+})
+
+test('who copies a list, or lets a task repeat, opens no more to anybody than the original did', async () => {
+  const { ask, act, upload, asJonas, jonas, fetchAs, list, listId, workspaceId, field, notes, picture, readers } =
+    await openPlaces()
+  const access = { ...list, accessAllId: jonas.accessUuid }
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'listAdmin' }, access)
+  const entryId = createUUID()
+  await asJonas('CREATE_LIST_ENTRY', { listId, uuid: entryId }, values({ [notes]: picture }))
+  const weekly = { type: 'task', interval: 1, frequency: 'weekly' } as const
+  await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: field('dueDate').id, entryId, rule: weekly })
+  expect(await readers()).toBe('mara')
+
+  await asJonas('UPDATE_LIST_ELEMENT', { listId, uuid: field('notes').uuid }, { description: picture })
+  const copy = await act('CLONE_LIST', { id: listId }, { workspaceId })
+  const given = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', given, { listAllId: copy.id })
+  expect(await readers()).toBe('mara')
+
+  const laid = await upload(`lists/${listId}/files`, new File(['Plan'], 'plan.txt'))
+  const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: 'Mine' }] } }
+  const restricted = { roleId: 'listUser', entryRestrictions: { filter } } as never
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', restricted, access)
+  await asJonas('CLONE_LIST', { id: listId }, { workspaceId: (await jonas.ask('POST workspaces', { name: 'His' })).id })
+  expect((await fetchAs(jonas.token, `files/${laid.id}`)).status).toBe(404)
+})
+
+test('what lies in a folder stays there when a task elsewhere names it as well, until it is deleted there', async () => {
+  const { ask, addEntry, upload, workspaceId, listId } = await openPlaces()
+  const { id } = await upload(`workspaces/${workspaceId}/files`, new File(['Plan'], 'plan.txt'))
+  await addEntry('Plan', { files_files: [id] })
+  const count = async (place: object) => (await ask('POST users/me/files', place)).total
+  const countBoth = () => Promise.all([count({ workspaceIds: [workspaceId] }), count({ listIds: [listId] })])
+  expect(await countBoth()).toEqual([1, 1])
+  await ask('DELETE files/:fileAllId', { fileAllId: id })
+  expect(await countBoth()).toEqual([0, 1])
 })
 
 test('an automation that passes on what somebody has written opens no file that is hidden from them', async () => {
   const { ask, act, asJonas, jonas, list, listId, file, field, readers } = await openPlaces()
-  const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', value: 'Mine' }] } }
+  const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: 'Mine' }] } }
   const access = { ...list, accessAllId: jonas.accessUuid }
   const restricted = { roleId: 'listUser', entryRestrictions: { filter } } as never
   await ask('PUT lists/:listAllId/accesses/:accessAllId', restricted, access)

@@ -23,17 +23,20 @@ const readPart = (database: Database, { holder, holderId, part }: HolderPart) =>
 const broughtForMs = 60 * 60_000
 /**
  * Where a file lies that was just brought. Programs and pages bring it to a list or folder first, and then put it into an
- * entry, a comment or a text: from there on it belongs to that alone.
+ * entry, a comment or a text: from there on it belongs to that alone. Among the files of a folder it stays for those who
+ * read these, unless something in that folder names it.
  */
-function leaveFirstPlace({ database, caller, now }: WriteContext, fileId: number): void {
+function leaveFirstPlace({ database, caller, now }: WriteContext, fileId: number, naming: Naming): void {
   const { waiting, laid } = holderParts
   const since = new Date(Date.parse(now) - broughtForMs).toISOString()
+  const folderId = naming.holder === 'workspaces' ? naming.holderId : (naming.workspaceId ?? null)
   database
     .prepare(
       `DELETE FROM fileHolds WHERE fileId = ?1 AND (part = '${waiting}'
-        OR part = '${laid}' AND EXISTS (SELECT 1 FROM files WHERE id = ?1 AND created_at > ?2 AND userId = ?3))`,
+        OR part = '${laid}' AND (holder = 'lists' OR holderId = ?4)
+          AND EXISTS (SELECT 1 FROM files WHERE id = ?1 AND created_at > ?2 AND userId = ?3))`,
     )
-    .run(fileId, since, caller.user?.id ?? null)
+    .run(fileId, since, caller.user?.id ?? null, folderId)
 }
 
 interface Naming extends HolderPart, ShownIn {
@@ -77,14 +80,16 @@ export function openHolding(writing: WriteContext, { isUndo = false }: { isUndo?
     return mayOpen(writing, found) || isLeftByGuest(writing, fileId)
   }
 
-  function write(fileId: number, { holder, holderId, part, listId, workspaceId }: Naming, isHeld: boolean): void {
+  function write(fileId: number, naming: Naming, isHeld: boolean): void {
+    const { holder, holderId, part, listId, workspaceId } = naming
     database
       .prepare(
         `INSERT INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, isRefused) VALUES (?, ?, ?, ?, ?, ?, ?)
-        ON CONFLICT DO UPDATE SET isRefused = excluded.isRefused, released_at = iif(excluded.isRefused, released_at, NULL), released_by = NULL`,
+        ON CONFLICT DO UPDATE SET isRefused = excluded.isRefused, released_at = iif(excluded.isRefused, released_at, NULL),
+          released_by = iif(excluded.isRefused, released_by, NULL)`,
       )
       .run(fileId, holder, holderId, part, listId ?? null, workspaceId ?? null, Number(!isHeld))
-    if (isHeld) leaveFirstPlace(writing, fileId)
+    if (isHeld) leaveFirstPlace(writing, fileId, naming)
   }
 
   return {
@@ -100,7 +105,9 @@ export function openHolding(writing: WriteContext, { isUndo = false }: { isUndo?
       )
       for (const [fileId, found] of named) {
         const known = rows.find(row => row.fileId === fileId)
-        if (!known || (known.released_at && !known.isRefused)) write(fileId, naming, mayHold(found, naming, known))
+        // Others may have written its name there in vain since somebody took it out: an undo brings it back all the same.
+        const isOut = known?.released_at && (!known.isRefused || (isUndo && known.released_by !== null))
+        if (!known || isOut) write(fileId, naming, mayHold(found, naming, known))
       }
       gone.push(
         ...rows.filter(({ fileId, released_at, isRefused }) => !released_at && !isRefused && !named.has(fileId)),
@@ -116,7 +123,10 @@ export function openHolding(writing: WriteContext, { isUndo = false }: { isUndo?
   }
 }
 
-/** For what takes the place of a record as it is, such as the copy of a view. */
+/**
+ * For what takes the place of a record as it is, such as the copy of a view. What is shown among the files of a place goes
+ * along only to another place: whoever copies a list may not see all that lies there.
+ */
 export function copyHolds(
   database: Database,
   { holder, holderId }: Pick<HolderPart, 'holder' | 'holderId'>,
@@ -127,9 +137,10 @@ export function copyHolds(
     .prepare(
       `INSERT OR IGNORE INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, isRefused)
       SELECT fileId, holder, ?, part, iif(listId IS NULL, NULL, ?), iif(workspaceId IS NULL, NULL, ?), isRefused FROM fileHolds
-      WHERE holder = ? AND holderId = ? AND (released_at IS NULL OR isRefused)`,
+      WHERE holder = ? AND holderId = ? AND (released_at IS NULL OR isRefused)
+        AND (coalesce(listId, workspaceId) IS NULL OR coalesce(?, ?) IS NOT NULL)`,
     )
-    .run(copyId, listId, workspaceId, holder, holderId)
+    .run(copyId, listId, workspaceId, holder, holderId, listId, workspaceId)
 }
 
 /** What it named goes at once: nothing can put it back. */
@@ -158,11 +169,18 @@ export const hasGivenUp = (database: Database, part: HolderPart, fileId: number)
 export const forgetUpload = (database: Database, fileId: number): void =>
   void database.prepare('DELETE FROM fileHolds WHERE fileId = ? AND part = ?').run(fileId, holderParts.waiting)
 
+const refusedIn =
+  'SELECT fileId FROM fileHolds WHERE holder = ?1 AND holderId = ?2 GROUP BY fileId HAVING min(isRefused)'
 /** The words of one record have become those of the other: what they named in vain gives nothing there, either. */
-export function passRefusals(database: Database, from: HoldingRecord, to: HoldingRecord): void {
-  const isRefused =
-    'fileId IN (SELECT fileId FROM fileHolds WHERE holder = ?1 AND holderId = ?2 GROUP BY fileId HAVING min(isRefused))'
-  database
-    .prepare(`UPDATE fileHolds SET isRefused = 1 WHERE holder = ?3 AND holderId = ?4 AND ${isRefused}`)
+export const passRefusals = (database: Database, from: HoldingRecord, to: HoldingRecord): void =>
+  void database
+    .prepare(`UPDATE fileHolds SET isRefused = 1 WHERE holder = ?3 AND holderId = ?4 AND fileId IN (${refusedIn})`)
     .run(from.holder, from.holderId, to.holder, to.holderId)
-}
+/** The same for a record whose files are noted later in this write. */
+export const passRefusalsAhead = (database: Database, from: HoldingRecord, to: HolderPart): void =>
+  void database
+    .prepare(
+      `INSERT OR IGNORE INTO fileHolds (fileId, holder, holderId, part, isRefused)
+      SELECT fileId, ?3, ?4, ?5, 1 FROM (${refusedIn})`,
+    )
+    .run(from.holder, from.holderId, to.holder, to.holderId, to.part)

@@ -19,9 +19,8 @@ export function openHoldReader(from: FileReadContext): (hold: Hold, broughtBy: n
 
 const isReleasedBy = ({ database, caller }: FileReadContext, fileId: number): boolean =>
   caller.user !== undefined &&
-  database
-    .prepare('SELECT 1 FROM fileHolds WHERE fileId = ? AND released_by = ? AND NOT isRefused')
-    .get(fileId, caller.user.id) !== undefined
+  database.prepare('SELECT 1 FROM fileHolds WHERE fileId = ? AND released_by = ?').get(fileId, caller.user.id) !==
+    undefined
 
 /** What nothing names, or nothing any more, is left to who brought it or took it out. */
 export function mayOpen(from: FileReadContext, { file, userId }: FoundFile): boolean {

@@ -4,8 +4,9 @@ import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
+import { passRefusalsAhead } from '../files/holds'
 import { makeTemplate } from './occurrences'
-import { readSeenRules, recurrenceRules, type StoredRule } from './rules'
+import { readSeenRules, recurrenceRules, type StoredRule, templateOf } from './rules'
 
 const addRule = ({ database, now, user }: BelongingContext, rule: Omit<StoredRule, 'id'>): StoredRule =>
   recurrenceRules.add(database, { ...rule, created_by: user?.id ?? null, created_at: now, updated_at: now })
@@ -39,6 +40,7 @@ function moveSeries(
     elementId,
     template: makeTemplate(step, last.copy),
   })
+  passRefusalsAhead(database, { holder: 'entries', holderId: last.original.id as number }, templateOf(copy))
   for (const { original, copy: entry } of ofRule)
     if (original.occurrence) {
       const occurrence = { ...original.occurrence, id: entry.id as number, ruleId: copy.id }
@@ -97,6 +99,7 @@ export default defineBelongings({
             created_at: now,
             updated_at: now,
           })
+          passRefusalsAhead(database, templateOf(rule), templateOf(copy))
           changes.push({ resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule })
           for (const original of occurrences) {
             const entry = findCopy(step, original)

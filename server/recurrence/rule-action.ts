@@ -9,7 +9,7 @@ import { Work } from '../entries/entry-action'
 import { changeEntries } from '../entries/step'
 import { getVisibleList, type VisibleList } from '../entries/visible-list'
 import { permits, type ReadContext, type WriteContext } from '../rights/rights'
-import { recurrenceRules, type StoredRule, showRule } from './rules'
+import { recurrenceRules, type StoredRule, showRule, templateOf } from './rules'
 
 /** Archived ones too. */
 export function getSeenRule(
@@ -34,7 +34,9 @@ export function workOnRule(
   before: StoredRule | undefined,
   run: (work: Work) => StoredRule,
 ) {
-  const { result, changes } = changeEntries(writing, step => {
+  // Whoever lets the next one come has not written what it says.
+  const caller = { ...writing.caller, ...(before && { wordsOf: templateOf(before) }) }
+  const { result, changes } = changeEntries({ ...writing, caller }, step => {
     const work = new Work(writing, step, listId)
     const after = run(work)
     return { after, rule: showRule(work.sight, after), entries: work.changedHere() }

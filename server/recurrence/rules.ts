@@ -25,6 +25,9 @@ export interface StoredRule extends RecurrenceRule {
 export const recurrenceRules = table<StoredRule>('recurrenceRules', {
   objects: ['byDay', 'byMonthDay', 'exceptionDates', 'template'],
 })
+/** What names files in a rule. */
+export const templateOf = ({ id }: Pick<StoredRule, 'id'>) =>
+  ({ holder: 'recurrenceRules', holderId: id, part: 'template' }) as const
 export const recurrenceUtils = createRecurrenceRuleUtils({ RRuleTemporal })
 
 /**

@@ -107,6 +107,8 @@ export function* cloneStepwise(
     copies: originals.map(({ elements }, index) => [copies[index] as List, elements] as const),
     translation,
   })
+  for (const [original, copy] of fields.flat())
+    copyHolds(begun.database, { holder: 'elements', holderId: original.id }, copy.id)
   const copied = originals.map(({ wanted, entries }, index) => ({
     sourceListId: wanted.id,
     targetListId: copies[index]?.id as number,
