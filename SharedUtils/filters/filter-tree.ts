@@ -3,7 +3,12 @@
  * `{ AND: { TERMS: [a], OR: { TERMS: [b, c] } } }` means a and (b or c). Nobody changes a tree in place: combined trees
  * share their parts.
  */
-import type { allElementsFilterId, FilterOperator, FilterTermModus } from '../constants/data-model/filters'
+import {
+  type allElementsFilterId,
+  dateTimeFilterModi,
+  type FilterOperator,
+  type FilterTermModus,
+} from '../constants/data-model/filters'
 import type { DateInput } from '../dates/zones'
 
 /** What a term compares with stands under the filter keys of its field's type. */
@@ -73,6 +78,16 @@ export const mapFilterTerms = (
 /** Only then the reader's tags are needed. */
 export const asksForTags = (tree: FilterTree | null | undefined): boolean =>
   getAllFilterTerms(tree).some(({ type }) => type === 'userTags')
+
+const fixedDates: readonly number[] = [
+  dateTimeFilterModi.EVERYTIME,
+  dateTimeFilterModi.CUSTOM,
+  dateTimeFilterModi.EMPTY,
+  dateTimeFilterModi.FILLED,
+]
+/** Whether other entries pass tomorrow, though nobody changes any. */
+export const dependsOnToday = (tree: FilterTree | null | undefined): boolean =>
+  getAllFilterTerms(tree).some(({ dateType }) => dateType !== undefined && !fixedDates.includes(Number(dateType)))
 
 /** Every entry passes an empty filter. */
 export const isFilterEmpty = (tree: FilterTree | null | undefined): boolean => getAllFilterTerms(tree).length === 0

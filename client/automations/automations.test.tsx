@@ -5,6 +5,7 @@ import type { Automation, AutomationAction } from '#contract/automations'
 import type { Workspace } from '#contract/lists'
 import { buildEntryPrototypeElementValueForElement } from '#shared/automations/build'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aField, aList, taskFields } from '#shared/entries/testing'
 import {
   buildConstantExpression,
@@ -164,4 +165,20 @@ test('a step that goes to another list takes the due date along, as well as the 
   await expect.poll(() => find('Save')).toHaveProperty('disabled', false)
   await press('Save')
   expect(uuids(await saved)).toEqual(['title2', 'due2'])
+})
+
+test.each([
+  ['that time alone fulfils', dateTimeFilterModi.LAST_WEEK, true],
+  ['that only a change fulfils', dateTimeFilterModi.FILLED, false],
+])('a condition %s says whether time sets it off', async (_which, dateType, isTold) => {
+  const { application } = await openTestPage({ lists: [aList()], elements: taskFields })
+  const elementId = taskFields.find(({ uuid }) => uuid === 'due')?.id
+  const toFilter = buildConstantExpression({ AND: { TERMS: [{ elementId, dateType }] } })
+  const trigger = { type: 'matched-entry-trigger', inputs: { listId: buildConstantExpression(1), toFilter } } as const
+  void application
+    .get('TavrikUiDialogService')
+    .createDialog('AutomationTriggerDialog', { organizationId: 1, isNew: false, trigger })
+    .open()
+  await expect.poll(() => document.body.textContent).toContain('It matches now')
+  expect(document.body.textContent?.includes('Time alone sets nothing off')).toBe(isTold)
 })

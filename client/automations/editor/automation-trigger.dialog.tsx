@@ -10,7 +10,7 @@ import { getListIdFromStep, isValidTrigger } from '#shared/automations/steps'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { buildConstantExpression } from '#shared/expressions/build'
 import { constantOf } from '#shared/expressions/nodes'
-import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
+import { dependsOnToday, type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { besideOf, type InPane } from '../panes/panes'
 import { keepChanges } from '../panes/unsaved'
 import { followFields } from '../words/fields-of'
@@ -146,7 +146,7 @@ const MatchedEntrySettings = component<SettingsProps>(
     }))
     return () => (
       <>
-        {sentences.map(({ key, sentence$ }) => (
+        {sentences.flatMap(({ key, sentence$ }) => [
           <Field
             key={key}
             label={text(key === 'toFilter' ? 'AUTOMATIONS.FILTER.TO' : 'AUTOMATIONS.FILTER.FROM')}
@@ -157,8 +157,11 @@ const MatchedEntrySettings = component<SettingsProps>(
                 {sentence$.getValue() || text('AUTOMATION_FILTER_ANY')}
               </span>
             </Choice>
-          </Field>
-        ))}
+          </Field>,
+          dependsOnToday(treeOf(key)) && (
+            <Notice key={`${key} time`}>{text('AUTOMATIONS.FILTER.TIME_SETS_NOTHING_OFF')}</Notice>
+          ),
+        ])}
       </>
     )
   },
