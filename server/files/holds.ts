@@ -5,7 +5,7 @@
 import type { AllId } from '#contract/define'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
-import { type HolderPart, holderParts, type ShownIn } from './holder'
+import { findAddressed, type HolderPart, holderParts, type ShownIn } from './holder'
 import { type FoundFile, findFile } from './records'
 import { isLeftByGuest, mayOpen } from './rights'
 
@@ -169,18 +169,24 @@ export const hasGivenUp = (database: Database, part: HolderPart, fileId: number)
 export const forgetUpload = (database: Database, fileId: number): void =>
   void database.prepare('DELETE FROM fileHolds WHERE fileId = ? AND part = ?').run(fileId, holderParts.waiting)
 
-const refusedIn =
-  'SELECT fileId FROM fileHolds WHERE holder = ?1 AND holderId = ?2 GROUP BY fileId HAVING min(isRefused)'
 /** The words of one record have become those of the other: what they named in vain gives nothing there, either. */
-export const passRefusals = (database: Database, from: HoldingRecord, to: HoldingRecord): void =>
-  void database
-    .prepare(`UPDATE fileHolds SET isRefused = 1 WHERE holder = ?3 AND holderId = ?4 AND fileId IN (${refusedIn})`)
+export function passRefusals(database: Database, from: HoldingRecord, to: HoldingRecord): void {
+  const isRefused =
+    'fileId IN (SELECT fileId FROM fileHolds WHERE holder = ?1 AND holderId = ?2 GROUP BY fileId HAVING min(isRefused))'
+  database
+    .prepare(`UPDATE fileHolds SET isRefused = 1 WHERE holder = ?3 AND holderId = ?4 AND ${isRefused}`)
     .run(from.holder, from.holderId, to.holder, to.holderId)
-/** The same for a record whose files are noted later in this write. */
-export const passRefusalsAhead = (database: Database, from: HoldingRecord, to: HolderPart): void =>
-  void database
-    .prepare(
-      `INSERT OR IGNORE INTO fileHolds (fileId, holder, holderId, part, isRefused)
-      SELECT fileId, ?3, ?4, ?5, 1 FROM (${refusedIn})`,
-    )
-    .run(from.holder, from.holderId, to.holder, to.holderId, to.part)
+}
+
+/** For words that were taken from another record, before they are noted themselves: they hold what they held there. */
+export function copyHoldsOfWords(database: Database, from: HoldingRecord, to: HolderPart, words: unknown): void {
+  const copy = database.prepare(
+    `INSERT OR IGNORE INTO fileHolds (fileId, holder, holderId, part, isRefused)
+    SELECT fileId, ?, ?, ?, min(isRefused) FROM fileHolds
+    WHERE holder = ? AND holderId = ? AND fileId = ? AND (released_at IS NULL OR isRefused) GROUP BY fileId`,
+  )
+  for (const name of findAddressed(words)) {
+    const found = findFile(database, name)
+    if (found) copy.run(to.holder, to.holderId, to.part, from.holder, from.holderId, found.file.id)
+  }
+}

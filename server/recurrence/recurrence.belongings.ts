@@ -4,7 +4,7 @@ import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
-import { passRefusalsAhead } from '../files/holds'
+import { copyHoldsOfWords } from '../files/holds'
 import { makeTemplate } from './occurrences'
 import { readSeenRules, recurrenceRules, type StoredRule, templateOf } from './rules'
 
@@ -40,7 +40,12 @@ function moveSeries(
     elementId,
     template: makeTemplate(step, last.copy),
   })
-  passRefusalsAhead(database, { holder: 'entries', holderId: last.original.id as number }, templateOf(copy))
+  copyHoldsOfWords(
+    database,
+    { holder: 'entries', holderId: last.original.id as number },
+    templateOf(copy),
+    copy.template,
+  )
   for (const { original, copy: entry } of ofRule)
     if (original.occurrence) {
       const occurrence = { ...original.occurrence, id: entry.id as number, ruleId: copy.id }
@@ -99,7 +104,7 @@ export default defineBelongings({
             created_at: now,
             updated_at: now,
           })
-          passRefusalsAhead(database, templateOf(rule), templateOf(copy))
+          copyHoldsOfWords(database, templateOf(rule), templateOf(copy), copy.template)
           changes.push({ resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule })
           for (const original of occurrences) {
             const entry = findCopy(step, original)

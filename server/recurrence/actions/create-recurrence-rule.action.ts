@@ -11,7 +11,7 @@ import { openSeries } from '#shared/recurrence/series'
 import { type ActionCall, defineAction } from '../../action'
 import type { Work } from '../../entries/entry-action'
 import { getVisibleList, type VisibleList } from '../../entries/visible-list'
-import { passRefusalsAhead } from '../../files/holds'
+import { copyHoldsOfWords } from '../../files/holds'
 import { checkRule, checkSeries } from '../check-rule'
 import { bringNextOfDone } from '../next-task'
 import { buildOccurrence, findNext, makeTemplate } from '../occurrences'
@@ -81,7 +81,7 @@ function createRule(work: Work, call: Call): StoredRule {
     created_at: now,
     updated_at: now,
   })
-  passRefusalsAhead(database, { holder: 'entries', holderId: entry.id as number }, templateOf(rule))
+  copyHoldsOfWords(database, { holder: 'entries', holderId: entry.id as number }, templateOf(rule), rule.template)
 
   // By the calendar the entry moves to the first day that the rule has. A task is due when it is due, if it is yet.
   const isDue = type === 'task' && Boolean(entry[`${element.uuid}_date`])
