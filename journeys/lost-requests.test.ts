@@ -24,11 +24,11 @@ async function noteScripts(page: Page): Promise<void> {
 /** Without the time of day, which goes on: a calendar leaves out the hour that the line of the present stands on. */
 const withoutTimes = (text: string) => text.replace(/\b\d+(:\d+)?\s[AP]M\b|\d+:\d+/g, '')
 
-/** The docked chats and the way to share a list come last. */
+/** The way to share a list comes last. */
 async function readScreen(page: Page): Promise<{ text: string; isWaiting: boolean }> {
   const texts = await page.locator('main').allInnerTexts()
   const waiting = await page.locator('[aria-busy=true], .ui-skeleton, .ui-skeleton-row').count()
-  const beside = ['.tavrik-docked-chat', ...(new URL(page.url()).pathname.startsWith('/c/') ? [shareButton] : [])]
+  const beside = new URL(page.url()).pathname.startsWith('/c/') ? [shareButton] : []
   const areBesideThere = await Promise.all(beside.map(each => page.locator(each).first().isVisible()))
   const isWaiting = waiting > 0 || areBesideThere.includes(false) || awaited.get(page)?.size !== 0
   return { text: withoutTimes(texts.join(' ')).replace(/\s+/g, ' ').trim(), isWaiting }
