@@ -28,6 +28,7 @@ import {
 import type { FilterTree } from '#contract/entries'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { isSourceFilterEmpty, type SourceFilter } from '#shared/filters/source-filter'
+import { type ViewType, viewTypes } from '#shared/views/view-types'
 import { makeViewRights, type PersonalView } from './open-view'
 import { WorkspaceViewTabs } from './workspace-view-tabs'
 
@@ -219,6 +220,13 @@ interface ViewFrameProps extends ToolsProps {
   children: ComponentChildren
 }
 
+/** A figure does not show which lists it lacks, and each member may open others. */
+const viewsOfFigures: ReadonlySet<ViewType> = new Set([
+  viewTypes.USER_WIDGETS,
+  viewTypes.USER_GROUPED_BAR_CHART,
+  viewTypes.USER_GROUPED_PIE_CHART,
+])
+
 export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props, scope) => {
   const frame = peek(props.frame$)
   const { view } = frame
@@ -250,6 +258,12 @@ export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props
         </TavPortal>
       )}
       {view.workspaceId !== undefined && <WorkspaceViewTabs view={view} />}
+      {view.workspaceId !== undefined && viewsOfFigures.has(view.type) && (
+        <p class="tavrik-user-view__readers ui-meta">
+          <Icon name="users" />
+          <span>{text('PERSONAL_VIEWS.ONLY_OPEN_LISTS')}</span>
+        </p>
+      )}
       {props.children$.getValue()}
     </main>
   )
