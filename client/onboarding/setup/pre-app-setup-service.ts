@@ -190,8 +190,8 @@ export function makePreAppSetupService({
       if (users.currentUser?.appInstances?.length) await dialogs.createDialog('InstallAppDialog', { appType }).open()
       else await install()
       const [list] = await cache.getLists()
-      // They can be made at any time, and the store says what failed.
-      await addPersonalViews(list).catch(() => {})
+      // Nobody waits for them: they can be made at any time, and the store says what failed.
+      void addPersonalViews(list).catch(() => {})
       return list
     },
 

@@ -17,8 +17,9 @@ export function holdOrganizations(
   const container$ = ObservableValue.withOptions<OrganizationsContainer | undefined>(undefined, {
     distinctUntilChanged: true,
   })
-  const userId$ = scope.ComputedObservableValue(() =>
-    AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
+  const userId$ = scope.ComputedObservableValue(
+    () => (AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined),
+    { distinctUntilChanged: true },
   )
   const asked = load(
     scope,
