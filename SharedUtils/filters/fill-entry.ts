@@ -10,7 +10,7 @@ import {
   filterTermModi,
 } from '../constants/data-model/filters'
 import { toISODateString } from '../dates/days'
-import { getUniversalDateTime } from '../dates/zones'
+import { dayAt, getUniversalDateTime, getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { compileSearch } from '../search/matches'
@@ -65,16 +65,28 @@ type FieldsById = Readonly<Record<number, ListElement>>
 /** Of these a term can ask for a part, or for more and less than it says. */
 const typesWithBounds: ReadonlySet<FieldTypeName> = new Set(['Textfield', 'Link', 'Number', 'Formula'])
 
+/** A day is given as such, or by its first and its last moment. */
+function isSingleDay({ dateType, dateFrom, dateTo }: FilterTerm, { timezone }: FillContext): boolean {
+  if (dateType !== dateTimeFilterModi.CUSTOM || !dateFrom || !dateTo) return false
+  const zone = getZone(timezone)
+  const [first, last] = [dateFrom, dateTo].map(date => {
+    const moment = readMoment(date, zone)
+    return moment === null ? null : dayAt(zone.wallClock(moment))
+  })
+  return first !== null && first === last
+}
+
 /**
- * What a filter says of new entries that people make under it: labels, people, a tick, a text or number that must be equal.
- * A bound is no value, and neither are "not empty" or "overdue": nobody would know who has written that.
+ * What a filter says of new entries that people make under it: labels, people, a tick, a text or number that must be equal,
+ * one day. A bound is no value, and neither are "not empty" or "overdue": nobody would know who has written that.
  */
-export function pickNamedValues(filter: FilterTree, elementsById: FieldsById): FilterTree {
-  const isNamed = ({ elementId, modus = EQUALS, negated, dateType, dateFrom, dateTo }: FilterTerm): boolean => {
+export function pickNamedValues(filter: FilterTree, elementsById: FieldsById, surroundings: FillContext): FilterTree {
+  const isNamed = (term: FilterTerm): boolean => {
+    const { elementId, modus = EQUALS, negated } = term
     const element = elementsById[Number(elementId)]
     if (!element || negated) return false
     const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]
-    if (name === 'Date') return dateType === dateTimeFilterModi.CUSTOM && Boolean(dateFrom) && dateFrom === dateTo
+    if (name === 'Date') return isSingleDay(term, surroundings)
     return !typesWithBounds.has(name) || modus === EQUALS
   }
   return { AND: { TERMS: getAllFilterTerms(filter).filter(isNamed) } }

@@ -470,18 +470,23 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
 
 test('whoever makes an entry under a filter gets the values that it names, and none that it only limits', () => {
   const elementsById = Object.fromEntries(fields.map(field => [field.id, field]))
-  const [title, stage, price] = (['title', 'stage', 'price'] as const).map(idOf)
+  const [title, stage, price, due] = (['title', 'stage', 'price', 'due'] as const).map(idOf)
+  const timezone = 'America/New_York'
+  const day = { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-03-11T04:00:00.000Z' }
   const named: FilterTerm[] = [
     { elementId: stage, modus: 'contains', filterCategories: [2] },
     { elementId: price, modus: 'equals', numberFrom: '10' },
+    { elementId: due, ...day, dateTo: '2031-03-12T03:59:59.999Z' },
   ]
   const limits: FilterTerm[] = [
     { elementId: price, modus: 'lessOrEqual', numberFrom: '20' },
+    { elementId: due, ...day, dateTo: '2031-03-13T03:59:59.999Z' },
+    { elementId: due, ...day },
     { elementId: title, modus: 'isEmpty', negated: true },
     { elementId: title, modus: 'contains', text: 'x' },
     { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'x' },
   ]
-  const picked = pickNamedValues({ AND: { TERMS: [...limits, ...named] } }, elementsById as never)
+  const picked = pickNamedValues({ AND: { TERMS: [...limits, ...named] } }, elementsById as never, { timezone })
   expect(picked).toEqual({ AND: { TERMS: named } })
 })
 

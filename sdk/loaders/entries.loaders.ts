@@ -91,9 +91,12 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
       return ids.flatMap(id => byId.get(id) ?? [])
     },
     tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
-      const elementsById = keyBy(localLists.read(listId).elements, ({ id }) => id)
-      const named = pickNamedValues(filter as FilterTree, elementsById as never)
-      return tryToMatchEntryForFilter({ entry: listEntry as ListEntry, filter: named, elementsById, userId } as never)
+      const { elements, currentUser } = localLists.read(listId)
+      const elementsById = keyBy(elements, ({ id }) => id)
+      const surroundings = { userId, timezone: currentUser?.timezone }
+      const named = pickNamedValues(filter as FilterTree, elementsById as never, surroundings)
+      const entry = listEntry as ListEntry
+      return tryToMatchEntryForFilter({ entry, filter: named, elementsById, ...surroundings } as never)
     },
   }
 }
