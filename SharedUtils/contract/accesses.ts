@@ -34,8 +34,11 @@ export interface Access extends Stored {
   elementRestrictions?: ElementRestrictions | null
   entryRestrictions?: EntryRestrictions | null
 }
-/** What people know of their own accesses. */
-export type OwnAccess = Pick<Access, 'resourceType' | 'resourceId' | 'userId' | 'roleId' | 'updated_at'>
+/** What people know of their own accesses. Of restrictions to some entries only that there are any: their filter is empty. */
+export type OwnAccess = Pick<
+  Access,
+  'resourceType' | 'resourceId' | 'userId' | 'roleId' | 'updated_at' | 'entryRestrictions'
+>
 /** With the access that counts for this person. */
 export type UserWithAccess = User & { access: Access }
 

@@ -38,7 +38,7 @@ export const neededRights = {
   UPDATE_PATH_OF_LIST_ENTRY: 'updateListEntries',
   BULK_ACTION_LIST_ENTRIES: 'updateListEntries',
   ADJUST_DATES_FOR_DEPENDENCIES: 'updateListEntries',
-  SAVE_VOLATILE_LIST_SORT_ORDER: 'updateListEntries',
+  SAVE_VOLATILE_LIST_SORT_ORDER: { all: ['getListEntries', 'updateListEntries'] },
   ADD_FILES_TO_LIST_ENTRY: 'updateListEntries',
   UPDATE_LIST_ENTRY_FILE: 'updateListEntries',
   DEPRECATE_LIST_ENTRY_FILE: 'updateListEntries',
@@ -183,10 +183,19 @@ type ActionInPlace = {
 }[ActionName]
 export type GuardedAction = keyof typeof neededRights
 
+/** They change every entry of a list, so whoever does not see all of them has no say in it. */
+const actionsOnAllEntries: ReadonlySet<GuardedAction> = new Set(['SAVE_VOLATILE_LIST_SORT_ORDER'])
+
 const placeKinds: readonly PlaceKind[] = ['listId', 'workspaceId', 'organizationId']
 
-/** Whether somebody with this role in the place may carry out the action there. */
-export function permitsAction(roleId: string | null | undefined, action: GuardedAction, place: PlaceOfAction): boolean {
+/** Whether somebody with this role in the place may carry out the action there. Some see only a part of its entries. */
+export function permitsAction(
+  roleId: string | null | undefined,
+  action: GuardedAction,
+  place: PlaceOfAction,
+  seesSomeOnly = false,
+): boolean {
+  if (seesSomeOnly && actionsOnAllEntries.has(action)) return false
   const held: readonly Permission[] = findRole(roleId)?.permissions ?? []
   const isHeld = (permission: Permission) => held.includes(permission)
   const needed: Dependencies = neededRights[action]

@@ -68,5 +68,8 @@ export function readOwnAccesses(from: ReadContext): OwnAccess[] {
   if (unlocked && !findOpenPlaces(from).listIds.includes(unlocked.resourceId)) accesses.push(unlocked)
   return uniqBy(accesses, ({ resourceType, resourceId }) => resourceType + resourceId)
     .sort((a, b) => a.resourceType.localeCompare(b.resourceType) || a.resourceId - b.resourceId)
-    .map(access => pick(access, ['resourceType', 'resourceId', 'userId', 'roleId', 'updated_at']))
+    .map(access => ({
+      ...pick(access, ['resourceType', 'resourceId', 'userId', 'roleId', 'updated_at']),
+      ...(access.entryRestrictions && { entryRestrictions: { filter: {} } }),
+    }))
 }

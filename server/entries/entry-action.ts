@@ -217,13 +217,18 @@ export const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifi
 
 type RunInList<Name extends EntryActionName> = (work: Work, call: ActionCall<Name>) => ResultOf<Name>
 
+export function requireAction({ sight: { right, list } }: Work, name: GuardedAction): void {
+  if (!permitsAction(right?.roleId, name, { listId: list.listId }, Boolean(right?.entryRestrictions)))
+    throw new TavrikError('FORBIDDEN')
+}
+
 /** A change of one list's entries, for whoever has the right there that the contract names. */
 export const runInList =
   <Name extends EntryActionName>(name: Name, run: RunInList<Name>): RunAction<Name> =>
   call =>
     changeEntries(call, step => {
       const work = new Work(call, step, listIdOf(call))
-      if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) })) throw new TavrikError('FORBIDDEN')
+      requireAction(work, name)
       const result = run(work, call)
       if (baseOf(call.payload ?? {}).undoes === 'step') takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()

@@ -85,11 +85,20 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
 })
 
 test('what is hidden can not be changed either', async () => {
-  const { list, notes, open, done, jonas, ask } = await openRestricted()
+  const { list, field, notes, open, done, jonas, ask } = await openRestricted()
   const write = (entryAllId: string, values: object) =>
     jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId })
   expect(await write(done, {})).toMatchObject({ error: { code: 'C2' } })
   expect(await write(open, toValue(`${notes.uuid}_text`, 'mine'))).toMatchObject({ error: { code: 'C21' } })
+  const orderBy = [{ elementId: field('title').id, direction: 'asc' }]
+  expect(await jonas.ask('PUT lists/:listAllId/entries/sort', { orderBy }, list)).toMatchObject({
+    error: { code: 'A5' },
+  })
+  const own = await jonas.ask('GET users/me/sync-accesses')
+  expect(
+    own.find(({ resourceType }) => resourceType === 'List'),
+    'his page offers it no more',
+  ).toMatchObject({ entryRestrictions: { filter: {} } })
   await jonas.ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list)
   expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).toEqual(['Done'])
 })
