@@ -24,7 +24,7 @@ import type { Background } from '#contract/backgrounds'
 import type { List } from '#contract/lists'
 import { backgroundStyles, backgroundThemes } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
-import { groupBackgrounds, isDefaultFor } from './background-groups'
+import { groupBackgrounds, hueOf, isDefaultFor } from './background-groups'
 
 /** These bring colours of their own, which their tile shows. */
 const looks: Partial<Record<number, string>> = {
@@ -167,6 +167,9 @@ export const SelectTheme = component<{ list?: Pick<List, 'id' | 'backgroundId'> 
         <div class="tavrik-select-theme__tiles">{tiles}</div>
       </section>
     )
+    /** Not everybody sees them. */
+    const nameColor = (background: Background, colorHex: string) =>
+      `${text(isDarkBackground(background) ? 'APPEARANCE.DARK' : 'APPEARANCE.LIGHT')}: ${text(`UI.COLOR.${hueOf(colorHex)}`)}`
     const ownTile = (background: Background, index: number) => {
       const name = `${text('BACKGROUNDS.OWN_PICTURE')} ${index + 1}`
       const menu = (
@@ -185,7 +188,10 @@ export const SelectTheme = component<{ list?: Pick<List, 'id' | 'backgroundId'> 
             const title = text(`BACKGROUNDS.TYPES.${id}`)
             return group(
               title,
-              backgrounds.map((background, index) => tile(background, `${title} ${index + 1}`)),
+              backgrounds.map((background, index) => {
+                const color = id === 'ADMIN_COLOR' && background.colorHex
+                return tile(background, color ? nameColor(background, color) : `${title} ${index + 1}`)
+              }),
             )
           })}
           {group(text('BACKGROUNDS.OWN'), [
