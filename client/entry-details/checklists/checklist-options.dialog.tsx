@@ -66,6 +66,7 @@ export const ChecklistOptionsDialog = withWholeInput(
           text: joinSentences([
             text('CONFIRM_CONVERTING_CHECKLIST_TO_SUBENTRIES', names),
             listEntry.occurrence && text('RECURRENCE.SUBENTRIES_STAY', { field: text('ELEMENTCATEGORIES.SUBENTRIES') }),
+            text('BULK_OPERATIONS.CANT_BE_UNDONE'),
           ]),
         }
         if (!(await isConfirmed(confirm.confirm(question)))) return
