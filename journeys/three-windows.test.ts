@@ -52,7 +52,7 @@ test('a change and its undo show in a second window and to a second person, whos
   await jonas.keyboard.type('x')
   await jonas.keyboard.press('Delete')
   // Of the row: whoever may only read has opened its entry by that click, which has one, too.
-  await jonas.getByRole('grid').getByRole('checkbox', { name: 'To do' }).click({ force: true })
+  await jonas.getByRole('grid').getByRole('checkbox', { name: 'Done' }).click({ force: true })
   expect(await jonas.getByRole('textbox', { name: title?.name }).count()).toBe(0)
   // What the page keeps by itself, such as the lists seen last, may still be on its way.
   await expect.poll(() => jonas.evaluate(() => tavrik.isQueueEmpty())).toBe(true)

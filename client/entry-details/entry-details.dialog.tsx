@@ -45,7 +45,7 @@ export const EntryDetailsDialog = withWholeInput(
       const isGuest = scope.service('AuthenticationService').isGuest()
 
       const heading = () => (
-        <h1 class="tavrik-entry-heading">
+        <div class="tavrik-entry-heading">
           {taskData$.getValue() && (
             <TaskCheckbox
               entry$={listEntry$}
@@ -54,14 +54,16 @@ export const EntryDetailsDialog = withWholeInput(
               isReadOnly={isReadOnly$.getValue()}
             />
           )}
-          <EntryDetailsDialogDisplayString
-            list$={list$}
-            entry$={listEntry$}
-            elements$={allElements$}
-            readOnly$={isReadOnly$}
-            beginsEditing={state.input.beginsWithTitle}
-          />
-        </h1>
+          <h1>
+            <EntryDetailsDialogDisplayString
+              list$={list$}
+              entry$={listEntry$}
+              elements$={allElements$}
+              readOnly$={isReadOnly$}
+              beginsEditing={state.input.beginsWithTitle}
+            />
+          </h1>
+        </div>
       )
       return () => (
         <DetailsFrame state={state} heading={heading()}>

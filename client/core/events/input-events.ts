@@ -57,6 +57,10 @@ const buttons = { middle: 1, right: 2 }
 
 export const isRightClick = (event: MouseEvent): boolean => event.button === buttons.right
 
+/** A click, or a wish for the menu of something, that came from the keyboard. */
+export const isByKey = (event: MouseEvent): boolean =>
+  event.type === 'contextmenu' ? event.button !== buttons.right && !event.ctrlKey : event.detail === 0
+
 export const didUserIntentToOpenContentInANewTab = (event: MouseEvent | KeyboardEvent): boolean =>
   event.type !== 'contextmenu' &&
   (event.ctrlKey || event.shiftKey || event.metaKey || ('button' in event && event.button === buttons.middle))

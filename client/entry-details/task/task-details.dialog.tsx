@@ -90,7 +90,7 @@ export const TaskDetailsDialog = withWholeInput(
           </section>
         )
       const heading = () => (
-        <h1 class="tavrik-entry-heading">
+        <div class="tavrik-entry-heading">
           {taskData$.getValue() && (
             <TaskCheckbox
               entry$={listEntry$}
@@ -99,14 +99,16 @@ export const TaskDetailsDialog = withWholeInput(
               isReadOnly={isReadOnly$.getValue()}
             />
           )}
-          <EntryDetailsDialogDisplayString
-            list$={list$}
-            entry$={listEntry$}
-            elements$={allElements$}
-            readOnly$={isReadOnly$}
-            beginsEditing={state.input.beginsWithTitle}
-          />
-        </h1>
+          <h1>
+            <EntryDetailsDialogDisplayString
+              list$={list$}
+              entry$={listEntry$}
+              elements$={allElements$}
+              readOnly$={isReadOnly$}
+              beginsEditing={state.input.beginsWithTitle}
+            />
+          </h1>
+        </div>
       )
       return () => (
         <DetailsFrame state={state} heading={heading()}>

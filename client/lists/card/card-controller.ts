@@ -2,6 +2,7 @@
 import {
   directive,
   ignoreCancel,
+  isByKey,
   type Live,
   type Observable,
   ObservableValue,
@@ -117,8 +118,8 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     else void urls.goToEntryState({ ...getPlace(), event })
   }
 
-  function openActions(): void {
-    if (!tavrikIsOnMobile) title.start({ withActions: true })
+  function openActions(event?: MouseEvent): void {
+    if (!tavrikIsOnMobile) title.start({ withActions: true, beginsWithActions: event && isByKey(event) })
     else if (cardElement && !peek(isSelecting$))
       openCardSheet(scope, {
         card: cardElement,

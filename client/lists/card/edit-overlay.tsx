@@ -5,7 +5,7 @@
  */
 import './edit-overlay.css'
 import { component, directive, leaving, mount, moveInto, type Observable, type Scope, text } from '#client/core'
-import { type InlineEdit, MenuEntries, type MenuItem, type MenuItems } from '#client/ui'
+import { type InlineEdit, MenuEntries, type MenuItem, type MenuItems, moveByKeys } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { CardList } from './card-list'
 import { type CardMenuContext, drawCardMenu } from './card-menu'
@@ -18,9 +18,12 @@ interface LiftedCard {
   cards: CardList
   additionalControls(): MenuItems | undefined
   getEdit(): InlineEdit | undefined
+  /** The focus goes to the first of them, and letters find one, as in other menus. */
+  beginsWithActions: boolean
 }
 
-export function liftCard(scope: Scope, { card, entry$, cards, additionalControls, getEdit }: LiftedCard): void {
+export function liftCard(scope: Scope, given: LiftedCard): void {
+  const { card, entry$, cards, additionalControls, getEdit, beginsWithActions } = given
   const home = card.parentElement
   if (!home || scope.isEnded) return
   const events = scope.service('TavrikGlobalEventService')
@@ -89,13 +92,17 @@ export function liftCard(scope: Scope, { card, entry$, cards, additionalControls
     } else if (isInActions && events.isEscapeKey(event)) {
       event.preventDefault()
       end()
-    } else if (isInActions && event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey)
-      getEdit()?.focus()
+    } else if (beginsWithActions || !isInActions) return
+    else if (event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey) getEdit()?.focus()
   })
 
   const context$ = followMenuContext(scope, cards, entry$)
   const getBox = (): LiftedCardBox => card.getBoundingClientRect()
   mount(scope, island, <EntryActions context$={context$} more={additionalControls} getCardBox={getBox} onEnd={end} />)
+  const menu = island.querySelector<HTMLElement>('[role=menu]')
+  if (!beginsWithActions || !menu) return
+  getEdit()?.setKeepOpen(true)
+  scope.own(moveByKeys(menu))
 }
 
 interface EntryActionsProps {

@@ -91,6 +91,28 @@ test('keys stay in the actions of a card, and Escape leads back to the button th
 })
 
 test.each([
+  ['Enter on their button', () => userEvent.keyboard('{Enter}')],
+  [
+    'the key for menus',
+    () => document.activeElement?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true })),
+  ],
+])('%s leads to the actions of a card, where letters find one and rename nothing', async (_which, press) => {
+  const { place, read } = await showCard('Logo')
+  const button = place.querySelector<HTMLElement>('[aria-label="More actions"]')
+  const focused = () => document.activeElement as HTMLElement
+  button?.focus()
+  await press()
+  await expect.poll(() => focused().role).toBe('menuitem')
+  await userEvent.keyboard('{End}')
+  expect(focused().textContent).toBe('Delete')
+  await userEvent.keyboard('d')
+  expect([focused().role, focused().textContent?.charAt(0)]).toEqual(['menuitem', 'D'])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(focused).toBe(button)
+  expect(await read('Logo')).toMatchObject({ title_text: 'Logo' })
+})
+
+test.each([
   ['FORBIDDEN', 'A change was not saved'],
   // A photo that was added without a connection goes up by itself.
   ['NOT_AVAILABLE_OFFLINE', 'Waits to be saved'],

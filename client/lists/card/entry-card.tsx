@@ -104,19 +104,21 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const look = getInContext('tavrikUiBadge.getEntryDisplayStringClassNames', inContext(entry))
     const checkbox = drawCheckbox(isReadOnly)
     return (
-      <h3 class="ui-card__title">
+      <div class="ui-card__title">
         {checkbox && <span class="tavrik-badge-checkbox">{checkbox}</span>}
-        <a
-          class={classes('tavrik-badge__title', look)}
-          dir="auto"
-          draggable={false}
-          tabIndex={-1}
-          href={isEditing$.getValue() ? undefined : card.getHref()}
-          ref={card.title}
-        >
-          {isDenied(entry) ? nameOf(entry) : markText(nameOf(entry), card.getSearchedTexts())}
-        </a>
-      </h3>
+        <h3>
+          <a
+            class={classes('tavrik-badge__title', look)}
+            dir="auto"
+            draggable={false}
+            tabIndex={-1}
+            href={isEditing$.getValue() ? undefined : card.getHref()}
+            ref={card.title}
+          >
+            {isDenied(entry) ? nameOf(entry) : markText(nameOf(entry), card.getSearchedTexts())}
+          </a>
+        </h3>
+      </div>
     )
   }
 
@@ -212,7 +214,14 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
           {!isSelecting$.getValue() && (
             <span class="tavrik-badge-hover-buttons">
               {!tavrikIsOnMobilePhone && card.hasActions() && (
-                <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon="dots"
+                  label={text('CARD.ACTIONS')}
+                  aria-haspopup="menu"
+                  onPress={card.openActions}
+                />
               )}
               {props.additionalHoverButtonsRight$.getValue()}
             </span>

@@ -4,6 +4,7 @@
  */
 import { isReadable, offerArchivedText } from '#client/controls'
 import {
+  isByKey,
   isVirtualOccurrence,
   type Observable,
   ObservableValue,
@@ -43,6 +44,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   let edited: EditedTitle | undefined
   let titleElement: HTMLElement | null = null
   let isLifted = false
+  let isBegunWithActions = false
   let isFirstTitle = false
   let whileEditing: Scope | undefined
 
@@ -105,12 +107,23 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
     })
     // The editor is in the page by then.
     if (isLifted)
-      editing.after(0, () => liftCard(editing, { card, entry$, cards: peek(cards$), additionalControls, getEdit }))
+      editing.after(0, () =>
+        liftCard(editing, {
+          card,
+          entry$,
+          cards: peek(cards$),
+          additionalControls,
+          getEdit,
+          beginsWithActions: isBegunWithActions,
+        }),
+      )
   }
   const getEdit = () => inlineEditOf(titleElement)
 
-  function start({ withActions = false, isNew = false } = {}): void {
+  /** Whoever asks for the actions by a key is led to them, and not into the title. */
+  function start({ withActions = false, beginsWithActions = false, isNew = false } = {}): void {
     isLifted = withActions
+    isBegunWithActions = beginsWithActions
     isFirstTitle = isNew
     getEdit()?.start()
   }
@@ -135,10 +148,10 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
         ({ detail }) => start({ isNew: detail?.isNew }),
       )
       if (!tavrikIsOnMobile) {
-        listeners.listen(card, 'contextmenu', event => {
+        listeners.listen<MouseEvent>(card, 'contextmenu', event => {
           if (event.defaultPrevented) return
           event.preventDefault()
-          start({ withActions: true })
+          start({ withActions: true, beginsWithActions: isByKey(event) })
         })
       }
       return () => listeners.end()

@@ -9,6 +9,8 @@ import { type BoundControl, type BoundInside, change } from './bound'
 export interface BoxProps {
   /** Names it where no word stands beside it and no row around it does. */
   label?: string
+  /** What a press does, where the name doesn't say it. */
+  hint?: string | undefined
   isDisabled?: boolean
   /** It only shows its value: the row around it is what people press. */
   isReadOnly?: boolean
@@ -71,11 +73,11 @@ export const Beside = ({ words, children }: { words?: ComponentChildren; childre
     children
   )
 
-export function attributesOf({ label$, isDisabled$, isReadOnly$ }: Live<BoxProps>) {
+export function attributesOf({ label$, hint$, isDisabled$, isReadOnly$ }: Live<BoxProps>) {
   const isReadOnly = isReadOnly$.getValue()
   return {
     'aria-label': label$.getValue(),
-    ...tip(label$.getValue()),
+    ...tip(hint$.getValue() ?? label$.getValue()),
     disabled: isDisabled$.getValue(),
     tabIndex: isReadOnly ? -1 : undefined,
     // Let through to the row. A click that is taken and prevented would set the box back after the row has changed it.

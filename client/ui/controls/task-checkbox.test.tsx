@@ -53,7 +53,10 @@ test.each([
   ['done', [done], true],
   ['done and something else', [done, todo], false],
   ['open', [todo], false],
-])('an entry whose stage is %s', (_case, stage, isChecked) => expect(open(entry(stage)).box()?.checked).toBe(isChecked))
+])('an entry whose stage is %s says so by its tick, and is named by what a tick means', (_case, stage, isChecked) => {
+  const box = open(entry(stage)).box()
+  expect([box?.checked, box?.ariaLabel]).toEqual([isChecked, 'Done'])
+})
 
 test('whoever ticks a task that leaves its row finds the next one there as it is', async () => {
   const { entry$, dispatch, box, press } = open(entry([todo]))

@@ -114,7 +114,9 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       <Checkbox
         isTask
         isMilestone={isMilestone}
-        label={isReadOnly ? stage?.name : title}
+        // It stays: whether the box is ticked says the rest.
+        label={done?.name ?? title}
+        hint={isReadOnly ? stage?.name : title}
         value$={isTicked$}
         isReadOnly={isReadOnly && isVirtualOccurrence(entry$.getValue())}
         isFixed={isReadOnly}
