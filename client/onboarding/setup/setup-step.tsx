@@ -23,8 +23,11 @@ interface SetupStepProps {
 }
 
 export function SetupStep({ step, title, lead, back, next, onEnter, skip, preview, children }: SetupStepProps) {
+  const progress = text('PRE_APP_SETUP.STEP', { step, count: steps.length })
   return (
-    <div class="tavrik-setup">
+    // Whoever comes to its field hears the step and its question first.
+    // biome-ignore lint/a11y/useSemanticElements: it is no group of fields
+    <div class="tavrik-setup" role="group" aria-label={`${progress}. ${title}`}>
       <form
         class="tavrik-setup__ask"
         noValidate
@@ -45,7 +48,7 @@ export function SetupStep({ step, title, lead, back, next, onEnter, skip, previe
               <span key={each} data-done={each <= step || undefined} />
             ))}
           </span>
-          <span class="ui-meta">{text('PRE_APP_SETUP.STEP', { step, count: steps.length })}</span>
+          <span class="ui-meta">{progress}</span>
         </div>
         <h1 class="tavrik-setup__title">{title}</h1>
         <p class="tavrik-setup__lead">{lead}</p>

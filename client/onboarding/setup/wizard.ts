@@ -1,11 +1,12 @@
 /** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
-import { device, isTextField, type ObservableValue, type Scope } from '#client/core'
+import { device, isTextField, type ObservableValue, type Scope, text } from '#client/core'
 import { type DialogHandle, type DialogOptions, holdBackButton } from '#client/ui'
 import type { OnboardingEvent } from '#contract/onboarding'
 import type { SetupResult } from './first-project'
 
 export const stepOptions: DialogOptions = {
   size: 'extra-large',
+  title: () => text('PRE_APP_SETUP.CREATE_FIRST_PROJECT_HEADING'),
   showHeader: false,
   swipeToDismiss: false,
   shouldCloseOnStateChange: () => false,
