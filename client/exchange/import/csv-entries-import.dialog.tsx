@@ -10,7 +10,7 @@ import {
   writeElement,
 } from '#client/controls'
 import { directive, joinNames, keepTrying, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
-import { describeError } from '#client/shell'
+import { describeError, offerUndo } from '#client/shell'
 import {
   Button,
   Checkbox,
@@ -39,6 +39,7 @@ import { withoutTitleLines } from '#shared/exchange/title-lines'
 import type { ReadingNotation } from '#shared/exchange/write-values'
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
+import { createUUID } from '#shared/utils/random'
 import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
 import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
 import { csvTypes, readCsvFile } from './read-csv-file'
@@ -227,18 +228,18 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
       const entries = peek(entries$)
       if (!entries.length || peek(isReading$)) return
-      const made = await store.dispatch(store.entries({ listId }).create(entries)).catch(() => undefined)
+      const step = createUUID()
+      const made = await store
+        .dispatch(store.entries({ listId }).create(entries), { undoAs: { step } })
+        .catch(() => undefined)
       // The shell has told why not.
       if (!made) return
       resolve(made)
-      // These entries, whatever else was done since.
-      const listEntryUuids = entries.flatMap(({ uuid }) => uuid ?? [])
-      const takeBack = () =>
-        void store.dispatch(store.entries({ listId }).deprecate({ listEntryUuids, removeEntriesFromReferences: true }))
+      const title = text('IMPORT.DONE', { ...names(), count: entries.length })
+      const toasts = scope.service('ToastService')
       const canTakeBack = scope.service('UserAccessService').can('DEPRECATE_LIST_ENTRIES', { listId })
-      scope.service('ToastService').success(text('IMPORT.DONE', { ...names(), count: entries.length }), {
-        ...(canTakeBack && { action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: takeBack } }),
-      })
+      if (canTakeBack) offerUndo({ TavrikStore: store, ToastService: toasts }, { title, step })
+      else toasts.success(title)
     })
     const createField = () =>
       void dialogs.show('CreateElementDialog', {
