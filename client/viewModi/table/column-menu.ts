@@ -27,7 +27,7 @@ interface ColumnMenuHost {
 
 export function columnMenu(
   table: TableController,
-  { element, width }: ShownColumn,
+  { element }: ShownColumn,
   { openMenu, tellOfChange, createField }: ColumnMenuHost,
 ): MenuItems {
   if (!element) return []
@@ -93,7 +93,10 @@ export function columnMenu(
     ])
 
   // ---- Its place
+  /** The menu stays open, so each press goes on from the width that the last one has left. */
   const resize = (difference: number) => () => {
+    const width = peek(table.columns$).find(({ key }) => key === element.uuid)?.width
+    if (width === undefined) return
     view.setWidthOfElement(element, `${Math.max(width + difference, table.leastColumnWidth)}px`)
     void view.save()
   }
