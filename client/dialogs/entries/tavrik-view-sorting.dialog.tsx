@@ -79,9 +79,7 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
 
     const canSaveOrder = () => {
       const [field] = props.listElements$.getValue()
-      return scope
-        .service('UserAccessService')
-        .hasPermissionsInResource({ listId: field?.listId, permissions: ['updateListEntries'] })
+      return scope.service('UserAccessService').can('SAVE_VOLATILE_LIST_SORT_ORDER', { listId: field?.listId })
     }
     const drawDirection = (direction: Direction, icon: IconName, title: string) => (
       <ListRow

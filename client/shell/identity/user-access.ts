@@ -3,6 +3,7 @@
  * drawing follows it.
  */
 import { keepTrying, type Needs, ObservableValue } from '#client/core'
+import type { OwnAccess } from '#contract/accesses'
 import { type GuardedAction, type PlaceOfAction, permitsAction } from '#contract/rights'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { findRole, hasPermissions, type Permission, type Role } from '#shared/people/roles'
@@ -27,22 +28,24 @@ export function makeUserAccessService({
   AuthenticationService,
   WorkspacesAndListsLiveCache: cache,
 }: Needs<(typeof userAccessNeeds)[number]>) {
-  const roleIds$ = ObservableValue<ReadonlyMap<string, string>>(new Map())
+  const accesses$ = ObservableValue<ReadonlyMap<string, OwnAccess>>(new Map())
   let latest = 0
 
   const reload = keepTrying(TavrikStore, async () => {
     const turn = ++latest
     const accesses = AuthenticationService.isAuthenticated() ? await TavrikStore.accesses().load() : []
     if (turn === latest)
-      roleIds$.setValue(
-        new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId])),
-      )
+      accesses$.setValue(new Map(accesses.map(access => [`${access.resourceType} ${access.resourceId}`, access])))
   })
   TavrikStore.accesses().subscribe(reload)
   AuthenticationService.isAuthenticated$.stream(reload)
 
+  const ownAccess = (resourceType: string, id: AccessPlace['listId']) =>
+    accesses$.getValue().get(`${resourceType} ${id}`)
   const ownRole = (resourceType: string, id: AccessPlace['listId']): Role | null =>
-    findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null
+    findRole(ownAccess(resourceType, id)?.roleId) ?? null
+  /** Only accesses to lists are restricted. */
+  const seesSomeOnly = ({ listId }: PlaceOfAction) => Boolean(ownAccess('List', listId)?.entryRestrictions)
   const inherits = (place: { visibility?: number } | undefined) =>
     place?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
 
@@ -78,7 +81,7 @@ export function makeUserAccessService({
   return {
     /** Whether to offer something: the server asks for the same right when the action is sent. */
     can: (action: GuardedAction, place: PlaceOfAction): boolean =>
-      permitsAction(getRoleInResource(place)?.id, action, place),
+      permitsAction(getRoleInResource(place)?.id, action, place, seesSomeOnly(place)),
     getRoleInOrganization,
     getRoleInWorkspace,
     getRoleInList,
