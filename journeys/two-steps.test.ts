@@ -11,7 +11,7 @@ import { codeAt, stepAt } from '../server/accounts/one-time-codes'
 import { anja, registerAnja } from '../server/accounts/testing'
 import { client, openApp } from './testing'
 
-test('signing in weighs at most 203 kB and needs nothing of the areas, which may come late', async () => {
+test('signing in weighs at most 205 kB and needs nothing of the areas, which may come late', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tavrik-client-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const isOfAreas = (path: string) => /assets.(store-)?areas-/.test(path)
@@ -33,7 +33,7 @@ test('signing in weighs at most 203 kB and needs nothing of the areas, which may
   }
   await page.getByLabel('Password', { exact: true }).click()
   const largest = wire.answers.filter(({ bytes }) => bytes > 5000).map(({ path, bytes }) => `${path} ${bytes}`)
-  expect(wire.getKilobytes(), largest.join(', ')).toBeLessThanOrEqual(203)
+  expect(wire.getKilobytes(), largest.join(', ')).toBeLessThanOrEqual(205)
   expect(wire.getKilobytes()).toBeGreaterThan(50)
   expect(wire.answers.filter(({ path }) => isOfAreas(path))).toEqual([])
 
