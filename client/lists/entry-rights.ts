@@ -15,3 +15,15 @@ export const followEntryRights = (scope: Scope, list: List): EntryRights => ({
   canEdit$: followPermission(scope, list, 'updateListEntries'),
   canArchive$: followPermission(scope, list, 'deprecateListEntries'),
 })
+
+/** Where new entries are made in a dialog, a view has nothing to type them in: the button in the bar opens that. */
+export function withoutDialogs(
+  scope: Scope,
+  { rights, list$ }: { rights: EntryRights; list$: Observable<List> },
+): EntryRights {
+  const creation = scope.service('EntryService')
+  const canCreate$ = scope.ComputedObservableValue(
+    () => rights.canCreate$.getValue() && !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
+  )
+  return { ...rights, canCreate$ }
+}

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import type { ListEntry } from '#contract/entries'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -31,4 +31,19 @@ test.each([
   const found = () =>
     [...document.querySelectorAll('.tavrik-entry-line__tools button')].map(button => button.getAttribute('aria-label'))
   await expect.poll(found).toEqual(offered)
+})
+
+test('where the list has a form for new entries, that is asked for a subtask, too, and what it makes comes below', async () => {
+  const entries = [anEntry('Order'), anEntry('Proofread', { title_text: 'Proofread' } as never)]
+  const list = aList({ settings: { createEntriesUsingFormViewUUID: 'form' } })
+  const { application, store } = await openTestPage({ entries, lists: [list] })
+  const service = application.get('EntryService')
+  const open = vi.spyOn(service, 'openCreateEntryDialogForList').mockResolvedValue(entries[1])
+  void service.openEntryModal({ list, listEntry: entries[0] as ListEntry }).catch(() => {})
+  await userEvent.click(page.getByRole('button', { name: 'New task…' }))
+  expect(open).toHaveBeenCalledOnce()
+  expect(page.getByRole('textbox', { name: 'New task…' }).query()).toBeNull()
+  await expect
+    .poll(async () => (await store.entry({ listId: 1, uuid: 'Order' }).load()) as object)
+    .toMatchObject({ sub_references: ['Proofread'] })
 })

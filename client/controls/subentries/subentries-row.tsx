@@ -1,4 +1,14 @@
-import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  findService,
+  ignoreCancel,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { MODI, narrowFilter } from '#client/filters'
 import {
   Button,
@@ -103,6 +113,16 @@ export const SubentriesElementControlRows = component<RowProps>(
       if (entries.length === 1) void store.dispatch(parent.createSubentry({ ...place, subentry }))
       else
         void store.dispatch(parent.createSubentries({ ...place, subentryWrappers: entries.map(entry => ({ entry })) }))
+    }
+    /** The list has chosen a form for its new entries: it is asked for, and what it makes comes below this entry. */
+    const creation = scope.service('EntryService')
+    const usesDialog = (list = list$.getValue()) =>
+      Boolean(list && creation.useDialogForCreationOfEntriesInList({ list }))
+    async function createInDialog(): Promise<void> {
+      const made = await creation
+        .openCreateEntryDialogForList({ listId, listElements: peek(elements$) })
+        .catch(ignoreCancel)
+      if (made) await addEntryToReferences(made as ListEntry)
     }
     async function createFromLines(lines: readonly string[]): Promise<boolean> {
       const { length: count } = lines
@@ -263,7 +283,7 @@ export const SubentriesElementControlRows = component<RowProps>(
               )
             }}
           </Loaded>
-          {!readOnly$.getValue() && (
+          {!readOnly$.getValue() && !usesDialog() && (
             <AddLine
               placeholder={text('SUBENTRIES.NEW', { entryName })}
               onAdd={title => createAll([title])}
@@ -272,6 +292,11 @@ export const SubentriesElementControlRows = component<RowProps>(
             />
           )}
           <div class="ui-property__more">
+            {!readOnly$.getValue() && usesDialog() && (
+              <Button kind="quiet" size="s" icon="plus" onPress={() => carryOut(createInDialog())}>
+                {text('SUBENTRIES.NEW', { entryName })}
+              </Button>
+            )}
             {!readOnly$.getValue() && cell$.getValue().element.elementData?.allowSearch !== false && (
               <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
                 <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>

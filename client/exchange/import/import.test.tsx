@@ -50,8 +50,15 @@ test('the rows of a file become entries, once every matched column fits, and one
       ['=1+1', 2],
     ]),
   )
+  const titles = async () => (await load()).map(([title]) => title)
   await store.undo()
-  expect((await load()).map(([title]) => title)).toEqual(['Old'])
+  expect(await titles()).toEqual(['Old'])
+  await store.redo()
+  expect(await titles()).toHaveLength(3)
+  await userEvent.click(await need('button', 'Undo'))
+  await expect.poll(titles).toEqual(['Old'])
+  // The next Ctrl+Z would bring them back.
+  expect(store.getLastStep()).toBeUndefined()
 })
 
 test('labels that a column holds and its field lacks can be added', async () => {

@@ -42,6 +42,7 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
     const { organizationsById$ } = scope.service('TavrikOrganizationService')
     const { listsById$, workspacesById$, buildNestedWorkspaces, workspaces$ } =
       scope.service('WorkspacesAndListsLiveCache')
+    const { getWorkspaceName } = scope.service('SharedAppLogic')
     const dialogs = scope.service('TavrikUiDialogService')
     const given = peek(props.sourceFilter$) ?? getDefaultSourceFilter()
     const selectableLists = peek(props.selectableLists$)
@@ -122,6 +123,8 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
       const chosen = await dialogs.show('SelectMultipleResourcesDialog', {
         initialOptions: peek(selection$),
         selectableWorkspaces: getSelectableWorkspaces(),
+        // Of whatever the caller names nothing is left out.
+        hasPrivateChats: peek(props.selectableWorkspaces$) !== undefined,
         considerResourceVisibilityForImplicitSelection: false,
       })
       if (chosen) selection$.setValue(chosen)
@@ -150,6 +153,8 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
       organizationIds$.setValue(peek(organizationIds$).filter(id => id !== removed))
     const remove = (option: ResourceOption) => selection$.setValue(peek(selection$).filter(each => each !== option))
 
+    const named = ({ type, resource }: ResourceOption) =>
+      type === 'workspace' ? { ...resource, name: getWorkspaceName(resource) } : resource
     const renderChosen = (
       resourceType: ResourceOption['type'] | 'organization',
       resource: { uuid: string; name: string },
@@ -197,7 +202,7 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
                 .map(organization =>
                   renderChosen('organization', organization, () => removeOrganization(organization.id)),
                 )}
-              {selection$.getValue().map(option => renderChosen(option.type, option.resource, () => remove(option)))}
+              {selection$.getValue().map(option => renderChosen(option.type, named(option), () => remove(option)))}
               <ListRow
                 icon="plus"
                 kind="action"

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import type { PublicUser } from '#contract/accounts'
 import type { Workspace } from '#contract/lists'
 import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -62,8 +63,8 @@ test('a folder stands for those in it, also once it was saved', async () => {
   expect(await chosen).toEqual(sourceFilter)
 })
 
-test('workspaces without lists can be chosen where they are offered, and those of all organizations', async () => {
-  const [chat, document] = (['groupChat', 'document'] as const).map(
+test('workspaces without lists can be chosen where they are offered, also chats between two people', async () => {
+  const [chat, document, withJonas] = (['groupChat', 'document', 'privateChat'] as const).map(
     (resourceType, index): Workspace => ({
       id: index + 1,
       uuid: resourceType,
@@ -72,15 +73,16 @@ test('workspaces without lists can be chosen where they are offered, and those o
       parentWorkspaceId: null,
       visibility: 0,
       organizationId: 1,
+      privateChatUsers: [{ id: 7, fullname: 'Jonas Weber' } as PublicUser],
     }),
-  ) as [Workspace, Workspace]
-  const { application } = await openTestPage({ workspaces: [chat, document], lists: [] })
+  ) as [Workspace, Workspace, Workspace]
+  const { application } = await openTestPage({ workspaces: [chat, document, withJonas], lists: [] })
   const sourceFilter = { mode: 'allowList', listIds: [], workspaceIds: [2], organizationIds: [] } as const
   const dialog = application
     .get('TavrikUiDialogService')
     .createDialog(
       'SourceFilterEditDialog',
-      { sourceFilter, selectableWorkspaces: [chat, document], showListsCount: false },
+      { sourceFilter, selectableWorkspaces: [chat, document, withJonas], showListsCount: false },
       { mode: 'modal' },
     )
   const chosen = dialog.open()
@@ -95,7 +97,9 @@ test('workspaces without lists can be chosen where they are offered, and those o
   await expect.poll(() => window.document.body.textContent).toContain('The document')
   await press('Choose lists and folders')
   await press('The groupChat')
+  await press('Jonas Weber')
   await press('Choose')
+  await expect.poll(() => window.document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('Jonas Weber')
   await dialog.submit()
-  expect(await chosen).toEqual({ ...sourceFilter, workspaceIds: [2, 1] })
+  expect(await chosen).toEqual({ ...sourceFilter, workspaceIds: [2, 1, 3] })
 })

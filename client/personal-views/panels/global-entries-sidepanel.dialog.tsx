@@ -10,10 +10,10 @@ import {
 import { Button, DialogHeader, DialogToggle, defineDialog, Empty, NothingFound } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import { combineFilterTrees, getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
+import { combineFilterTrees, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { shorten } from '#shared/text/shorten'
 import { EntryRows } from '../entries/entry-rows'
-import { openGroupedEntries } from '../entries/grouped-entries'
+import { type FieldsOfList, openGroupedEntries } from '../entries/grouped-entries'
 import type { VirtualElement } from '../virtual/virtual-elements'
 
 /** What the entries of each list have to meet besides, where no field is common to all of them. */
@@ -72,18 +72,19 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
       }),
     )
     const filter$ = scope.DebouncedObservableValue(virtualFilter$, debounceValueForReloadingViewsAfterFilterChanged)
+    const buildFilterTree = (virtualFilterTree: FilterTree | null, { list, listElements }: FieldsOfList): FilterTree =>
+      combineFilterTrees(
+        virtual.concretizeVirtualFilterTree({
+          virtualFilterTree,
+          virtualElements: virtualElements$.getValue() ?? [],
+          listElements,
+        }),
+        condition$.getValue()?.filterFor(list, listElements),
+      ) ?? {}
     const entries = openGroupedEntries(scope, {
       lists$: scope.ComputedObservableValue(() => workspaces$.getValue().flatMap(({ lists }) => lists)),
       isReady$: scope.ComputedObservableValue(() => virtualElements$.getValue() !== null),
-      getFilterTree: ({ list, listElements }) =>
-        combineFilterTrees(
-          virtual.concretizeVirtualFilterTree({
-            virtualFilterTree: filter$.getValue(),
-            virtualElements: virtualElements$.getValue() ?? [],
-            listElements,
-          }),
-          condition$.getValue()?.filterFor(list, listElements),
-        ) ?? {},
+      getFilterTree: fields => buildFilterTree(filter$.getValue(), fields),
     })
     const filterText$ = scope.AsyncComputedObservableValue(
       [virtualFilter$, virtualElements$],
@@ -114,13 +115,9 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
       appConfig.getInContext('GlobalAddEntryDialog')?.({
         getWorkspacesWithLists: getPlaces,
         async getFilterForList({ listId }: { listId: number }) {
-          const virtualFilterTree = peek(virtualFilter$)
-          if (isFilterEmpty(virtualFilterTree)) return null
-          return virtual.concretizeVirtualFilterTree({
-            virtualFilterTree,
-            virtualElements: peek(virtualElements$) ?? [],
-            listElements: await store.elements({ listId }).load(),
-          })
+          const list = peek(cache.listsById$)[listId]
+          if (!list) return null
+          return buildFilterTree(peek(virtualFilter$), { list, listElements: await store.elements({ listId }).load() })
         },
       }) ?? null
 

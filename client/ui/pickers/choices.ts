@@ -8,14 +8,14 @@ export type ResourceOption = { type: 'workspace'; resource: Workspace } | { type
 
 type Nested = Workspace & { workspaces: readonly Nested[] }
 
-/** Each workspace, then its lists, then the workspaces in it. Private chats are nobody's place. */
-export const flatten = (tree: readonly Nested[]): ResourceOption[] =>
+/** Each workspace, then its lists, then the workspaces in it. Private chats are nobody's place, but files lie there. */
+export const flatten = (tree: readonly Nested[], hasPrivateChats = false): ResourceOption[] =>
   tree
-    .filter(workspace => !isWorkspacePrivateChat(workspace))
+    .filter(workspace => hasPrivateChats || !isWorkspacePrivateChat(workspace))
     .flatMap(({ workspaces, ...resource }): ResourceOption[] => [
       { type: 'workspace', resource },
       ...(resource.lists ?? []).map(list => ({ type: 'list' as const, resource: list })),
-      ...flatten(workspaces),
+      ...flatten(workspaces, hasPrivateChats),
     ])
 
 /** The workspaces whose accesses hold for it too, the nearest first. */

@@ -1,5 +1,5 @@
 import { keyBy } from 'es-toolkit'
-import { text } from '#client/core'
+import { findService, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { buildWorkspaceIdToPath } from '#shared/filters/source-filter'
 import { defineDialog } from '../dialog/dialog'
@@ -15,6 +15,8 @@ export interface SelectResourcesInput {
   /** Without them: all that this person sees, or those of one organization. */
   selectableWorkspaces?: readonly Workspace[]
   organizationId?: number
+  /** Usually left out: nobody keeps lists there. */
+  hasPrivateChats?: boolean
   /** False: a selected workspace covers also what admits only direct accesses. */
   considerResourceVisibilityForImplicitSelection?: boolean
 }
@@ -32,9 +34,11 @@ export const SelectMultipleResourcesDialog = withWholeInput(
         initialOptions,
         selectableWorkspaces,
         organizationId,
+        hasPrivateChats,
         considerResourceVisibilityForImplicitSelection = true,
       } = given$.getValue()
       const { buildNestedWorkspaces, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+      const naming = findService(scope, 'SharedAppLogic')
       const loaded = loadWorkspaces(scope, selectableWorkspaces && (() => selectableWorkspaces))
       // Until there is something to choose.
       $dialog.setCloseHandler(({ reject }) => reject())
@@ -58,9 +62,11 @@ export const SelectMultipleResourcesDialog = withWholeInput(
           )
         return (
           <TavrikUiMultiSelectDialog
-            options={flatten(buildNestedWorkspaces(offered))}
+            options={flatten(buildNestedWorkspaces(offered), hasPrivateChats)}
             getKeyForOption={({ resource }) => resource.uuid}
-            getTitleForOption={({ resource }) => resource.name}
+            getTitleForOption={({ type, resource }) =>
+              (type === 'workspace' && naming?.getWorkspaceName(resource)) || resource.name
+            }
             drawIconForOption={({ type, resource }) => (
               <ResourceIcon resource={resource} resourceType={type} size="bare" />
             )}

@@ -1,6 +1,6 @@
 import './gantt-view.css'
 import { carryOut, component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { countEntries, type ListViewProps } from '#client/lists'
+import { countEntries, type ListViewProps, withoutDialogs } from '#client/lists'
 import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel, roomForPanel } from '#client/viewModi/framework'
 import { type BesideColumns, Table } from '#client/viewModi/table'
@@ -202,7 +202,8 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
   ({ gantt$, onClose }, scope) => {
     const gantt = peek(gantt$)
     const { context, unconnected$, canEdit$, subentriesElement$ } = gantt
-    const { list$, listElements$, rights } = context
+    const { list$, listElements$ } = context
+    const { canCreate$ } = withoutDialogs(scope, context)
     const collection = scope.service('CollectionService')
     const connect = (entry: ListEntry) => Promise.allSettled([gantt.connect(entry)])
     const drags = rowDrags<ColumnRow, string>({
@@ -244,7 +245,7 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
           )
         }}
       >
-        {rights.canCreate$.getValue() && (
+        {canCreate$.getValue() && (
           <AddItemControl
             list$={list$}
             createListEntryPrototype={given => ({

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { insertTextAtCaretPosition, ObservableValue } from '#client/core'
 import type { EntryValues } from '#contract/entries'
-import { aField, anEntry } from '#shared/entries/testing'
+import { aField, aList, anEntry } from '#shared/entries/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { TableView } from './table-view'
@@ -45,3 +45,21 @@ test.each([
     await expect.poll(titles).toEqual([...entries.map(() => 'Logo'), 'Carpet'])
   },
 )
+
+test.each([
+  ['a form for new entries has no row', { createEntriesUsingFormViewUUID: 'form' }, 0],
+  ['none has one', {}, 1],
+])('a table whose list has %s to type them in', async (_, settings, count) => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })]
+  const { application, store, show } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId: 1 }).loadPreferred())
+  const list$ = ObservableValue(aList({ settings }))
+  const context = makeTestContext({ view, list$, listElements$: ObservableValue(elements) }, store)
+  const place = show(
+    <div style={{ display: 'flex', height: '300px' }}>
+      <TableView context={context} />
+    </div>,
+  )
+  await expect.poll(() => place.querySelector('[entry-uuid="Logo"]')).not.toBeNull()
+  expect(place.querySelectorAll('[data-key$="--add-entry-row"]')).toHaveLength(count)
+})

@@ -2,7 +2,14 @@ import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
 import { component, directive, ignoreCancel, peek, ServicesContext, tavrikIsOnMobilePhone, text } from '#client/core'
 import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
-import { choiceOf, type ListViewProps, type OpenEntries, offerEntryCommands, openListEntries } from '#client/lists'
+import {
+  choiceOf,
+  type ListViewProps,
+  type OpenEntries,
+  offerEntryCommands,
+  openListEntries,
+  withoutDialogs,
+} from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
@@ -38,11 +45,18 @@ interface TableProps {
 
 export const Table = component<TableProps>('tavrikTable', ({ context$, entries$, beside$ }, scope) => {
   const beside = peek(beside$)
-  const { list$, listElements$, filterTree$, commands } = peek(context$)
+  const context = peek(context$)
+  const { list$, listElements$, filterTree$, commands } = context
   const injector = scope.find(ServicesContext)
-  const table = makeTableController(scope, peek(context$), peek(entries$), beside)
+  const table = makeTableController(
+    scope,
+    { ...context, rights: withoutDialogs(scope, context) },
+    peek(entries$),
+    beside,
+  )
   const { scroller, rows$, cells, selection, entries } = table
-  const { canCreate$, canEdit$, canArchive$ } = table.rights
+  const { canCreate$, canEdit$, canArchive$ } = context.rights
+  const canType$ = table.rights.canCreate$
   const columns$ = showColumns(scope, table)
   const dialogs = scope.service('TavrikUiDialogService')
   const rows = rowDragging(scope, table)
@@ -53,7 +67,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     ? followPermission(scope, peek(list$), 'createListElements')
     : undefined
   let lastSelected: string | undefined
-  commands.onCreateEntry(() => table.createEntry())
+  commands.onCreateEntry(() => table.createEntry(), beside?.valuesOfNewEntry)
 
   // ---- What a press means
   const cellAt = (target: Element): CellAddress | undefined => {
@@ -99,7 +113,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       },
       { title: text('TABLE_VIEW.SELECT'), icon: 'square-check', onPress: () => select(rowKey, false) },
       // In a tree it would not come below this one, but at the end of all.
-      canCreate$.getValue() &&
+      canType$.getValue() &&
         !table.isInTree() && {
           title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
           icon: 'plus',
@@ -155,7 +169,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     }
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
     if (action === 'fold') return table.toggleGroup(rowKey)
-    if (action === 'add' && !canCreate$.getValue()) return
+    if (action === 'add' && !canType$.getValue()) return
     // Phones have no boxes to tick: the first entry is chosen in its menu, and a tap adds the next.
     if (tavrikIsOnMobilePhone && selection.count() && cells.findRow(rowKey)?.type === 'entryRow')
       return select(rowKey, false)
@@ -255,10 +269,10 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       <Empty
         icon="table"
         title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })}
-        text={canCreate$.getValue() ? text('TABLE_VIEW.EMPTY.TEXT') : undefined}
+        text={canType$.getValue() ? text('TABLE_VIEW.EMPTY.TEXT') : undefined}
       >
         {canCreate$.getValue() && (
-          <Button icon="plus" onPress={() => table.createEntry()}>
+          <Button icon="plus" onPress={commands.createEntry}>
             {text('TABLE_VIEW.NEW', { name: table.itemName() })}
           </Button>
         )}

@@ -1,7 +1,7 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
 import { isEqual } from 'es-toolkit'
 import { carryOut, ObservableValue, type Point, peek, type Scope, text } from '#client/core'
-import { type ListViewContext, reportVisibleEntries, type ViewSettings } from '#client/lists'
+import { type ListViewContext, reportVisibleEntries, type ViewSettings, withoutDialogs } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import { cardLookOf, openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -25,7 +25,7 @@ import {
 } from '#shared/views/former-map'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import type { Sprout } from '../map/creation-drags'
-import { makeGrowth, withoutDialogs } from '../map/growth'
+import { makeGrowth } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { type MapNode, type MapNodes, makeScene, minNodeHeightPx, nodeWidth } from '../map/scene'

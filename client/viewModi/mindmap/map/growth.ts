@@ -39,15 +39,6 @@ interface NewNode {
 /** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
 const maxWaitMs = 10_000
 
-/** Where new entries are made in a dialog, there is nothing to type on the map: the button in the bar opens that. */
-export function withoutDialogs(scope: Scope, { rights, list$ }: ListViewContext): ListViewContext['rights'] {
-  const creation = scope.service('EntryService')
-  const canCreate$ = scope.ComputedObservableValue(
-    () => rights.canCreate$.getValue() && !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
-  )
-  return { ...rights, canCreate$ }
-}
-
 export function makeGrowth(scope: Scope, { context, scene, surface, typing, create }: Growth) {
   const { list$, listElements$, filterTree$, selection, rights } = context
   const store = scope.service('TavrikStore')
