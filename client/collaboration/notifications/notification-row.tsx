@@ -61,43 +61,23 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     restingPress(scope, () => openMenu()),
   )
 
-  /** The button says all of it, so that the link can stand beside it. */
   function drawSentence(notification: Notification, isShown: boolean) {
     const pieces = scope
       .service('TavrikSharedActivityFormatter')
       .tellNotification(notification, { withoutValues: isShown })
     const { listShortId, listId } = notification
     const known = places.allListsById$.getValue()[listId ?? Number.NaN]
-    const list = (given: string) =>
-      given === known?.name ? nameWithFolder(known, places.allWorkspaces$.getValue()) : given
-    const draw = { sender: strong, user: strong, entry: strong, element: strong, list }
-    const found = listShortId ? pieces.findIndex(({ name }) => name === 'list') : -1
-    const place = found < 0 ? pieces.length : found
-    const link = pieces[place]
-    return (
-      <div class="tavrik-notification__sentence">
-        <button
-          type="button"
-          data-notice
-          aria-label={pieces.map(({ name, text }) => (name === 'list' ? list(text) : text)).join('')}
-          onClick={onPress}
-        />
-        <span aria-hidden="true">
-          <Sentence pieces={pieces.slice(0, place)} draw={draw} />
-        </span>
-        {link && listShortId && (
-          <bdi>
-            <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
-              {list(link.text)}
-            </a>
-          </bdi>
-        )}
-        <span aria-hidden="true">
-          <Sentence pieces={pieces.slice(place + 1)} draw={draw} />
-          {isShown && ':'}
-        </span>
-      </div>
-    )
+    const list = (given: string) => {
+      const name = given === known?.name ? nameWithFolder(known, places.allWorkspaces$.getValue()) : given
+      return listShortId ? (
+        <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
+          {name}
+        </a>
+      ) : (
+        name
+      )
+    }
+    return <Sentence pieces={pieces} draw={{ sender: strong, user: strong, entry: strong, element: strong, list }} />
   }
 
   const items = (): MenuItems => {
@@ -162,7 +142,15 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
         {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
         <Avatar {...faceOfNotification(service, notification)} size="l" isDecoration />
         <div class="tavrik-notification__main">
-          {drawSentence(notification, change !== undefined)}
+          <button
+            type="button"
+            class="tavrik-notification__sentence"
+            data-notice
+            onClick={event => isOnLink(event) || onPress(event)}
+          >
+            {drawSentence(notification, change !== undefined)}
+            {change && ':'}
+          </button>
           {below && (
             <p class="tavrik-notification__message" dir="auto">
               {below}
