@@ -85,13 +85,15 @@ test('a picture that is pasted by mistake leaves the task again, and the gallery
     await page.locator('.tavrik-text-row__value').first().click()
     await notes.waitFor()
   }
+  // Into whatever has the focus once the picture is there: until the editor has arrived, a plain field stands in for it.
   const paste = () =>
-    notes.evaluate(async editor => {
+    page.evaluate(async () => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 9, height: 9 })
       const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve))
       const clipboardData = new DataTransfer()
       clipboardData.items.add(new File([blob as Blob], 'image.png', { type: 'image/png' }))
-      editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.activeElement?.dispatchEvent(event)
     })
   await write()
   await page.keyboard.type('Green')
