@@ -8,7 +8,10 @@ import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { TableView } from './table-view'
 
-async function open() {
+const byKeys = (_last: Element) => userEvent.keyboard('{Escape}{Shift>}{ArrowDown}{/Shift}')
+const byMouse = (last: Element) => userEvent.click(last, { modifiers: ['Shift'] })
+
+async function open(selectBoth = byKeys) {
   const elements = [
     aField('Textfield', 'title', { isPrimary: true }),
     aField('Number', 'hours'),
@@ -37,10 +40,10 @@ async function open() {
       <TableView context={context} />
     </div>,
   )
-  const cell = () => place.querySelector('[entry-uuid=Logo][data-column=hours]')
-  await expect.poll(cell).not.toBeNull()
-  await userEvent.click(cell() as Element)
-  await userEvent.keyboard('{Escape}{Shift>}{ArrowDown}{/Shift}')
+  const cellOf = (uuid: string) => place.querySelector(`[entry-uuid=${uuid}][data-column=hours]`)
+  await expect.poll(() => cellOf('Logo')).not.toBeNull()
+  await userEvent.click(cellOf('Logo') as Element)
+  await selectBoth(cellOf('Label') as Element)
   const hours = () =>
     Promise.all(
       ['Logo', 'Label'].map(
@@ -77,8 +80,11 @@ test('pasted names of people who have no access to the list are left out, and th
   await expect.poll(() => notice.mock.lastCall).toEqual(['This was not saved', { message: 'Nadja Sommer · 9' }])
 })
 
-test('a value that is typed right after Enter on several cells is for all of them, not for the first', async () => {
-  const { hours } = await open()
+test.each([
+  ['keys', byKeys],
+  ['the mouse', byMouse],
+])('on several cells selected by %s, what is typed right after Enter is for all of them', async (_way, selectBoth) => {
+  const { hours } = await open(selectBoth)
   await userEvent.keyboard('{Enter}75')
   const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input[inputmode=decimal]')
   await expect.poll(() => field()?.value).toBe('75')

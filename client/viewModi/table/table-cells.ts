@@ -157,9 +157,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   /** False while a text that can't be read keeps its cell. */
   function select(wanted: CellRange | null): boolean {
     const range = wanted && beginWithText(wanted)
-    const before = peek(range$)
-    const isOther = range?.rowKey !== before?.rowKey || range?.columnKey !== before?.columnKey
-    if (isOther && !typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
+    if (!typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
     newEntries.takeMade()
     // Whoever comes back to it changes it like any other.
     if (range?.rowKey !== filled?.uuid) filled = undefined
