@@ -49,10 +49,13 @@ test.each<[string, unknown]>([
   ['a list', many],
   ['lists alone', { entries: many, others: many }],
   ['lists beside others', { total: 3, entries: many, few: [1], gone: undefined }],
+  ['lists by the number of what they belong to', { perList: { 1: many, 2: [[many]], 3: [] }, user: { id: 1 } }],
   ['long texts', { entries: [{ id: 1, text: '"ö\n😀'.repeat(300_000), few: [] }], text: '\\'.repeat(600_000) }],
-])('a long answer is written in pieces: %s', async (_case, answer) =>
-  expect(await new Response(writeJson(answer)).json()).toEqual(JSON.parse(JSON.stringify(answer))),
-)
+])('a long answer is written in pieces: %s', async (_case, answer) => {
+  const written = writeJson(answer)
+  expect(written).toBeInstanceOf(ReadableStream)
+  expect(await new Response(written).json()).toEqual(JSON.parse(JSON.stringify(answer)))
+})
 
 test('what is made while it goes out arrives whole, or breaks off', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -160,7 +160,8 @@ const isLong = (value: unknown): boolean =>
   value instanceof MadeInParts ||
   (typeof value === 'string' && value.length > lettersAtOnce) ||
   (Array.isArray(value) && value.length > 1 && divide(value).next().value?.length !== value.length) ||
-  (Array.isArray(value) && value.length === 1 && holdsLong(value[0]))
+  (Array.isArray(value) && value.length === 1 && isLong(value[0])) ||
+  holdsLong(value)
 const holdsLong = (value: unknown): value is object => isPlainObject(value) && Object.values(value).some(isLong)
 
 function* writeText(text: string): Generator<string> {
@@ -179,7 +180,7 @@ async function* writeInPieces(value: unknown): AsyncGenerator<string> {
     for await (const part of value instanceof MadeInParts ? value.parts : divide(value)) {
       const some = value instanceof MadeInParts ? [part] : (part as unknown[])
       yield before
-      if (some.length === 1 && holdsLong(some[0])) yield* writeInPieces(some[0])
+      if (some.length === 1 && isLong(some[0])) yield* writeInPieces(some[0])
       else yield JSON.stringify(some).slice(1, -1)
       before = ','
     }
@@ -241,7 +242,7 @@ const streamOf = (pieces: Iterator<string | Uint8Array> | AsyncIterator<string>,
 
 /** In pieces where it is long. */
 export function writeJson(answer: unknown, work?: Work): Written['body'] | ReadableStream<Uint8Array> {
-  return isLong(answer) || holdsLong(answer) ? streamOf(writeInPieces(answer), work) : toBody(JSON.stringify(answer))
+  return isLong(answer) ? streamOf(writeInPieces(answer), work) : toBody(JSON.stringify(answer))
 }
 
 /** Nothing is told by an empty answer. */
