@@ -1,7 +1,7 @@
 import { TavrikError } from '#shared/errors/errors'
 import { changeAccount } from '../accounts/change'
 import { defineHttp, type HttpCall } from '../routes'
-import { isScalable, scale } from './pictures'
+import { findSide, isScalable, scale } from './pictures'
 import { pathOf, receiveFile } from './receive'
 import { findReadable } from './rights'
 import { sendFile } from './send'
@@ -33,7 +33,7 @@ export default defineHttp({
     sendFile(call.request, { ...findStored(call), isDownload: queryOf(call).get('dl') === 'true' }),
   'GET files/:fileAllId/convert': async call => {
     const file = findStored(call)
-    const [width, height] = ['w', 'h'].map(side => Number(queryOf(call).get(side)) || undefined)
+    const [width, height] = ['w', 'h'].map(side => findSide(Number(queryOf(call).get(side))))
     // Drawings scale by themselves, and browsers play the recordings that they make: both are sent as they are.
     if (!isScalable(file.mimetype) || !(width || height)) return sendFile(call.request, file)
     return sendFile(call.request, {

@@ -126,7 +126,9 @@ test('pictures are scaled, and what is none says so', async () => {
     return [format, width, height]
   }
   expect(await sizeOf(`${shortId}/convert?w=80&h=80`)).toEqual(['webp', 80, 80])
-  expect(await sizeOf(`${shortId}/convert?w=150`)).toEqual(['webp', 150, 100])
+  // Ever other widths, as a window has while it is drawn larger, are no work and no files of their own.
+  for (const width of [193, 240, 255.5])
+    expect(await sizeOf(`${shortId}/convert?w=${width}`)).toEqual(['webp', 256, 171])
   expect(await sizeOf(`${shortId}/thumbnail`)).toEqual(['webp', 300, 200])
 
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/></svg>'

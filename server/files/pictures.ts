@@ -9,9 +9,16 @@ import { TavrikError } from '#shared/errors/errors'
 
 /** What people send may be a picture of a million by a million points: nothing larger is opened. */
 const maxPixels = 100_000_000
-const maxSidePx = 4096
+/**
+ * In pixels. Each size is work, and a file that stays: whoever asks for another one, such as the width of their window, gets
+ * the next larger.
+ */
+const sides = [32, 40, 48, 64, 80, 96, 128, 160, 192, 256, 320, 384, 512, 640, 768, 1024, 1280, 1536, 2048, 3072, 4096]
+export const findSide = (asked: number): number | undefined =>
+  asked > 0 ? (sides.find(side => side >= asked) ?? sides.at(-1)) : undefined
+
 const maxSeconds = 30
-/** Whoever asks for ever other sizes shall not fill the disk: beyond this many, a file's begin anew. */
+/** Widths and heights can be joined in many ways: beyond so many sizes, a file's begin anew. */
 const maxSizes = 30
 
 export interface PictureSize {
@@ -66,13 +73,9 @@ function afterOthersOf<T>(path: string, work: () => Promise<T>): Promise<T> {
 
 /** The path of the scaled picture, a WebP. Never larger than the original. */
 export function scale(path: string, size: PictureSize): Promise<string> {
-  const [width, height] = [size.width, size.height].map(
-    side => side && Math.min(maxSidePx, Math.max(1, Math.round(side))),
-  )
-  const name = `${width ?? ''}x${height ?? ''}-${size.fit}.webp`
-  const target = join(`${path}.sizes`, name)
-  const begun =
-    inWork.get(target) ?? make(path, target, { width, height, fit: size.fit }).finally(() => inWork.delete(target))
+  const { width = '', height = '', fit } = size
+  const target = join(`${path}.sizes`, `${width}x${height}-${fit}.webp`)
+  const begun = inWork.get(target) ?? make(path, target, size).finally(() => inWork.delete(target))
   inWork.set(target, begun)
   return begun
 }
