@@ -150,7 +150,11 @@ test('whoever has an account elsewhere signs in through the browser of the syste
     answer ||= new URL(url, app.url).search
     response.end('You are signed in')
   })
-  const page = await app.visitAs(undefined, '/login', {}, page => putIntoDesktop(page, 'macos'))
+  const page = await app.visitAs(undefined, '/login', {}, async page => {
+    await putIntoDesktop(page, 'macos')
+    // On a slow line nobody can press a button before the app knows that it isn't in a browser.
+    await page.route(/desktop-module/, route => void setTimeout(() => route.continue(), 1000))
+  })
   await page.evaluate(address => {
     virtualDesktop.shell.startOAuthServer = async () => address
   }, `${waitingAt}/login`)
