@@ -1,6 +1,8 @@
 /** An organization is connected with an identity provider that is another program, and its members come in by that. */
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { hashPasswordAtOnce } from '../server/accounts/passwords'
+import { makeSample } from '../server/accounts/samples'
 import { startIdentityProvider } from '../server/identity/testing'
 import { startProvider } from '../server/identity/testing-provider'
 import { accountMenu, fill, press, reads, useMenu } from './account-steps'
@@ -15,7 +17,14 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   const provider = await startIdentityProvider([lea, { email: 'otto@example.org', name: 'Otto Berg' }])
   const { samlLoginUrl, samlEntityId, samlCertificate } = provider.settings
 
+  const { database } = app.runtime
+  const password = 'green7kettle'
+  const keep =
+    'INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password'
+  database.prepare(keep).run(makeSample(database, 'mara'), hashPasswordAtOnce(password))
   const mara = await app.visit('/')
+  // It was left open, and anybody could sit there.
+  database.exec('UPDATE sessions SET confirmed_at = 0')
   await useMenu(mara, 'Settings')
   await press(mara, 'Accounts')
   await press(mara, /^Single sign-on/)
@@ -25,6 +34,7 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   await mara.getByLabel('Entity ID', { exact: true }).fill(samlEntityId)
   await mara.getByLabel('Signing certificate').fill(samlCertificate)
   await press(mara, 'Switch on single sign-on')
+  await fill(mara, { Password: password })
   const link = (await mara.getByText(/\/api\/v1\/auth\/saml\/organizations\/\d+$/).textContent()) ?? ''
   await mara.getByRole('dialog').getByRole('button', { name: 'Back' }).click()
   await switchOf(mara, 'Single sign-on creates accounts').click()
@@ -37,7 +47,7 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   expect(await accountMenu(page).textContent()).toContain(lea.name)
   await useMenu(page, 'Sign out')
 
-  await fill(page, { 'E-mail or user name': lea.email, Password: 'green7kettle' })
+  await fill(page, { 'E-mail or user name': lea.email, Password: password })
   await reads(page, 'Sign in with single sign-on')
   await press(page, 'Continue')
   await page.getByRole('link', { name: lea.name }).click()

@@ -298,6 +298,13 @@ export const TavrikErrorCodes = {
     name: 'SSO Login',
     description: 'Invalid signature in saml response.',
   },
+  /** What an open browser must not be enough for. */
+  PASSWORD_NEEDED: {
+    code: 'A15',
+    statusCode: 403,
+    name: 'Password needed',
+    description: 'Please confirm your password first.',
+  },
   FILETYPE_NOT_SUPPORTED: {
     code: 'FT1',
     statusCode: 400,

@@ -26,7 +26,7 @@ export async function changePassword(
   await confirmPassword(call, oldPassword)
   const hashed = await hashPassword(chosen.newPassword)
   const user = await changeAccount(call, call.user.id, () => setPassword(call.database, call.user.id, hashed))
-  return { token: letIn(call, user).token }
+  return { token: letIn(call, user, { isConfirmed: true }).token }
 }
 
 /** Says the same for every address: only its owner learns whether it has an account. */

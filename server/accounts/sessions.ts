@@ -29,11 +29,13 @@ export interface NewSession extends Delegation {
   device: string
   /** The name of the first session of this browser. Those in the other apps of the suite came from it, and end with it. */
   suite?: string
+  /** It was opened with the person's password. */
+  isConfirmed?: boolean
 }
 
 export function openSession(
   database: Database,
-  { userId, accessUuid, device, delegate, clientId, suite }: NewSession,
+  { userId, accessUuid, device, delegate, clientId, suite, isConfirmed }: NewSession,
 ): string {
   if (userId !== undefined && readAccount(database, userId)?.deactivated_at)
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
@@ -42,7 +44,7 @@ export function openSession(
   database.prepare('DELETE FROM sessions WHERE used_at < ? AND delegate IS NULL').run(now - restsFor)
   database
     .prepare(
-      'INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, suite, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      'INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, suite, created_at, used_at, confirmed_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
     )
     .run(
       name,
@@ -55,9 +57,21 @@ export function openSession(
       suite ?? null,
       now,
       now,
+      isConfirmed ? now : null,
     )
   return token
 }
+
+/** For so long after typing their password people aren't asked for it again. */
+const confirmedFor = 10 * minute
+/** Somebody has typed their password in this session. */
+export const confirmSession = (database: Database, { sessionId }: Caller): void =>
+  void database.prepare('UPDATE sessions SET confirmed_at = ? WHERE id = ?').run(Date.now(), sessionId ?? 0)
+/** Whether it is the person, and not whoever has found an open browser. */
+export const isConfirmed = (database: Database, { sessionId }: Caller): boolean =>
+  database
+    .prepare('SELECT 1 FROM sessions WHERE id = ? AND confirmed_at > ?')
+    .get(sessionId ?? 0, Date.now() - confirmedFor) !== undefined
 
 type Session = {
   id: number

@@ -16,7 +16,7 @@ import { isPasswordRight } from './passwords'
 import { findByAddress, findByName, readAccount } from './people'
 import { readRegistration, sendRegistrationLink } from './registration'
 import { takeCode } from './second-factor'
-import { openSession, tokenCookie } from './sessions'
+import { confirmSession, type NewSession, openSession, tokenCookie } from './sessions'
 
 /**
  * A wrong name and a wrong password have the same answer, and take equally long. So does a registration that waits for
@@ -25,7 +25,7 @@ import { openSession, tokenCookie } from './sessions'
 export async function signIn(call: AnyCall, given: BodyOf<'POST auth/login'>): Promise<SignedIn> {
   const user = await attempt(call, given.emailOrUsername, forgive => checkSignIn(call, given, forgive))
   joinWhatWaits(call, user.id)
-  return letIn(call, user)
+  return letIn(call, user, { isConfirmed: true })
 }
 
 async function checkSignIn(
@@ -75,12 +75,12 @@ export const signInWithKey = (call: AnyCall, key: string, appSecret?: string): S
 export function signInAs(call: AnyCall, userId: number, suite?: string): SignedIn {
   const user = readAccount(call.database, userId)
   if (!user) throw new TavrikError('HASH_INVALID')
-  return letIn(call, user, suite)
+  return letIn(call, user, { suite })
 }
 
-export function letIn(call: AnyCall, user: Account, suite?: string): SignedIn {
+export function letIn(call: AnyCall, user: Account, session: Pick<NewSession, 'suite' | 'isConfirmed'> = {}): SignedIn {
   const { database, request, headers } = call
-  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '', suite })
+  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '', ...session })
   headers.append('set-cookie', tokenCookie(token, call))
   return { token, user }
 }
@@ -92,6 +92,7 @@ export async function confirmPassword(call: AnyCall & { user: User }, password: 
   await attempt(call, `#${id}`, async forgive => {
     if (!(await isPasswordRight(password, passwordOf(call.database, id)))) throw new TavrikError('PASSWORD_MISMATCH')
     forgive()
+    confirmSession(call.database, call.caller)
   })
 }
 

@@ -61,6 +61,7 @@ test('a key opens no other way in, and ends with the password', async () => {
     await askByKey('PUT organizations/:organizationId/saml', { samlLoginUrl: 'https://thief.example/' }, organization),
     await askByKey('POST organizations/:organizationId/scim/secret', organization),
     await askByKey('PUT organizations/:organizationId/settings', { settings: shut }, organization),
+    await askByKey('PUT organizations/:organizationId/permissions', { canUsersLoginWithPassword: false }, organization),
   ]
   expect(answers).toMatchObject(answers.map(() => ({ error: { code: 'A5' } })))
   expect(await askByKey('GET auth/currentuser')).toMatchObject({ id: user.id })
@@ -69,6 +70,35 @@ test('a key opens no other way in, and ends with the password', async () => {
 
   await ask('PUT users/me/password', chosen)
   expect(await askByKey('GET auth/currentuser')).toMatchObject({ error: { statusCode: 401 } })
+})
+
+test('who signs in is decided by somebody who knows the password, not by an open browser', async () => {
+  const { guest, enter, database } = await openServer()
+  await guest('POST auth/register', anja)
+  const { ask, user } = await enter(anja.email)
+  const organization = { organizationId: user.organizationId as number }
+  const addresses = { ipAddressRestrictions: [{ addresses: ['127.0.0.0/8', '::1'] }] }
+  const decisions = [
+    () => ask('PUT organizations/:organizationId/saml', { samlLoginUrl: 'https://thief.example/' }, organization),
+    () => ask('PUT organizations/:organizationId/saml', { samlProvisionUsers: true }, organization),
+    () => ask('PUT organizations/:organizationId/scim', { scimIsEnabled: true }, organization),
+    () => ask('POST organizations/:organizationId/scim/secret', organization),
+    () => ask('PUT organizations/:organizationId/permissions', { canUsersLoginWithGoogle: false }, organization),
+    () => ask('PUT organizations/:organizationId/settings', { settings: addresses }, organization),
+  ]
+  // They have signed in long ago.
+  database.exec('UPDATE sessions SET confirmed_at = confirmed_at - 3600000')
+  for (const decide of decisions) expect(await decide()).toMatchObject({ error: { code: 'A15' } })
+  expect(database.prepare('SELECT count(*) AS count FROM provisioningSecrets').get()).toEqual({ count: 0 })
+  const harmless = { canUsersChangeTheirNames: false }
+  expect(await ask('PUT organizations/:organizationId/permissions', harmless, organization)).toMatchObject(harmless)
+
+  expect(await ask('POST users/me/password/check', { password: 'wrong8guess' })).toMatchObject({
+    error: { code: 'A9' },
+  })
+  expect(await decisions[0]?.()).toMatchObject({ error: { code: 'A15' } })
+  await ask('POST users/me/password/check', { password: anja.password })
+  for (const decide of decisions) expect(await decide()).not.toHaveProperty('error')
 })
 
 test('the newsletter is confirmed once, and can be ended', async () => {

@@ -4,7 +4,7 @@
  */
 import { isEqual, pick } from 'es-toolkit'
 import type { ActionName } from '#contract/define'
-import type { Organization } from '#contract/organizations'
+import { type Organization, type OrganizationPermissions, organizationPermissions } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
 import type { ResourceChange } from '../action'
 import { entrances } from '../organizations/organizations'
@@ -29,11 +29,14 @@ export const ownActions: readonly (ActionName | undefined)[] = [
   'DEPRECATE_EMAIL',
 ]
 
+const waysIn = Object.keys(organizationPermissions).filter((name): name is keyof OrganizationPermissions =>
+  name.startsWith('canUsersLoginWith'),
+)
 /** Who can sign in as its members, and from where: whoever decides that gets in as somebody, or shuts them out. */
 export const opensOtherwise = ({ resource, before, after }: ResourceChange): boolean => {
   if (resource !== 'ORGANIZATION' || !before || !after) return false
   const read = (organization: Organization) => [
-    pick(organization, entrances),
+    pick(organization, [...entrances, ...waysIn]),
     organization.settings.ipAddressRestrictions ?? [],
   ]
   return !isEqual(read(before), read(after))

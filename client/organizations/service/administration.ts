@@ -2,7 +2,8 @@
  * What administrators ask of the server directly. It needs a connection; the store hears of the outcome as everybody
  * does.
  */
-import { type Needs, text } from '#client/core'
+import { verifyPassword } from '#client/account'
+import { isCancel, type Needs, text } from '#client/core'
 import { getTranslatedErrorMessage } from '#client/shell'
 import type { BodyOf } from '#contract/define'
 import type { OrganizationSettings } from '#contract/organizations'
@@ -16,9 +17,17 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
   const toasts = () => Injector.get('ToastService')
   const sayingFailure = <T>(asked: Promise<T>): Promise<T> =>
     asked.catch(error => {
+      if (isCancel(error)) throw error
       const message = getTranslatedErrorMessage(TavrikError.from(error).toRecord())
       toasts().create({ type: 'error', message, showOkayButton: true })
       throw error
+    })
+  /** The server asks for the password before what decides who signs in, unless it was typed a moment ago. */
+  const confirming = <T>(ask: () => Promise<T>): Promise<T> =>
+    ask().catch(async error => {
+      if (TavrikError.from(error).key !== 'PASSWORD_NEEDED') throw error
+      await verifyPassword({ service: name => Injector.get(name) })
+      return ask()
     })
   const removeFromResources = (address: OfMember & { appType?: string }) =>
     http.ask('DELETE organizations/:organizationId/members/:userId/accesses', address)
@@ -46,7 +55,9 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
     },
 
     updateSettings({ organizationId, settings }: In<{ settings: OrganizationSettings }>) {
-      const asked = http.ask('PUT organizations/:organizationId/settings', { settings }, { organizationId })
+      const asked = confirming(() =>
+        http.ask('PUT organizations/:organizationId/settings', { settings }, { organizationId }),
+      )
       // Whoever types a list of addresses is told beside it.
       return settings.ipAddressRestrictions ? asked : sayingFailure(asked)
     },
@@ -54,16 +65,18 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
       organizationId,
       permissions,
     }: In<{ permissions: BodyOf<'PUT organizations/:organizationId/permissions'> }>) =>
-      sayingFailure(http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId })),
+      sayingFailure(
+        confirming(() => http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId })),
+      ),
     updateSAMLConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/saml'> }>) =>
-      http.ask('PUT organizations/:organizationId/saml', config, { organizationId }),
+      confirming(() => http.ask('PUT organizations/:organizationId/saml', config, { organizationId })),
     updateSCIMConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/scim'> }>) =>
-      sayingFailure(http.ask('PUT organizations/:organizationId/scim', config, { organizationId })),
+      sayingFailure(confirming(() => http.ask('PUT organizations/:organizationId/scim', config, { organizationId }))),
     /** The answer is the only place where the secret can be read. */
     generateSCIMSecret: ({ organizationId }: In) =>
-      sayingFailure(http.ask('POST organizations/:organizationId/scim/secret', { organizationId })),
+      sayingFailure(confirming(() => http.ask('POST organizations/:organizationId/scim/secret', { organizationId }))),
     deleteSCIMSecret: ({ organizationId }: In) =>
-      sayingFailure(http.ask('DELETE organizations/:organizationId/scim/secret', { organizationId })),
+      sayingFailure(confirming(() => http.ask('DELETE organizations/:organizationId/scim/secret', { organizationId }))),
     getSAMLUrlsForUser: async ({ emailOrUsername }: { emailOrUsername: string }) =>
       (await signingIn()).findSignOnUrls(emailOrUsername),
     authenticateWithSAMLUrl: async (url: string) => (await signingIn()).signOn(url),

@@ -1,8 +1,7 @@
-import { emailError, sayError } from '#client/account'
+import { emailError, sayError, verifyPassword } from '#client/account'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { Button, ListRow, ListRowInput, ListSection } from '#client/ui'
 import type { EmailAddress } from '#contract/accounts'
-import { verifyPassword } from '../security/verify-password'
 
 /** The addresses of the account: which one mails go to, and those that wait to be confirmed. */
 export const EmailRows = component('tavrikEmailRows', (_, scope) => {

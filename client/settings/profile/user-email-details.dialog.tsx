@@ -1,6 +1,6 @@
+import { verifyPassword } from '#client/account'
 import { peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
-import { verifyPassword } from '../security/verify-password'
 import { makeTellFailure } from '../tell-failure'
 
 /** One address besides the first: to confirm it, to have mails go there, or to remove it. */

@@ -1,8 +1,8 @@
+import { verifyPassword } from '#client/account'
 import { text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
-import { verifyPassword } from './verify-password'
 
 const names: Readonly<Record<string, string>> = {
   google: 'Google',

@@ -1,5 +1,5 @@
 import './identity.css'
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { isCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -56,6 +56,8 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
         const saved = await organizations.updateSAMLConfig({ organizationId, config })
         for (const name of fields) typed[name].setValue(saved[name] ?? '')
       } catch (error) {
+        // Whoever doesn't type their password changes nothing.
+        if (isCancel(error)) return
         const { description, message } = error as { description?: string; message: string }
         updateError$.setValue(description ?? message)
       }

@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit'
-import { ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, isCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -59,6 +59,7 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
           .updateSettings({ organizationId, settings: { ipAddressRestrictions } })
         return true
       } catch (error) {
+        if (isCancel(error)) return false
         const { description, message } = error as { description?: string; message: string }
         const title = text('IP_RESTRICTIONS_COULD_NOT_BE_SAVED')
         await scope

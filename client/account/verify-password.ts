@@ -2,7 +2,7 @@ import type { Scope } from '#client/core'
 import { text } from '#client/core'
 
 /** The password that the server accepted. Rejects when people give up, or never chose one that they could know. */
-export async function verifyPassword(scope: Scope): Promise<string> {
+export async function verifyPassword(scope: Pick<Scope, 'service'>): Promise<string> {
   const user = scope.service('AuthenticationService').currentUser
   if (user?.isPasswordGenerated) {
     await scope
