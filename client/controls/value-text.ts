@@ -1,4 +1,5 @@
 import { getLanguage, text } from '#client/core'
+import { writeHtmlLines } from '#client/rich-text/clipboard'
 import { faceOf, writeNumber } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
@@ -6,7 +7,6 @@ import { joinValues } from '#shared/exchange/cells'
 import { type WritingManner, writeValue, writeValueTexts } from '#shared/fields/write-value'
 import type { GeneralSettings } from '#shared/settings/settings'
 import { findUnit, getFormattedNumberText, withoutBinaryRest } from '#shared/text/numbers'
-import { withoutMarkup } from '#shared/text/without-markup'
 import { getCategories } from './categories/find-categories'
 import type { CellContext, CellProps } from './field-view'
 import { getReferenceName } from './references/reference-name'
@@ -43,7 +43,8 @@ export function getCopiedText({ entry, element, context }: CellProps): string {
   }
   const texts = writeValueTexts(entry, element, {
     ...mannerOfScreen(context),
-    text: ({ text, textType }) => (textType === 'html' ? withoutMarkup(text ?? '') : toPlainText(text ?? '', textType)),
+    // Markdown is a text that people can read.
+    text: ({ text, textType }) => (textType === 'html' ? writeHtmlLines(text ?? '') : text),
     number: (number, field) => (typeof number === 'number' ? write(number, field) : undefined),
     result: (result, field) => (typeof result === 'number' ? write(withoutBinaryRest(result), field) : undefined),
     reference: ({ displayString }) => displayString || undefined,

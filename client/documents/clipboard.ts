@@ -1,101 +1,51 @@
 /** What is copied out of a document reads elsewhere as it does here, and comes back into the same document unchanged. */
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Node as DocumentNode, Fragment, type Schema, type Slice } from '@tiptap/pm/model'
+import { type Node as DocumentNode, Fragment, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { isSafeAddress } from '#client/core'
+import { TextClipboard } from '#client/rich-text/typing'
 import { writeColors } from './print/print-document'
 import { writeBelowInserted } from './schema/behaviour'
 
-const originAttribute = 'data-copied-from'
-
-/** Whether this was copied or cut out of that document. */
-export const isCopyFrom = (documentUuid: string, data: DataTransfer): boolean =>
-  [
-    ...new DOMParser().parseFromString(data.getData('text/html'), 'text/html').querySelectorAll(`[${originAttribute}]`),
-  ].some(element => element.getAttribute(originAttribute) === documentUuid)
-
-type NameOf = (badge: DocumentNode) => string
-
 /** A document stores entries and files by their ids. Their names stand only on the page. */
-function readNames(view: EditorView): NameOf {
+function writeNames(copy: Element, content: Fragment, view: EditorView): void {
   const names = new Map<DocumentNode, string>()
   view.state.doc.descendants((node, position) => {
     if (node.type.name === 'badge') names.set(node, view.nodeDOM(position)?.textContent?.trim() ?? '')
   })
-  return badge => names.get(badge) ?? ''
+  const badges: DocumentNode[] = []
+  content.descendants(node => void (node.type.name === 'badge' && badges.push(node)))
+  for (const [index, element] of copy.querySelectorAll('[tavrik-document-editor-badge]').entries()) {
+    const badge = badges[index]
+    if (badge) element.textContent = names.get(badge) ?? ''
+  }
 }
 
-function makeSerializer(schema: Schema, documentUuid: string, readNames: () => NameOf): DOMSerializer {
-  const { nodes, marks } = DOMSerializer.fromSchema(schema)
-  const serializer = new DOMSerializer(nodes, marks)
-  const serialize = serializer.serializeFragment.bind(serializer)
-  serializer.serializeFragment = (content, options, target) => {
-    // So it is called for what stands in each node.
-    if (target) return serialize(content, options, target)
-    const text = document.createElement('div')
-    text.className = 'ui-prose'
-    text.append(serialize(content, options))
-
-    const nameOf = readNames()
-    const badges: DocumentNode[] = []
-    content.descendants(node => void (node.type.name === 'badge' && badges.push(node)))
-    for (const [index, element] of text.querySelectorAll('[tavrik-document-editor-badge]').entries()) {
-      const badge = badges[index]
-      if (badge) element.textContent = nameOf(badge)
-    }
-    // What colleagues said about a passage is not for whoever gets its words.
-    for (const passage of text.querySelectorAll('[data-message]')) passage.removeAttribute('data-message')
-    for (const table of text.querySelectorAll('table')) table.border = '1'
-    writeColors(text)
-
-    text.firstElementChild?.setAttribute(originAttribute, documentUuid)
-    const copied = document.createDocumentFragment()
-    copied.append(...text.childNodes)
-    return copied
+function complete(copy: HTMLElement, content: Fragment, view: EditorView): void {
+  writeNames(copy, content, view)
+  for (const place of copy.querySelectorAll('[tavrik-document-editor-embed]')) {
+    const line = document.createElement('p')
+    const url = place.getAttribute('url') ?? ''
+    line.append(isSafeAddress(url) ? Object.assign(document.createElement('a'), { href: url, textContent: url }) : url)
+    place.replaceChildren(line)
   }
-  return serializer
+  // What colleagues said about a passage is not for whoever gets its words.
+  for (const passage of copy.querySelectorAll('[data-message]')) passage.removeAttribute('data-message')
+  for (const table of copy.querySelectorAll('table')) table.border = '1'
+  writeColors(copy)
 }
 
-/** Lists keep their signs, and the rows of a table their columns. */
-export function writePlainText(content: Fragment, nameOf: NameOf): string {
-  const writeAll = (parent: DocumentNode | Fragment, separator: string): string => {
-    const parts: string[] = []
-    parent.forEach(node => void parts.push(write(node)))
-    return parts.join(separator)
+/** Notes hold their pictures in lines, where one at the beginning would leave an empty line behind. */
+function freePictures(html: string): string {
+  if (!html.includes('<img')) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const picture of body.querySelectorAll('p > img')) {
+    const line = picture.parentElement
+    if (line?.firstChild === picture) line.before(picture)
+    if (!line?.hasChildNodes()) line?.remove()
   }
-  function writeList(list: DocumentNode): string {
-    const first = Number(list.attrs.start ?? 1)
-    const items: string[] = []
-    list.forEach((item, _, index) => {
-      const sign = list.type.name === 'orderedList' ? `${first + index}. ` : '- '
-      items.push(sign + writeAll(item, '\n').replaceAll('\n', `\n${' '.repeat(sign.length)}`))
-    })
-    return items.join('\n')
-  }
-  function write(node: DocumentNode): string {
-    if (node.isText) return node.text ?? ''
-    switch (node.type.name) {
-      case 'hardBreak':
-        return '\n'
-      case 'badge':
-        return nameOf(node)
-      case 'embedLink':
-        return String(node.attrs.url ?? '')
-      case 'bulletList':
-      case 'orderedList':
-        return writeList(node)
-      case 'table':
-        return writeAll(node, '\n')
-      case 'tableRow':
-        return writeAll(node, '\t')
-      case 'tableCell':
-      case 'tableHeader':
-        return writeAll(node, ' ').replaceAll('\n', ' ')
-      default:
-        return writeAll(node, node.inlineContent ? '' : '\n')
-    }
-  }
-  return writeAll(content, content.firstChild?.isInline ? '' : '\n\n')
+  return body.innerHTML
 }
 
 /**
@@ -122,19 +72,17 @@ function pasteAbove({ state, dispatch }: EditorView, { content }: Slice): boolea
 
 export const DocumentClipboard = Extension.create<{ documentUuid: string }>({
   name: 'documentClipboard',
-  // Before the editor's own, which writes a dozen empty lines for each row of a table.
+  // A paste before a heading is not for the others.
   priority: 1000,
   addOptions: () => ({ documentUuid: '' }),
+  addExtensions() {
+    return [TextClipboard.configure({ origin: this.options.documentUuid, complete })]
+  },
   addProseMirrorPlugins() {
-    const { editor, options } = this
     return [
       new Plugin({
         key: new PluginKey('documentClipboard'),
-        props: {
-          clipboardSerializer: makeSerializer(editor.schema, options.documentUuid, () => readNames(editor.view)),
-          clipboardTextSerializer: ({ content }, view) => writePlainText(content, readNames(view)),
-          handlePaste: (view, _, slice) => pasteAbove(view, slice),
-        },
+        props: { transformPastedHTML: freePictures, handlePaste: (view, _, slice) => pasteAbove(view, slice) },
         // A picture that was moved here is selected, and whoever goes on typing would replace it.
         appendTransaction(transactions, before, { tr }) {
           if (!transactions.some(change => change.getMeta('paste'))) return null

@@ -118,7 +118,7 @@ test('going back to a version is a step that can be taken back: words stood twic
   expect(read()).toBe('Doors open at 18:30')
 })
 
-test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {
+test('what is copied reads elsewhere as it did, and arrives whole in any text, but for what colleagues said about it', async () => {
   const words = (text: string, ...marks: object[]) => ({ type: 'text', text, marks })
   const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
   const row = (...cells: string[]) => ({
@@ -158,12 +158,40 @@ test('what is copied reads elsewhere as it did, and what was cut comes back whol
   other.appear('agenda')
   await expect.poll(() => peek(other.editor$)).not.toBeNull()
   press('paste', peek(other.editor$) as Editor)
-  expect(
-    peek(other.editor$)
-      ?.getJSON()
-      .content?.map(({ type }) => type),
-  ).not.toContain('table')
-  expect(peek(other.editor$)?.getText()).toContain('Ask Logo')
+  const withoutComment = JSON.parse(JSON.stringify(before).replace(/,"marks":\[{"type":"commentMark".*?}}\]/, ''))
+  expect(peek(other.editor$)?.getJSON()).toEqual(withoutComment)
+})
+
+test.each([
+  [
+    'a text of ours',
+    'data-copied-from=""',
+    [
+      ['imageBlock'],
+      ['paragraph', 'The plan'],
+      ['imageBlock'],
+      ['paragraph', 'Doors open'],
+      ['imageBlock'],
+      ['bulletList', 'Cups'],
+      ['paragraph'],
+    ],
+  ],
+  ['another page', '', [['paragraph', 'Plain']]],
+])('pictures come along out of %s', async (_case, origin, expected) => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  const clipboardData = new DataTransfer()
+  const picture = '<img src="/api/v1/files/abc">'
+  clipboardData.setData('text/plain', 'Plain')
+  clipboardData.setData(
+    'text/html',
+    `<p ${origin} data-pm-slice="1 1 []">${picture}The plan${picture}Doors open</p><p>${picture}</p><ul><li><p>Cups</p></li></ul>`,
+  )
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  const lines = editor.state.doc.children.map(node => [node.type.name, node.textContent].filter(Boolean))
+  expect(lines).toEqual(expected)
 })
 
 test('while others write, the caret stays where it was put last, and one step back takes all that was just written', async () => {

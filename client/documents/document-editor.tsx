@@ -12,9 +12,10 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
+import { isCopiedText } from '#client/rich-text/clipboard'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { DocumentClipboard, isCopyFrom } from './clipboard'
+import { DocumentClipboard } from './clipboard'
 import { EditorTrailingNodeExtension, Placeholder, WritingAmongOthers } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import { LinesOfOthers } from './schema/lines-of-others'
@@ -95,11 +96,11 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
          */
         handleKeyDown: (_, { key, shiftKey, ctrlKey, metaKey }) =>
           key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
-        /** Words come without the looks that they had elsewhere. What was cut out of this text comes back whole. */
+        /** Words come without the looks that they had in other programs. What was copied out of a text of ours comes whole. */
         handlePaste(view, event) {
           const { clipboardData } = event
           if (isPasting || !clipboardData || files.shouldPastedTextBeIgnored(clipboardData)) return false
-          if (isCopyFrom(workspace.uuid, clipboardData)) return false
+          if (isCopiedText(clipboardData.getData('text/html'))) return false
           isPasting = true
           try {
             view.pasteText(clipboardData.getData('text/plain'), event)

@@ -175,7 +175,8 @@ test('stepping goes round, and nowhere from a file that does not stand among the
   ])
 })
 
-test('pasted files reach who asks for them, but not the picture that an office program adds to its text', async () => {
+const sheet = '<head><style>td {}</style></head><table><tr><td>Cups</td></tr></table>'
+test('pasted files reach who asks for them, but not the picture that programs add to copied words or cells', async () => {
   pageServices()
   const onFilesPasted = makePastedFiles()
   const take = vi.fn()
@@ -189,7 +190,8 @@ test('pasted files reach who asks for them, but not the picture that an office p
   }
   expect(paste()).toBe(false)
   const stop = onFilesPasted(take)
-  expect([paste(), paste('<html xmlns:o="urn:schemas-microsoft-com:office:office">')]).toEqual([true, false])
+  const office = '<html xmlns:o="urn:schemas-microsoft-com:office:office">'
+  expect([paste(), paste('<img src="/a.png">'), paste(office), paste(sheet)]).toEqual([true, true, false, false])
   stop()
-  expect([paste(), take.mock.calls.length, await readFileAsBase64(new Blob(['ab']))]).toEqual([false, 1, 'YWI='])
+  expect([paste(), take.mock.calls.length, await readFileAsBase64(new Blob(['ab']))]).toEqual([false, 2, 'YWI='])
 })

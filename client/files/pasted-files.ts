@@ -1,9 +1,8 @@
 /** Tells of files that people paste into the page. The page's own paste stays as it is while nobody asks. */
 import { ClipboardService, TavrikChangeCallbackMixin } from '#client/core'
 
-/** Office programs put a picture of the copied text beside it, which nobody means. */
 export const shouldPastedFilesBeIgnored = (clipboardData: DataTransfer): boolean =>
-  ClipboardService.wasPastedFromMSOfficeDesktopApp({ clipboardData })
+  ClipboardService.areFilesBesideText({ clipboardData })
 export const shouldPastedTextBeIgnored = (clipboardData: DataTransfer): boolean =>
   clipboardData.files.length > 0 && !shouldPastedFilesBeIgnored(clipboardData)
 

@@ -8,6 +8,17 @@ const htmlHolds = ({ clipboardData }: Pasted, mark: string): boolean =>
   clipboardData.getData('text/html').includes(mark)
 
 export const ClipboardService = {
+  /**
+   * Spreadsheets and word processors put a picture of what was copied beside its words, which nobody means. A picture that was
+   * copied itself comes alone, or with HTML that holds nothing else.
+   */
+  areFilesBesideText({ clipboardData }: Pasted): boolean {
+    const html = clipboardData.getData('text/html')
+    if (!html.trim()) return false
+    const { body } = new DOMParser().parseFromString(html, 'text/html')
+    for (const element of body.querySelectorAll('style, script')) element.remove()
+    return !body.querySelector('img') || Boolean(body.textContent?.trim())
+  },
   wasPastedFromMSOfficeDesktopApp: (pasted: Pasted & { appName?: 'word' | 'excel' }): boolean =>
     htmlHolds(
       pasted,

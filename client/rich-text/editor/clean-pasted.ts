@@ -1,12 +1,11 @@
 /**
  * Takes the looks that words had elsewhere from what is pasted: fonts, sizes, colours and backgrounds. Headings, lists,
- * tables, links and emphasis stay, also where a style alone says it. What was copied in an editor like this one stays
- * whole.
+ * tables, links and emphasis stay, also where a style alone says it. What was copied out of a text of ours stays whole.
  */
+import { isCopiedText } from '../clipboard'
 
 /** Of the page or program that the words come from. */
 const foreignAttributes = 'style class id align valign width height border color face size bgcolor'.split(' ')
-const isCopiedFromEditor = (html: string) => /<[^>]+\sdata-pm-slice=/.test(html)
 
 function emphasisOf({ fontWeight, fontStyle, textDecoration, textDecorationLine }: CSSStyleDeclaration): string[] {
   const isBold = /^(bold|bolder|[6-9]00)$/.test(fontWeight)
@@ -54,7 +53,7 @@ function rebuildLists(body: HTMLElement): void {
 }
 
 export function cleanPasted(html: string): string {
-  if (isCopiedFromEditor(html)) return html
+  if (isCopiedText(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const tag of body.querySelectorAll('style, script, meta, title')) tag.remove()
   rebuildLists(body)

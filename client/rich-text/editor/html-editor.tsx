@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import { component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
+import { TextClipboard } from '../typing'
 import { cleanPasted, keepIndents } from './clean-pasted'
 import { type EngineProps, type Format, type TextEngine, tableChanges } from './engine'
 import { noteExtensions } from './html-schema'
@@ -134,7 +135,7 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
     const stored = text$.getValue()
     const editor = new Editor({
       element,
-      extensions: noteExtensions({ sanitize, typeset }),
+      extensions: [...noteExtensions({ sanitize, typeset }), TextClipboard],
       content: sanitize(stored),
       parseOptions: { preserveWhitespace: keepsSpaces(stored) },
       editorProps: {

@@ -4,6 +4,7 @@ import { applicationScope, setTexts } from '#client/core'
 import { keepBothTexts } from '#shared/text/join-texts'
 import { texts, withKit } from '../../catalogue/testing'
 import { pageServices, show } from '../../core/testing'
+import { makeMarkdownService } from '../texts/markdown-service'
 import { makeTextfieldControlService, type TextType } from '../texts/text-service'
 import { type ButtonInterface, RichTextEditor } from './rich-text-editor'
 
@@ -33,6 +34,7 @@ function open(text: string, textType: TextType, { uploadFile, converterLoads }: 
   const application = withKit(pageServices())
     .provide('TavrikUrlService', TavrikUrlService)
     .provide('TextfieldControlService', { ...converter, convertRichText })
+    .provide('MarkdownService', makeMarkdownService({ TextfieldControlService: converter } as never))
     .provide('TavrikEmbedRenderService', {
       localEmbedProviders: [{ urlParser: (url: string) => url.includes('/c/a/i/7') }],
       findEmbedIdentifier: () => 'entry',
@@ -302,13 +304,56 @@ test.each([
       .join(''),
     '<ul><li><p>Cups</p><ul><li><p>Large</p></li></ul></li><li><p>Beans</p></li></ul><ol><li><p>Call</p></li></ol>',
   ],
-  ['a text of one’s own', '<p data-pm-slice="0 0 []" style="color: red">One</p>', '<p style="color: red;">One</p>'],
+  [
+    'a text of ours',
+    '<p data-copied-from="minutes" data-pm-slice="0 0 []" style="color: red">One <span data-comment-uuid="a" class="b">two</span></p>',
+    '<p style="color: red;">One two</p>',
+  ],
 ])('what is pasted from %s keeps its structure, and only its own looks', async (_case, html, expected) => {
   const { written, field, focus } = open('', 'html')
   const editor = await field()
   await focus()
   pasteText(editor, 'text/html', html)
   await expect.poll(() => written.text).toMatch(expected)
+})
+
+const agenda =
+  '<p>Today</p><p>Bring:</p><ol start="4"><li><p>Cups</p><ul><li><p>red</p></li></ul></li><li><p>Beans</p></li></ol><p></p><table><tbody><tr><th><p>Who</p></th><th><p>What</p></th></tr><tr><td><p>Ben</p></td><td><p>Menu</p><p>Wine</p></td></tr></tbody></table><p>Map: <img src="/a.png" alt="Map"></p><pre><code>a:\n  b: 1</code></pre>'
+const copied = (into: Element) => {
+  const clipboardData = new DataTransfer()
+  into.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+  return clipboardData
+}
+
+test('what is copied out of notes is one line a line elsewhere, and arrives whole in other notes', async () => {
+  const first = open(agenda, 'html')
+  const editor = await first.field()
+  await first.focus()
+  await userEvent.keyboard('{Control>}a{/Control}')
+  const data = copied(editor)
+  expect(data.getData('text/plain')).toBe(
+    `Today\nBring:\n\n4. Cups\n   - red\n5. Beans\n\nWho\tWhat\nBen\tMenu Wine\n\nMap: ${location.origin}/a.png\n\na:\n  b: 1`,
+  )
+  const second = open('', 'html')
+  const other = await second.field()
+  await second.focus()
+  paste(other, into => into.setData('text/html', data.getData('text/html')))
+  const withoutSpans = (html: string) => html.replace(/ (?:colspan|rowspan)="1"/g, '')
+  await expect.poll(() => withoutSpans(second.written.text)).toBe(agenda)
+  const third = open('', 'markdown')
+  const source = await third.field()
+  await third.focus()
+  paste(source, into => into.setData('text/html', data.getData('text/html')))
+  await expect.poll(() => third.written.text, soon).toContain('4. Cups')
+  expect(third.written.text).toContain('![Map](/a.png)')
+})
+
+test('a word out of a list or a table is copied without them', async () => {
+  const { field, focus } = open('<ul><li><p>Cups</p></li></ul>', 'html')
+  const editor = await field()
+  await focus()
+  await userEvent.keyboard('{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}')
+  expect(copied(editor).getData('text/plain')).toBe('ps')
 })
 
 test.each([

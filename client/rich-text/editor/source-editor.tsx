@@ -1,5 +1,6 @@
 import { component, directive, ObservableValue, peek, TavrikTableEditorService, text } from '#client/core'
 import { growsWithText } from '#client/ui'
+import { findMarkdown } from '../clipboard'
 import type { EngineProps, Format, TextEngine } from './engine'
 import {
   activeFormats,
@@ -150,8 +151,7 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
       event.preventDefault()
       return
     }
-    const isTable = !peek(isPlain$) && clipboardData.getData('text/html').includes('<table')
-    if (!isTable) return
+    if (peek(isPlain$) || findMarkdown(clipboardData) !== undefined) return
     event.preventDefault()
     const words = clipboardData.getData('text/plain')
     const insertThere = engine.holdPlace()

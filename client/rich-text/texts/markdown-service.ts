@@ -1,8 +1,9 @@
 /** `MarkdownService`: files, pictures and copied cells as markdown. */
-import { ClipboardService, type Needs, text } from '#client/core'
+import { type Needs, text } from '#client/core'
 import { dataURItoBlob, getFileFromBlob } from '#client/files'
 import type { StoredFile } from '#contract/files'
 import { mimetypeIs } from '#shared/files/mimetypes'
+import { findMarkdown, isCopiedText, leaveOrigin } from '../clipboard'
 
 type InlineFile = Pick<StoredFile, 'id' | 'shortId' | 'fileName' | 'mimetype' | 'listId'>
 
@@ -14,7 +15,7 @@ export interface MarkdownService {
     text: string
     uploadFile: (file: File) => Promise<InlineFile>
   }): Promise<string>
-  /** Copied cells become a table. */
+  /** With the formats of a text of ours. Copied cells become a table. */
   extractMarkdownFromClipboard(clipboardData: DataTransfer): Promise<string>
 }
 
@@ -65,8 +66,12 @@ export function makeMarkdownService(
       }
     },
     async extractMarkdownFromClipboard(clipboardData) {
-      if (!ClipboardService.wasPastedFromMSExcel({ clipboardData })) return clipboardData.getData('text/plain')
-      return TextfieldControlService.convertHtmlToPureMarkdown(clipboardData.getData('text/html'))
+      const html = clipboardData.getData('text/html')
+      const markdown = findMarkdown(clipboardData)
+      if (markdown !== undefined) return markdown
+      return isCopiedText(html)
+        ? TextfieldControlService.convertRichText(leaveOrigin(html), 'html', 'markdown')
+        : TextfieldControlService.convertHtmlToPureMarkdown(html)
     },
   }
 }

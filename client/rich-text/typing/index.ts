@@ -1,6 +1,8 @@
-/** What typing turns into something else, the same in all texts. */
+/** What typing and copying do, the same in all formatted texts. */
 import { InputRule } from '@tiptap/core'
 import { OrderedList } from '@tiptap/extension-list'
+
+export { TextClipboard } from './text-clipboard'
 
 /**
  * A list begins with its 1, or goes on right below. Other numbers are days: “22. January” became a list and lost its 22, and

@@ -69,6 +69,6 @@ function showOverlay(scope: Scope, element: HTMLElement): void {
   )
 }
 
-/** The files of a paste. Office programs put a picture of the copied text beside it, which nobody means. */
+/** The files of a paste, but for the picture that some programs add to a copied text. */
 export const pastedFiles = ({ clipboardData }: ClipboardEvent): File[] =>
-  clipboardData && !ClipboardService.wasPastedFromMSOfficeDesktopApp({ clipboardData }) ? [...clipboardData.files] : []
+  clipboardData && !ClipboardService.areFilesBesideText({ clipboardData }) ? [...clipboardData.files] : []

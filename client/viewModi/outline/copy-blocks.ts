@@ -3,6 +3,7 @@
  * outline makes blocks again.
  */
 import { loadSanitizer, peek, type Scope } from '#client/core'
+import { copyText } from '#client/rich-text/clipboard'
 import { walkBelow } from './notes/tree'
 import type { OutlineController } from './outline-controller'
 
@@ -34,9 +35,6 @@ function writeHtml(blocks: readonly CopiedBlock[]): string {
     }
     const item = page.createElement('li')
     item.append(...new DOMParser().parseFromString(html, 'text/html').body.childNodes)
-    // Elsewhere they would lead to a place beside the mail.
-    for (const link of item.querySelectorAll('a[href]'))
-      link.setAttribute('href', new URL(link.getAttribute('href') ?? '', location.href).href)
     lists.at(-1)?.append(item)
   }
   return lists[0]?.outerHTML ?? ''
@@ -68,7 +66,8 @@ export function prepareCopying(scope: Scope, outline: OutlineController) {
       })
       levels.push(level)
     }
-    clipboard.setData('text/plain', writeMarkdown(blocks))
-    if (sanitize) clipboard.setData('text/html', writeHtml(blocks))
+    const markdown = writeMarkdown(blocks)
+    if (sanitize) copyText(clipboard, writeHtml(blocks), markdown)
+    else clipboard.setData('text/plain', markdown)
   }
 }

@@ -150,7 +150,7 @@ test('selected blocks are copied as a list, also by readers', async () => {
   expect(clipboardData.getData('text/plain')).toBe('- one\n- **two** of [three](https://example.org/3)\n- three')
   const formatted = clipboardData.getData('text/html')
   expect(formatted).toMatch(
-    /^<ul><li>one<\/li><li><strong>two<\/strong> of <a [^>]*href="https:..example.org.3"[^>]*>three<\/a><\/li><li>three<\/li><\/ul>$/,
+    /^<ul data-copied-from="markdown"><li>one<\/li><li><strong>two<\/strong> of <a [^>]*href="https:..example.org.3"[^>]*>three<\/a><\/li><li>three<\/li><\/ul>$/,
   )
 })
 

@@ -10,10 +10,12 @@ import {
   getCopiedText,
   loadEntryFinder,
   loadPeopleFinder,
+  readValue,
   takesNamesOfEntries,
 } from '#client/controls'
 import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
+import { copyText } from '#client/rich-text/clipboard'
 import { type CellAddress, emptyValues, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -132,6 +134,9 @@ export const withClipboard =
       }
       const texts = entries.map(entry => getCopiedText({ entry, element, context }))
       event.clipboardData.setData('text/plain', texts.length > 1 ? writeCopiedCells(texts) : (texts[0] ?? ''))
+      const [entry, ...others] = entries
+      if (entry && !others.length && readValue(entry, element, 'textType') === 'html')
+        copyText(event.clipboardData, readValue(entry, element, 'text') ?? '')
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
 
@@ -185,9 +190,9 @@ export const withClipboard =
     function splitPasted(clipboardData: Pick<DataTransfer, 'getData'>, element: ListElement | undefined): string[][] {
       const pasted = clipboardData.getData('text/plain')
       const holdsLines = element && typeNameOf(element) === 'Textfield'
-      const areCells =
-        holdsCells(pasted, clipboardData.getData('text/html')) ||
-        countCopiedCells(clipboardData.getData(valuesType)) > 1
+      const count = countCopiedCells(clipboardData.getData(valuesType))
+      // The text of one cell may hold a table.
+      const areCells = count ? count > 1 : holdsCells(pasted, clipboardData.getData('text/html'))
       return holdsLines && !areCells ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
     }
     function paste(event: Pasting): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
-import type { ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
@@ -63,7 +63,8 @@ async function open() {
     const held = await store.entries({ listId: 1 }).load({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] })
     return held.map(entry => Reflect.get(entry, column) || null)
   }
-  return { select, tell, read }
+  const write = (uuid: string, values: EntryValues) => store.dispatch(store.entry({ listId: 1, uuid }).update(values))
+  return { select, tell, read, write }
 }
 
 test('the lines of one copied text stay in one cell, and below it nothing changes', async () => {
@@ -84,6 +85,21 @@ test('the lines of one copied text stay in one cell, and below it nothing change
     .toBe('Label')
   tell('paste', pasted)
   await expect.poll(() => read('title_text')).toEqual(['Logo', 'Quay 1\nBremen', 'Box'])
+})
+
+test('a formatted text is copied with all its lines, and as it is for other texts', async () => {
+  const { select, tell, read, write } = await open()
+  await write('Logo', {
+    note_textType: 'html',
+    note_text: '<p>Rich <b>words</b></p><ul><li><p>a</p></li><li><p>b</p></li></ul>',
+  })
+  await select('Logo', 'note')
+  const copied = tell('copy', new DataTransfer())
+  expect(copied.getData('text/plain')).toBe('Rich words\n\n- a\n- b')
+  expect(copied.getData('text/html')).toContain('<b>words</b>')
+  await select('Label', 'title')
+  tell('paste', copied)
+  await expect.poll(async () => (await read('title_text'))[1]).toBe('Rich words\n\n- a\n- b')
 })
 
 test.each([

@@ -1,6 +1,7 @@
 /** What is pasted into a block: files, a list that becomes blocks, or text. */
 import { carryOut, type Scope, text } from '#client/core'
 import { MultilineTextService } from '#client/rich-text'
+import { findMarkdown } from '#client/rich-text/clipboard'
 import type { StoredFile } from '#contract/files'
 import type { OutlineController } from '../outline-controller'
 import { replaceRange } from './text-edits'
@@ -53,11 +54,9 @@ async function pasteText(
   clipboardData: DataTransfer,
 ): Promise<void> {
   const { writing, take, steps } = outline
-  const plain = clipboardData.getData('text/plain')
-  const isFromSheet = /<table/i.test(clipboardData.getData('text/html'))
   const markdown = scope.service('MarkdownService')
   // At once wherever that can be: the next key may follow in a millisecond.
-  const pasted = isFromSheet ? await markdown.extractMarkdownFromClipboard(clipboardData) : plain
+  const pasted = findMarkdown(clipboardData) ?? (await markdown.extractMarkdownFromClipboard(clipboardData))
   const { isMultiline, isMultilineWithListIndicators, getTextAndIndentationPerLine } = MultilineTextService
   if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(pasted)) {
     const lines = getTextAndIndentationPerLine({ text: widenIndentation(pasted) })

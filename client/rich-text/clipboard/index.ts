@@ -1,0 +1,76 @@
+/**
+ * The one way in which formatted text goes to the clipboard, and comes back from it: notes, documents, notebooks and cells.
+ * As HTML it arrives whole in any other text of the product; elsewhere that reads as it does here. Beside it stands the same
+ * as plain text, one line a line.
+ */
+import { writeLines } from './write-lines'
+
+export { writeLines }
+
+/** Says that the HTML is all of a text of ours, and out of which one it was copied. */
+const originAttribute = 'data-copied-from'
+/** The plain text beside it is its source. */
+const markdownOrigin = 'markdown'
+
+const parse = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
+
+export const writeHtmlLines = (html: string): string => writeLines(parse(html))
+
+/** The text from which this was copied; nothing, where it comes from another page or program. */
+export function findOrigin(html: string): string | undefined {
+  if (!html.includes(originAttribute)) return undefined
+  return parse(html).querySelector(`[${originAttribute}]`)?.getAttribute(originAttribute) ?? undefined
+}
+export const isCopiedText = (html: string): boolean => findOrigin(html) !== undefined
+
+export function markOrigin(copy: ParentNode, origin: string): void {
+  copy.firstElementChild?.setAttribute(originAttribute, origin)
+  // Elsewhere they would lead to a place beside the mail.
+  for (const link of copy.querySelectorAll('a[href]')) {
+    const address = link.getAttribute('href') ?? ''
+    if (URL.canParse(address, location.href)) link.setAttribute('href', new URL(address, location.href).href)
+  }
+}
+
+/** What colleagues said about a passage stays with its text. */
+export function leaveOrigin(html: string): string {
+  const body = parse(html)
+  for (const passage of body.querySelectorAll('[data-comment-uuid]')) passage.replaceWith(...passage.childNodes)
+  return body.innerHTML
+}
+
+/** `markdown`: the source of the text, where it has one. */
+export function copyText(data: DataTransfer, html: string, markdown?: string): void {
+  const copy = parse(html)
+  // So there is an element that can say where it comes from.
+  if (copy.childNodes.length !== copy.childElementCount) {
+    const line = document.createElement('p')
+    line.append(...copy.childNodes)
+    copy.append(line)
+  }
+  markOrigin(copy, markdown === undefined ? '' : markdownOrigin)
+  data.setData('text/html', copy.innerHTML)
+  data.setData('text/plain', markdown ?? writeLines(copy))
+}
+
+/** Several cells of a spreadsheet, and nothing beside them. */
+function holdsSheet(html: string): boolean {
+  if (!/<table\b/i.test(html)) return false
+  const body = parse(html)
+  for (const element of body.querySelectorAll('style, script')) element.remove()
+  const [table, ...others] = body.querySelectorAll('table')
+  const isAlone = others.length === 0 && table?.textContent?.trim() === body.textContent?.trim()
+  return isAlone && (table?.querySelectorAll('td, th').length ?? 0) > 1
+}
+
+/** All that is more than lines of words. */
+const formats = ':not(p, br, span)'
+
+/** What fields for markdown take as it stands; nothing where the HTML holds more, and has to be converted. */
+export function findMarkdown(data: Pick<DataTransfer, 'getData'>): string | undefined {
+  const html = data.getData('text/html')
+  const origin = findOrigin(html)
+  const isSource =
+    origin === undefined ? !holdsSheet(html) : origin === markdownOrigin || !parse(html).querySelector(formats)
+  return isSource ? data.getData('text/plain') : undefined
+}
