@@ -7,4 +7,5 @@ export default defineTables('meetings', [
     created_by INTEGER REFERENCES users ON DELETE SET NULL, created_at TEXT NOT NULL, ended_at TEXT) STRICT;
   CREATE UNIQUE INDEX ongoingMeetings ON meetings (coalesce(workspaceId, 0), coalesce(listId, 0)) WHERE ended_at IS NULL`,
   "ALTER TABLE meetings ADD COLUMN chatMessages TEXT NOT NULL DEFAULT '[]'",
+  "ALTER TABLE meetings ADD COLUMN memberIds TEXT NOT NULL DEFAULT '[]'",
 ])

@@ -71,6 +71,28 @@ test('a meeting from its invitation to its end', async () => {
   ])
 })
 
+test('whoever is taken out of a list has to leave its meeting, and people with its link stay', async () => {
+  setUpVideoService()
+  const { ask, listId, share, signIn, signInSample } = await openList()
+  const { meeting } = await ask('POST meetings', { listId })
+  const link = { meetingUuid: meeting.uuid }
+  const jonas = await share('jonas', 'listUser')
+  const kenji = signIn(signInSample('kenji'))
+  const codeOf = (answer: { error?: { code: string } } | null) => answer?.error?.code
+  const codesOf = async (asked: typeof ask) => [
+    codeOf(await asked('POST meetings/:meetingUuid/join', link)),
+    codeOf(await asked('PUT meetings/:meetingUuid/presence', { seconds: 60 }, link)),
+    codeOf(await asked('POST meetings/:meetingUuid/messages', { message: 'Hello' }, link)),
+  ]
+  expect([await codesOf(jonas.ask), await codesOf(kenji)].flat()).toEqual(Array(6).fill(undefined))
+  const access = { listAllId: listId, accessAllId: jonas.accessUuid }
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
+  expect(await codesOf(jonas.ask)).toEqual(Array(3).fill('MEETING1'))
+  expect(await codesOf(kenji)).toEqual(Array(3).fill(undefined))
+  await share('jonas', 'listUser')
+  expect(await codesOf(jonas.ask)).toEqual(Array(3).fill(undefined))
+})
+
 test.each([
   ['who only reads', 'readOnlyListUser', 403, 1],
   ['a stranger', undefined, 404, 0],

@@ -18,7 +18,15 @@ import type { ResourceChange } from '../action'
 import { addActivity, placeOf } from '../activities/records'
 import { table } from '../core/table'
 import { getRecord } from '../lists/records'
-import { findOpenPlaces, findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
+import {
+  findOpenPlaces,
+  findRight,
+  findUserIds,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+} from '../rights/rights'
 import type { Database } from '../runtime'
 import type { Admit } from './video-service'
 
@@ -30,13 +38,15 @@ interface Row extends Omit<Meeting, 'workspaceId' | 'listId' | 'ended_at'> {
   /** Can't be guessed, nor told from the invitation. */
   roomName: string
   participantIds: number[]
+  /** Everybody who has belonged to its place since it began. */
+  memberIds: number[]
   chatMessages: MeetingMessage[]
 }
 type Call = WriteContext & { user: User }
 type MeetingResult<T> = { result: T; changes: ResourceChange[] }
 
 const { TYPE, CREATED_IN } = activityTypes
-const meetings = table<Row>('meetings', { objects: ['participantIds', 'chatMessages'] })
+const meetings = table<Row>('meetings', { objects: ['participantIds', 'memberIds', 'chatMessages'] })
 
 const toMeeting = ({ uuid, name, created_by, created_at, ended_at, ...place }: Row): Meeting => ({
   uuid,
@@ -59,15 +69,22 @@ export function findOngoing(from: ReadContext): Meeting[] {
     .map(toMeeting)
 }
 
+type Participant = ReadContext & Pick<Call, 'user'>
+
+/** For whoever was taken out of its place it has ended, too: they know its uuid from there, not by an invitation. */
+function requireOngoing(from: Participant, row: Row): void {
+  const wasRemoved = row.memberIds.includes(from.user.id) && !findRight(from, placeOf(row))
+  if (row.ended_at || wasRemoved) throw new TavrikError('MEETING_ENDED')
+}
+
 /** Nobody can tell of a room that they never entered. */
-function getJoinedRow({ database, user }: Pick<Call, 'database' | 'user'>, uuid: string): Row {
-  const row = getRow(database, uuid)
-  if (!row.participantIds.includes(user.id)) throw new TavrikError('FORBIDDEN')
-  if (row.ended_at) throw new TavrikError('MEETING_ENDED')
+function getJoinedRow(from: Participant, uuid: string): Row {
+  const row = getRow(from.database, uuid)
+  if (!row.participantIds.includes(from.user.id)) throw new TavrikError('FORBIDDEN')
+  requireOngoing(from, row)
   return row
 }
-export const getJoined = (call: Pick<Call, 'database' | 'user'>, uuid: string): Meeting =>
-  toMeeting(getJoinedRow(call, uuid))
+export const getJoined = (call: Participant, uuid: string): Meeting => toMeeting(getJoinedRow(call, uuid))
 
 /** In characters. The activity of the end, with which it comes to everybody, holds no more of a long chat. */
 const maxChatLength = 50_000
@@ -84,6 +101,14 @@ export function addMessage(call: Call, uuid: string, content: string): MeetingRe
 }
 /** Everybody's address in the meeting's chat: the video service knows them by their accounts here. */
 const jidOf = (userId: number) => String(userId)
+
+/** While a meeting goes on, after whatever can change who belongs to its place. */
+export function noteMembers(database: Database): void {
+  for (const row of meetings.findAll(database, 'ended_at IS NULL')) {
+    const memberIds = union(row.memberIds, findUserIds(database, placeOf(row)))
+    if (memberIds.length > row.memberIds.length) meetings.change(database, row.id, { memberIds })
+  }
+}
 
 /** Wherever they take place. */
 export const findAllOngoing = (database: Database): Meeting[] =>
@@ -112,9 +137,10 @@ function announce(call: WriteContext, row: Row, before?: Row): ResourceChange[] 
   ]
 }
 
-export function join({ database, user, now }: Call, admit: Admit, uuid: string): MeetingResult<JoinedMeeting> {
+export function join(call: Call, admit: Admit, uuid: string): MeetingResult<JoinedMeeting> {
+  const { database, user, now } = call
   const row = getRow(database, uuid)
-  if (row.ended_at) throw new TavrikError('MEETING_ENDED')
+  requireOngoing(call, row)
   meetings.change(database, row.id, { participantIds: union(row.participantIds, [user.id]) })
   return { result: { meeting: toMeeting(row), ...admit(user, row.roomName, now) }, changes: [] }
 }
@@ -151,6 +177,7 @@ export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meet
     workspaceId,
     roomName,
     participantIds: [user.id],
+    memberIds: findUserIds(database, place),
     chatMessages: [],
     created_by: user.id,
     created_at: now,
