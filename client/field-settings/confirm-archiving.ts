@@ -5,6 +5,7 @@ import { dependsOnField } from '#client/viewModi/framework'
 import type { Access } from '#contract/accesses'
 import type { Category, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
+import { constantOf, isNode } from '#shared/expressions/nodes'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { viewTypes } from '#shared/views/view-types'
 
@@ -14,14 +15,24 @@ async function findFormsThatAsk(scope: Scope, element: ListElement): Promise<str
   return views.filter(view => view.type === viewTypes.FORM && dependsOnField(view, element)).map(({ name }) => name)
 }
 
-/** Conditions name a field by its id, and all other parts of an automation by its uuid. */
-async function findAutomations(scope: Scope, { id, uuid }: ListElement): Promise<string[]> {
+async function findAutomations(scope: Scope, isUsedIn: (part: unknown) => boolean): Promise<string[]> {
   const automations = await scope.service('TavrikStore').automations().load()
-  const isNamed = new RegExp(`"${uuid}"|"elementId":${id}\\b`)
-  return automations
-    .filter(({ trigger, actions }) => isNamed.test(JSON.stringify([trigger, actions])))
-    .map(({ name }) => name)
+  return automations.filter(({ trigger, actions }) => isUsedIn([trigger, actions])).map(({ name }) => name)
 }
+/** Conditions name a field by its id, and all other parts of an automation by its uuid. */
+const names =
+  ({ id, uuid }: ListElement) =>
+  (steps: unknown): boolean =>
+    new RegExp(`"${uuid}"|"elementId":${id}\\b`).test(JSON.stringify(steps))
+/** Whether one of these labels of the field is given, or asked for by a condition. */
+const namesLabel = ({ id, uuid }: ListElement, labelIds: ReadonlySet<unknown>) =>
+  function isUsedIn(part: unknown): boolean {
+    if (typeof part !== 'object' || part === null) return false
+    const { elementId, filterCategories, elementUUID, value } = part as Record<string, unknown>
+    const asked = elementId === id ? filterCategories : undefined
+    const given = constantOf(elementUUID) === uuid && isNode(value) ? constantOf(value.categories) : undefined
+    return [asked, given].flat().some(label => labelIds.has(label)) || Object.values(part).some(isUsedIn)
+  }
 
 /**
  * The people, groups and links that see only the entries with certain values of the field: no entry meets a condition on
@@ -52,7 +63,7 @@ export async function describeLosses(scope: Scope, element: ListElement): Promis
   const [formulas, forms, automations, limited] = await Promise.all([
     findOut(findWorkedOut(scope.service('Injector'), element), []),
     findOut(findFormsThatAsk(scope, element), []),
-    findOut(findAutomations(scope, element), []),
+    findOut(findAutomations(scope, names(element)), []),
     findOut(findLimitedBy(scope, element), []),
   ])
   return joinSentences([
@@ -82,9 +93,10 @@ export async function confirmArchiving(scope: Scope, element: ListElement): Prom
  */
 export async function confirmRemoving(
   scope: Scope,
-  { id: elementId, listId, elementData }: ListElement,
+  element: ListElement,
   changed: readonly Category[] | undefined,
 ): Promise<boolean> {
+  const { id: elementId, listId, elementData } = element
   const gone = new Set(changed?.flatMap(({ id, deprecated_at }) => (id && deprecated_at ? id : [])))
   const removed = (elementData?.predefinedCategories ?? []).filter(
     ({ id, deprecated_at }) => !deprecated_at && gone.has(id ?? 0),
@@ -99,19 +111,25 @@ export async function confirmRemoving(
     .service('TavrikStore')
     .entries({ listId })
     .count({ filter: { AND: { OR: { TERMS: terms } } } })
-  const count = await findOut(
-    counting.then(({ filteredTotal }) => filteredTotal),
-    0,
-  )
-  if (count === 0) return true
+  const [count, automations] = await Promise.all([
+    findOut(
+      counting.then(({ filteredTotal }) => filteredTotal),
+      0,
+    ),
+    findOut(findAutomations(scope, namesLabel(element, gone)), []),
+  ])
+  if (count === 0 && !automations?.length) return true
   const labels = joinNames(removed.map(({ name }) => name))
   return isConfirmed(
     scope.service('TavrikConfirmService').confirmDelete({
       title: text('ELEMENT_SETTINGS.REMOVE_LABELS', { labels }),
-      text:
-        count === undefined
-          ? text('PLACES.DEPENDENTS_UNKNOWN')
-          : text('ELEMENT_SETTINGS.REMOVED_LABELS_STAY', { count }),
+      text: joinSentences([
+        count ? text('ELEMENT_SETTINGS.REMOVED_LABELS_STAY', { count }) : '',
+        automations?.length
+          ? text('ELEMENT_SETTINGS.REMOVED_LABELS_AUTOMATED', { automations: joinNames(automations) })
+          : '',
+        (count === undefined || !automations) && text('PLACES.DEPENDENTS_UNKNOWN'),
+      ]),
       okButtonText: text('BUTTONS.REMOVE'),
     }),
   )

@@ -9,6 +9,12 @@ import type { Category, List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
+import {
+  buildCategoriesElementValueExpression,
+  buildConstantExpression,
+  buildEntryPrototypeElementValue,
+  buildEntryPrototypeExpression,
+} from '#shared/expressions/build'
 import { buildFormulaExpressionForElementcategory } from '#shared/expressions/formulas'
 import { viewTypes } from '#shared/views/view-types'
 import { testUser } from '../store/testing'
@@ -268,7 +274,7 @@ test('names become entries of a list only once somebody has chosen it', async ()
   expect(dispatch).not.toHaveBeenCalled()
 })
 
-test('whoever removes a label hears how many entries keep it, and can go back', async () => {
+test('whoever removes a label hears which entries keep it and which automations use it, and can go back', async () => {
   const categories = [
     { uuid: 'a', id: 1, name: 'Medium' },
     { uuid: 'b', id: 2, name: 'medium' },
@@ -276,7 +282,16 @@ test('whoever removes a label hears how many entries keep it, and can go back', 
   ] as Category[]
   const box = aField('Categories', 'box', { elementData: { multiple: true, predefinedCategories: categories } })
   const entries = [[1], [2], [1, 2], []].map((ids, at) => anEntry(`${at}`, { box_categories: ids }))
-  const { application, store } = await openTestPage({ elements: [...taskFields, box], entries })
+  const giving = (name: string, label: number) => {
+    const value = buildCategoriesElementValueExpression({ categories: buildConstantExpression([label]) })
+    const entryPrototype = buildEntryPrototypeExpression([buildEntryPrototypeElementValue({ element: box, value })])
+    return { uuid: name, name, trigger: {}, actions: [{ inputs: { entryPrototype } }] } as unknown as Automation
+  }
+  const { application, store } = await openTestPage({
+    elements: [...taskFields, box],
+    entries,
+    more: step => step.set('AUTOMATIONS', {}, [giving('Give the first', 1), giving('Give the last', 3)]),
+  })
   const dispatch = vi.spyOn(store, 'dispatch').mockResolvedValue(box as never)
   const list = (await store.list({ id: 1 }).load()) as List
   const open = () =>
@@ -296,5 +311,7 @@ test('whoever removes a label hears how many entries keep it, and can go back', 
   await expect.poll(() => dispatch.mock.calls.length).toBe(1)
   open()
   await removeRow(2)
+  await expect.element(page.getByText('These automations go on without it: Give the last.')).toBeVisible()
+  await page.getByRole('button', { name: 'Remove', exact: true }).last().click()
   await expect.poll(() => dispatch.mock.calls.length).toBe(2)
 })
