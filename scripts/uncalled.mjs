@@ -22,6 +22,7 @@ const keptFor = {
     'insertElementAtCaretPosition',
     'isTextContextMenuEvent',
     'matchesSearchQuery',
+    'moveObjectInArrayInFrontOfAnchor',
     'orderListEntriesForSources',
     'placeCaretAtEndOfInputElement',
     'rangesOverlap',

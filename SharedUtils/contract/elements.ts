@@ -34,6 +34,7 @@ const elementFields = {
 export const maxChangedSettings = 10_000
 const changedFields = {
   ...elementFields,
+  ...based,
   /**
    * The names of the settings that change, and what changes of the categories: the `uuid` of a new one, and such as
    * `<uuid>_name`. All others stay as they are stored. Absent: all are replaced.
@@ -110,7 +111,7 @@ export const elementActions = actions({
   SORT_LIST_ELEMENT: {
     resource: 'LIST_ELEMENTS',
     identifiers: { listId: integer },
-    payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' } },
+    payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' }, ...based },
     result: type<ListElement[]>(),
   },
   DEPRECATE_LIST_ELEMENT: {
@@ -139,6 +140,7 @@ export const elementActions = actions({
         type: ['array', 'number'],
         customCheck: (anchor: unknown) => anchor === -1 || Array.isArray(anchor),
       },
+      ...based,
     },
     result: type<CategorySortOrder>(),
   },

@@ -1,4 +1,5 @@
 /** Descriptions of what lists and workspaces have in common. */
+import { based } from '#contract/base'
 import { integer } from '#contract/define'
 import { anyJson, isName, optionalText, uuid } from '#contract/values'
 import { apps } from '#shared/apps/apps'
@@ -38,6 +39,6 @@ export const newPlaceFields = {
 } as const
 
 /** The one that moves, and the one that is to stand directly before it: -1 for the first place. */
-export const reordering = { toSortId: integer, beforeAnchorId: integer } as const
+export const reordering = { toSortId: integer, beforeAnchorId: integer, ...based } as const
 export const targetApp = { targetAppType: { type: 'string', customCheck: isAppType } } as const
 export const pickedFile = { file: { type: 'object' } } as const

@@ -90,10 +90,14 @@ const isKnownType = (type: unknown) => isListViewType(type) || type === viewType
 const newListView = { ...viewFields, type: { type: 'number', customCheck: isKnownType } } as const
 const newGatheringView = { ...viewFields, type: { type: 'number', customCheck: isUserViewType } } as const
 /** The anchor is the view that is to stand right before the moved one; null: it comes first. */
-const move = { toSortUuid: uuid, beforeAnchorUuid: { ...uuid, type: ['string', 'null'] } } as const
+const move = { toSortUuid: uuid, beforeAnchorUuid: { ...uuid, type: ['string', 'null'] }, ...based } as const
 const allId = { type: ['string', 'number'] } as const
 const optionalAllId = { type: ['string', 'number', 'absent'] } as const
-const askedMove = { toSortAllId: allId, beforeAnchorAllId: { type: ['string', 'number', 'null'] } } as const
+const askedMove = {
+  toSortAllId: allId,
+  beforeAnchorAllId: { type: ['string', 'number', 'null'] },
+  ...based,
+} as const
 
 export interface MigratedMindmap {
   mindmapView: ListView

@@ -4,14 +4,20 @@
  *
  * Categories count one by one: a new one is named by its `uuid`, of the others each part by itself, `<uuid>_name`. The
  * name of their setting stands for their order.
+ *
+ * Whoever takes a change back leaves what others have set up anew since, setting by setting.
  */
-import { isEqual, isPlainObject, omitBy, pick, union, uniq } from 'es-toolkit'
+import { isEqual, isPlainObject, omit, omitBy, pick, union, uniq, without } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
 import { maxChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { replaceSettings } from '../views/map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
-interface FieldChange {
+interface FieldChange extends Based {
+  name?: string | undefined
+  description?: string | null | undefined
+  formulaData?: object | null | undefined
   elementData?: object | null | undefined
   businessData?: object | null | undefined
   changedSettings?: unknown[] | undefined
@@ -93,11 +99,80 @@ function changeCategories(held: readonly Category[], given: readonly Category[],
   return uniq(inOrder.map(({ uuid }) => uuid)).flatMap(uuid => choose(uuid) ?? [])
 }
 
+const described = ['name', 'description', 'formulaData'] as const
+type Described = (typeof described)[number]
+const settingsIn = (change: FieldChange): string[] => [
+  ...described.filter(name => change[name] !== undefined),
+  ...((change.changedSettings ?? []) as string[]),
+]
+
+/** One of them, so that it can be compared. */
+function readSetting(field: FieldChange, name: string): unknown {
+  if (name === 'formulaData') return (field.formulaData as { expression?: object } | null)?.expression ?? null
+  if (described.includes(name as Described)) return field[name as 'name']?.trim() ?? null
+  const categories = categoriesOf(field.elementData)
+  if (name === order) return categories.map(({ uuid }) => uuid)
+  const category = categories.find(({ uuid }) => name === uuid || name.startsWith(`${uuid}_`))
+  if (!category) return parts.map(part => (field[part] as Settings | null | undefined)?.[name] ?? null)
+  return categoryParts
+    .filter(part => name === category.uuid || name === nameOfPart(category.uuid, part))
+    .map(part => (part === 'deprecated_at' ? Boolean(category[part]) : (category[part] ?? null)))
+}
+
+/** Settings that are no longer, or not yet, what these values say. New categories say nothing of the order of the others. */
+const findOther = (field: FieldChange, values: Settings): string[] =>
+  Object.entries(values).flatMap(([name, value]) => {
+    const held = readSetting(field, name)
+    const known = name === order ? (held as unknown[]).filter(uuid => (value as unknown[]).includes(uuid)) : held
+    return isEqual(known, value) ? [] : name
+  })
+
+/** What an undo still takes back. */
+function leaveToOthers<Change extends FieldChange>(held: FieldChange, change: Change): Change {
+  const { undoes, values } = baseOf<Settings>(change)
+  const left = undoes && values ? findOther(held, values) : []
+  if (!left.length) return change
+  const changedSettings = change.changedSettings?.filter(name => !left.includes(name as string))
+  return { ...omit(change, left as never[]), ...(changedSettings && { changedSettings }) } as Change
+}
+
+/** Whether something is not as this undo was to leave it. */
+export const isLeftToOthersIn = (field: ListElement, undo: FieldChange): boolean =>
+  findOther(field, Object.fromEntries(settingsIn(undo).map(name => [name, readSetting(undo, name)]))).length > 0
+
+/** What takes back a change of this field. Null where it replaces all settings, whatever they are. */
+export function undoOfFieldChange(held: ListElement, change: FieldChange, now: string): FieldChange | null {
+  if (!change.changedSettings && parts.some(part => change[part])) return null
+  const names = settingsIn(change)
+  const made: FieldChange = { ...held, ...withOtherSettings(held, change) }
+  const before = byUuid(categoriesOf(held.elementData))
+  const added = categoriesOf(made.elementData).filter(({ uuid }) => !before.has(uuid) && names.includes(uuid))
+  const isMeant = ({ uuid }: Category) =>
+    names.some(name => name === order || name === uuid || name.startsWith(`${uuid}_`))
+  const categories = [
+    ...categoriesOf(held.elementData).filter(isMeant),
+    ...added.map(category => ({ ...category, deprecated_at: now })),
+  ]
+  const partsBefore = parts.flatMap(part => {
+    const settings = pick((held[part] ?? {}) as Settings, without(names, order))
+    return change[part]
+      ? [[part, categories.length && part === 'elementData' ? { ...settings, [order]: categories } : settings]]
+      : []
+  })
+  return {
+    ...Object.fromEntries(described.filter(name => names.includes(name)).map(name => [name, held[name] ?? null])),
+    ...Object.fromEntries(partsBefore),
+    ...pick(change, ['changedSettings']),
+    base: { undoes: 'step', values: Object.fromEntries(names.map(name => [name, readSetting(made, name)])) },
+  }
+}
+
 /** The change with all settings that the field has after it. */
 export function withOtherSettings<Change extends FieldChange>(
   held: FieldSettings,
-  { changedSettings, ...change }: Change,
+  given: Change,
 ): Omit<Change, 'changedSettings'> {
+  const { changedSettings, ...change } = leaveToOthers(held, given)
   if (!changedSettings) return change
   const changed = new Set<unknown>(changedSettings)
   const settings = parts.flatMap(part => {

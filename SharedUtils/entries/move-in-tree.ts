@@ -1,9 +1,10 @@
 /** Moves an entry, with all that lies below it, to another place in the tree. */
+import { baseOf } from '#contract/base'
 import type { ActionObject, AllId, PayloadOf } from '#contract/define'
 import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
-import { isLeftToOthers } from '../utils/merge'
+import { hasLeftPlace, type Neighbours } from '../utils/row'
 import type { EntryData, EntryStep } from './data'
 import { findRoots, settleRoots, settleRootsWithout } from './roots'
 import { findEntries, findEntry, getEntry, readRules, type SubentryTree, toValue, writeEntry } from './rules'
@@ -80,13 +81,35 @@ function findTarget(data: EntryData, tree: SubentryTree, move: Move) {
   return { above, targetDepth, parent: findEntry(data, tree.listId, parentUuid) }
 }
 
+const parentOf = (tree: SubentryTree, entry: ListEntry): string | null => entry[tree.parents]?.at(-1) ?? null
+
+/** How siblings stand. */
+function compareSiblings(data: EntryData, tree: SubentryTree, entry: ListEntry) {
+  const siblings = findParent(data, tree, entry)?.[tree.references]
+  return siblings
+    ? (one: ListEntry, other: ListEntry) => siblings.indexOf(one.uuid) - siblings.indexOf(other.uuid)
+    : compareRoots(tree)
+}
+
+/** An undo leaves an entry where somebody else has put it since, below another parent or among its siblings. */
+function isMovedByOthers(data: EntryData, tree: SubentryTree, entry: ListEntry, move: Move): boolean {
+  const { undoes, values } = baseOf<{ parent?: string | null; place?: Neighbours<string> }>(move)
+  if (!undoes || !values) return false
+  const parent = parentOf(tree, entry)
+  if (parent !== (values.parent ?? null)) return true
+  const [before, behind] = (values.place ?? []).map(uuid => {
+    const sibling = findEntry(data, tree.listId, uuid ?? undefined)
+    return sibling && !sibling.deprecated_at && parentOf(tree, sibling) === parent ? sibling : undefined
+  })
+  return hasLeftPlace(entry, [before, behind], compareSiblings(data, tree, entry))
+}
+
 export function moveInTree(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid } = move
   const tree = getTree(step, move)
   const entry = getEntry(step, listId, uuid)
   if (entry.deprecated_at) throw new TavrikError('NOT_FOUND', `ListEntry ${uuid} could not be found.`)
-  // An undo leaves it where somebody else has put it since.
-  if (isLeftToOthers({ parent: entry[tree.parents]?.at(-1) }, move)) return entry
+  if (isMovedByOthers(step, tree, entry, move)) return entry
   numberAtFirst(step, tree, entry)
   const { above, parent, targetDepth } = findTarget(step, tree, move)
   if (parent) moveBelow(step, tree, uuid, parent, above[targetDepth])
@@ -174,18 +197,41 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
   }
 }
 
-/** Whether the entry stands below the parent to which such a move leads. */
-export function isBelowTarget(data: EntryData, move: Move): boolean {
+/** Whether the entry stands where such a move leads. */
+export function isAtTarget(data: EntryData, move: Move): boolean {
   const tree = getTree(data, move)
-  const { parent } = findTarget(data, tree, move)
-  return (getEntry(data, move.listId, move.uuid)[tree.parents]?.at(-1) ?? undefined) === parent?.uuid
+  const { above, targetDepth, parent } = findTarget(data, tree, move)
+  const entry = getEntry(data, move.listId, move.uuid)
+  const before = parent ? (above[targetDepth] ?? parent.uuid) : above[0]
+  return parentOf(tree, entry) === (parent?.uuid ?? null) && findAbove(data, tree, entry)?.uuid === before
 }
 
-/** The same for a move that somebody has made themselves: who has found the entry below another parent since has moved it. */
+/** The same for a move that somebody has made themselves: who has found the entry elsewhere since has moved it. */
 export function undoOfOwnMove(data: EntryData, move: Move): ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'> {
   const undo = undoOfMoveInTree(data, move)
-  const { parent } = findTarget(data, getTree(data, move), move)
-  return { ...undo, payload: { ...undo.payload, base: { undoes: 'step', values: { parent: parent?.uuid ?? null } } } }
+  const tree = getTree(data, move)
+  const { above, targetDepth, parent } = findTarget(data, tree, move)
+  const before = findEntry(data, move.listId, parent ? above[targetDepth] : above[0])
+  const place: Neighbours<string> = [before?.uuid ?? null, findNextSibling(data, tree, move, parent, before) ?? null]
+  const values = { parent: parent?.uuid ?? null, place }
+  return { ...undo, payload: { ...undo.payload, base: { undoes: 'step', values } } }
+}
+
+/** The one that will stand right behind it. */
+function findNextSibling(
+  data: EntryData,
+  tree: SubentryTree,
+  { uuid }: Move,
+  parent: ListEntry | undefined,
+  before: ListEntry | undefined,
+): string | undefined {
+  if (parent) {
+    const siblings = (parent[tree.references] ?? []).filter(sibling => sibling !== uuid)
+    return siblings[before ? siblings.indexOf(before.uuid) + 1 : 0]
+  }
+  const compare = compareRoots(tree)
+  const behind = [...findRoots(data, tree)].filter(root => root.uuid !== uuid && (!before || compare(root, before) > 0))
+  return minOf(behind, compare)?.uuid
 }
 
 /**

@@ -5,6 +5,7 @@ import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries
 import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
 import { compareHeld } from '../sorting/held-order'
+import { hasLeftPlace, type Neighbours } from '../utils/row'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type SortableRow } from './sort-order'
@@ -59,15 +60,11 @@ export function baseOfMove(move: Partial<Move>): Base<EntryValues> {
   return base.values ? { undoes: 'step', ...base } : base
 }
 
-/** Between which entries somebody has put one, by their uuids. */
-type Neighbours = readonly [before: string | null, behind: string | null]
-
-/** Others may have moved it elsewhere. Where they moved its neighbours it is still in its place. */
 function isMovedByOthers(data: EntryData, entry: ListEntry, move: Partial<Move>): boolean {
-  const { place } = (baseOf<{ place?: Neighbours }>(move).values ?? {}) as { place?: Neighbours }
+  const { place } = baseOf<{ place?: Neighbours<string> }>(move).values ?? {}
   if (!place || entry.updated_by === data.user?.id) return false
-  const [before, behind] = place.map(uuid => findEntry(data, entry.listId, uuid ?? undefined))
-  return Boolean((before && compareOrder(before, entry) > 0) || (behind && compareOrder(entry, behind) > 0))
+  const find = (uuid: string | null | undefined) => findEntry(data, entry.listId, uuid ?? undefined)
+  return hasLeftPlace(entry, [find(place[0]), find(place[1])], compareOrder)
 }
 
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
@@ -110,7 +107,10 @@ export function isRightBehindAnchor(data: EntryData, move: Pick<Move, 'listId' |
   return findBefore(data, getEntry(data, listId, uuid))?.uuid === anchor?.uuid
 }
 
-const withPlace = (base: Base<EntryValues>, place: Neighbours): Base => ({ ...base, values: { ...base.values, place } })
+const withPlace = (base: Base<EntryValues>, place: Neighbours<string>): Base => ({
+  ...base,
+  values: { ...base.values, place },
+})
 
 export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'REORDER_LIST_ENTRY'> {
   const { listId, uuid, elementIdX, elementIdY, sortOrder } = move
@@ -123,7 +123,7 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
     if ((!anchor || isBehind(other, anchor)) && (!next || isBehind(next, other))) next = other
   // Among entries of other lists its neighbours say nothing.
   const hasNeighbours = sortOrder === undefined && !move.shouldBeLastInGroup
-  const place: Neighbours = hasNeighbours ? [anchor?.uuid ?? null, next?.uuid ?? null] : [null, null]
+  const place: Neighbours<string> = hasNeighbours ? [anchor?.uuid ?? null, next?.uuid ?? null] : [null, null]
   const given = readValues(rules, move)
   const valuesOf = (elementId: number | null | undefined) =>
     elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])

@@ -12,10 +12,10 @@ test.each([
   ['behind its anchor', withArrivedList(there, list(9, 1, 2), 1, 1), '1:1 9:2 2:3'],
   ['first where the anchor is gone', withArrivedList(there, list(9, 1, 2), 1, 77), '9:1 1:2 2:3'],
   ['where it was when it is there already', withArrivedList(there, list(1, 2), 1), '1:2 2:4.5'],
-  ['where it was when it is its own anchor', withMoved(there, 2, 2), '1:1 2:2'],
+  ['where it was when it is its own anchor', withMoved(there, { toSortId: 2, beforeAnchorId: 2 }), '1:1 2:2'],
   [
     'among equals that keep the order of their ids',
-    withMoved([list(3, 0), list(2, 0), list(1, 0)], 3, -1, 0),
+    withMoved([list(3, 0), list(2, 0), list(1, 0)], { toSortId: 3, beforeAnchorId: -1 }, 0),
     '3:0 1:1 2:2',
   ],
 ])('one that moves stands %s', (_case, lists, expected) => expect(written(lists)).toBe(expected))

@@ -1,5 +1,5 @@
 /** Where lists and workspaces stand after a move. Store and server both ask here, and write what comes back. */
-import { moveObjectInArrayInFrontOfAnchor } from '../utils/collections'
+import { type Move, moveInRow } from '../utils/row'
 
 interface OrderedPlace {
   id: number
@@ -21,16 +21,12 @@ export function anchorOf(places: readonly OrderedPlace[], id: number): number {
 }
 
 /** All of them with new numbers, one directly behind the anchor, or first where none is the anchor. */
-export function withMoved<T extends OrderedPlace>(
+export const withMoved = <T extends OrderedPlace>(
   places: readonly T[],
-  id: number,
-  beforeAnchorId: number,
+  move: Move,
   firstNumber = 1,
-): (T & { sortOrder: number })[] {
-  const moved = inOrder(places)
-  if (id !== beforeAnchorId) moveObjectInArrayInFrontOfAnchor(moved, id, beforeAnchorId)
-  return moved.map((place, index) => ({ ...place, sortOrder: firstNumber + index }))
-}
+): (T & { sortOrder: number })[] =>
+  moveInRow(inOrder(places), move).map((place, index) => ({ ...place, sortOrder: firstNumber + index }))
 
 /** The lists of a workspace when this one has come there. Without an anchor it is the last, or stays where it was. */
 export function withArrivedList<T extends OrderedPlace & { workspaceId: number }>(
@@ -43,7 +39,7 @@ export function withArrivedList<T extends OrderedPlace & { workspaceId: number }
   const all = isThere
     ? inOrder(lists)
     : [...inOrder(lists), { ...list, workspaceId, sortOrder: sortOrderBehind(lists) }]
-  return beforeAnchorId === undefined ? all : withMoved(all, list.id, beforeAnchorId)
+  return beforeAnchorId === undefined ? all : withMoved(all, { toSortId: list.id, beforeAnchorId })
 }
 
 /** A person's order of the workspaces at the top, with this one behind the anchor. */

@@ -1,5 +1,7 @@
 /** The order of things that people drag into place: views, fields, the columns of a board. */
-import { isEqual, sortBy } from 'es-toolkit'
+import { sortBy } from 'es-toolkit'
+import type { Based } from '#contract/base'
+import { type Move, moveInRow } from '../utils/row'
 
 interface Ordered {
   uuid: string
@@ -9,47 +11,18 @@ interface Ordered {
 export const bySortOrder = <T extends Ordered>(records: readonly T[]): T[] =>
   sortBy(records, [({ sortOrder }) => sortOrder ?? 0, 'uuid'])
 
-/** The moved one right behind the anchor; first where there is no such anchor. */
-export function moveBehind<T>(items: readonly T[], isMoved: (item: T) => boolean, isAnchor: (item: T) => boolean): T[] {
-  const others = items.filter(item => !isMoved(item))
-  return others.toSpliced(others.findIndex(isAnchor) + 1, 0, ...items.filter(isMoved))
-}
-
-export interface ViewMove {
+export interface ViewMove extends Based {
   toSortUuid: string
   beforeAnchorUuid: string | null
 }
 
 /** These views after the move, numbered from 0. */
-export const moveView = <View extends Ordered>(
-  views: readonly View[],
-  { toSortUuid, beforeAnchorUuid }: ViewMove,
-): View[] =>
-  moveBehind(
-    bySortOrder(views),
-    ({ uuid }) => uuid === toSortUuid,
-    ({ uuid }) => uuid === beforeAnchorUuid,
-  ).map((view, sortOrder) => ({ ...view, sortOrder }))
-
-/** The move that brings a view back to where it stands now. */
-export function findMoveBack(views: readonly Ordered[], toSortUuid: string): ViewMove {
-  const ordered = bySortOrder(views)
-  return {
-    toSortUuid,
-    beforeAnchorUuid: ordered[ordered.findIndex(({ uuid }) => uuid === toSortUuid) - 1]?.uuid ?? null,
-  }
-}
+export const moveView = <View extends Ordered>(views: readonly View[], move: ViewMove): View[] =>
+  moveInRow(bySortOrder(views), move).map((view, sortOrder) => ({ ...view, sortOrder }))
 
 /** All fields of a list after the move, numbered from 0. */
-export const moveElement = <Element extends { id?: number }>(
-  elements: readonly Element[],
-  move: { toSortId: number; beforeAnchorId: number },
-) =>
-  moveBehind(
-    elements,
-    ({ id }) => id === move.toSortId,
-    ({ id }) => id === move.beforeAnchorId,
-  ).map((element, sortOrder) => ({ ...element, sortOrder }))
+export const moveElement = <Element extends { id?: number }>(elements: readonly Element[], move: Move) =>
+  moveInRow(elements, move).map((element, sortOrder) => ({ ...element, sortOrder }))
 
 /** What is private only its maker sees. */
 export const isSeenBy = (
@@ -58,16 +31,11 @@ export const isSeenBy = (
 ): boolean => isPublic !== false || (userId != null && userId === user?.id)
 
 /** The columns of a board after the move. One that was not among them, such as a new category's, joins them. */
-export function moveColumn(
-  columns: readonly number[][],
-  move: { toSortId: readonly unknown[]; beforeAnchorId: readonly unknown[] | number },
-): number[][] {
-  const inOrder = (ids: readonly unknown[]) => (ids as number[]).toSorted((id, other) => id - other)
-  const is = (meant: readonly unknown[] | number) => (column: number[]) =>
-    typeof meant !== 'number' && isEqual(inOrder(meant), inOrder(column))
-  return moveBehind(
-    columns.some(is(move.toSortId)) ? columns : [...columns, inOrder(move.toSortId)],
-    is(move.toSortId),
-    is(move.beforeAnchorId),
+export function moveColumn(columns: readonly number[][], move: Move & { toSortId: readonly unknown[] }): number[][] {
+  const moved = new Set(move.toSortId)
+  const isThere = columns.some(column => column.length === moved.size && column.every(id => moved.has(id)))
+  return moveInRow(
+    isThere ? columns : [...columns, (move.toSortId as number[]).toSorted((id, other) => id - other)],
+    move,
   )
 }

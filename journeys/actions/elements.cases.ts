@@ -52,6 +52,7 @@ export default defineCases({
   },
   UPDATE_LIST_ELEMENT: {
     ...shown,
+    canBeUndone: true,
     async prepare(world) {
       const { elementData } = world.field('stage')
       const predefinedCategories = elementData?.predefinedCategories
@@ -76,6 +77,7 @@ export default defineCases({
   },
   SORT_LIST_ELEMENT: {
     ...shown,
+    canBeUndone: true,
     prepare: world => ({
       identifiers: { listId: world.listId },
       payload: { toSortId: world.field('dueDate').id, beforeAnchorId: -1 },
@@ -115,13 +117,16 @@ export default defineCases({
   },
   SORT_CATEGORIES: {
     ...shown,
+    canBeUndone: true,
     allowed: [...editorsOfAll, 'ownEntries'],
-    prepare({ listId, field, stages: [todo, , done] }) {
+    prepare({ listId, field, stages: [todo, doing, done] }) {
       const identifiers = { listId, elementId: field('stage').id }
       return {
         identifiers,
         payload: { toSortId: [done], beforeAnchorId: [todo] },
-        look: device => device.get('CATEGORY_SORT_ORDER', identifiers),
+        // As long as nobody has moved a column they stand in the order of the labels.
+        look: device =>
+          device.get('CATEGORY_SORT_ORDER', identifiers)?.sortedCategoryIds ?? [todo, doing, done].map(id => [id]),
       }
     },
   },

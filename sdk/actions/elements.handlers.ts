@@ -3,16 +3,17 @@ import { isUndefined, omitBy, pick, sortBy } from 'es-toolkit'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
-import { narrowFieldChange, withOtherSettings } from '#shared/elements/change-settings'
+import { narrowFieldChange, undoOfFieldChange, withOtherSettings } from '#shared/elements/change-settings'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { mergeChange, takingBack } from '#shared/utils/merge'
 import { mergeCategories } from '#shared/views/categories'
 import { moveColumn, moveElement } from '#shared/views/order'
-import { type Data, type DataStep, defineHandlers } from '../interfaces'
+import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readBoardSurroundings } from '../queries/local-lists'
 import { takeElements } from '../storage/merge'
+import { inRow } from './rows'
 
 type Identifiers = IdentifiersFor<'LIST_ELEMENT'>
 interface OnElement {
@@ -119,12 +120,17 @@ export default defineHandlers(() => ({
         )
         return { ...body, elementData: { ...body.elementData, predefinedCategories: categories } }
       }),
+    getUndoAction(data, { identifiers, payload, timestamp }) {
+      const held = data.get('LIST_ELEMENT', identifiers)
+      const undo = held && undoOfFieldChange(held, payload, timestamp)
+      return undo ? ({ action: 'UPDATE_LIST_ELEMENT', identifiers, payload: undo } as AnyAction) : null
+    },
     isReplacedByLater: true,
     save: async ({ ask, identifiers, payload }) =>
       pickOut(
         await ask(
           'PUT lists/:listAllId/elements/:elementAllId',
-          { ...bodyOf(payload), ...pick(payload, ['changedSettings']) },
+          { ...bodyOf(payload), ...pick(payload, ['changedSettings', 'base']) },
           pathOf(identifiers),
         ),
         identifiers,
@@ -170,6 +176,7 @@ export default defineHandlers(() => ({
       }
     },
     optimisticServerResponse: (data, { identifiers }) => liveOf(data, identifiers.listId),
+    ...inRow('SORT_LIST_ELEMENT', (data, { identifiers }) => liveOf(data, identifiers.listId)),
     save: ({ askQuietly, identifiers, payload }) =>
       askQuietly('PUT lists/:listAllId/elements/sort', payload, { listAllId: identifiers.listId }),
     merge: (step, elements, { identifiers }) => takeElements(step, identifiers.listId, elements),
@@ -221,6 +228,14 @@ export default defineHandlers(() => ({
           sortedCategoryIds: moveColumn(columns, payload),
         })
     },
+    ...inRow('SORT_CATEGORIES', (data, { identifiers }) => {
+      const element = allOf(data, identifiers.listId).find(({ id }) => id === identifiers.elementId)
+      const nameOf = (ids: readonly number[]) =>
+        element?.elementData?.predefinedCategories
+          ?.flatMap(({ id = 0, name }) => (ids.includes(id) ? name : []))
+          .join(', ')
+      return (findColumns(data, identifiers) ?? []).map(ids => ({ id: ids, name: nameOf(ids) || element?.name }))
+    }),
     async save({ ask, identifiers, payload }) {
       const path = { listAllId: identifiers.listId, elementAllId: identifiers.elementId }
       return {

@@ -25,6 +25,7 @@ export interface AnyHandler {
   merge?(step: DataStep, result: unknown, action: AnyActed): void
   narrow?(data: Data, action: AnyActed): unknown
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
+  getRow?(data: Data, action: AnyActed): readonly object[]
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
   readTyped?(action: AnyActed): Promise<string>

@@ -7,15 +7,19 @@ import { baseOf, withoutBase } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedSince, QueuedAction } from '#contract/store'
+import { isLeftToOthersIn } from '#shared/elements/change-settings'
 import { keyOfBulk } from '#shared/entries/bulk'
-import { isBelowTarget } from '#shared/entries/move-in-tree'
+import { isAtTarget } from '#shared/entries/move-in-tree'
 import { isRightBehindAnchor } from '#shared/entries/reorder'
 import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
+import { findLeft, type Move } from '#shared/utils/row'
 import type { Data } from '../interfaces'
 import { entryData } from './entry-data'
+import { actedOf, type Handlers } from './handlers'
 import { nameSome } from './name-some'
+import type { RowItem } from './rows'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 /** The server writes moments in its own way. */
@@ -82,8 +86,12 @@ function findStillThere(data: Data, { action, identifiers, payload: sent }: Queu
 }
 
 /** Of lists, folders and views: the names of those that others have named, moved or set up anew. */
-function findLeftPlaces(data: Data, { resource, identifiers, payload: sent }: QueuedAction): string[] {
+function findLeftPlaces(data: Data, { action, resource, identifiers, payload: sent }: QueuedAction): string[] {
   const payload = (sent ?? {}) as Record<string, unknown>
+  if (action === 'UPDATE_LIST_ELEMENT') {
+    const field = baseOf(payload).undoes && data.get('LIST_ELEMENT', identifiers as { listId: number; uuid: string })
+    return field && isLeftToOthersIn(field, payload) ? [field.name] : []
+  }
   const { values, undoes } = baseOf<Record<string, unknown>>(payload)
   const isOfEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES'
   if (!undoes || !values || isOfEntries) return []
@@ -102,6 +110,14 @@ function findLeftPlaces(data: Data, { resource, identifiers, payload: sent }: Qu
   return record && isLeft(values, payload, record) ? [String(record.name ?? '')] : []
 }
 
+/** Of an order that people make by hand: what others have moved since. */
+function findLeftInRow(data: Data, action: QueuedAction, getHandler: Handlers['get']): string[] {
+  const payload = (action.payload ?? {}) as Move
+  const row = baseOf(payload).undoes && getHandler(action.action)?.getRow?.(data, actedOf(action))
+  const left = row && (findLeft(row, payload) as RowItem | undefined)
+  return left ? [left.name ?? ''] : []
+}
+
 /** Entries that others have moved since, in the manual order or to another parent. */
 function findMoved(data: Data, { action, identifiers, payload: sent }: QueuedAction): ListEntry[] {
   if (action !== 'REORDER_LIST_ENTRY' && action !== 'UPDATE_PATH_OF_LIST_ENTRY') return []
@@ -113,12 +129,16 @@ function findMoved(data: Data, { action, identifiers, payload: sent }: QueuedAct
   const isBack =
     action === 'REORDER_LIST_ENTRY'
       ? isRightBehindAnchor(entryData(data), move)
-      : isBelowTarget(entryData(data), move as never)
+      : isAtTarget(entryData(data), move as never)
   return isBack ? [] : [entry]
 }
 
 /** `data`: with the server's answer. */
-export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): ChangedSince | undefined {
+export function findLeftAlone(
+  data: Data,
+  actions: readonly QueuedAction[],
+  getHandler: Handlers['get'],
+): ChangedSince | undefined {
   const found = actions.flatMap(action => [...findStillThere(data, action), ...findMoved(data, action)])
   const leftAlone = new Map(found.map(entry => [entry.uuid, entry]))
   for (const { listId, uuid, values, seen } of actions.flatMap(action => findWanted(data, action))) {
@@ -134,7 +154,10 @@ export function findLeftAlone(data: Data, actions: readonly QueuedAction[]): Cha
     }
     if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)
   }
-  const places = actions.flatMap(action => findLeftPlaces(data, action))
+  const places = actions.flatMap(action => [
+    ...findLeftPlaces(data, action),
+    ...findLeftInRow(data, action, getHandler),
+  ])
   const titles = [...Array.from(leftAlone.values(), ({ displayString }) => displayString), ...places]
   return titles.length ? { count: titles.length, entries: nameSome(titles) } : undefined
 }

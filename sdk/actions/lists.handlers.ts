@@ -3,7 +3,7 @@ import { omit, pick } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'
 import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
-import { anchorOf, withArrivedList, withMoved } from '#shared/places/order'
+import { anchorOf, inOrder, withArrivedList, withMoved } from '#shared/places/order'
 import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import {
@@ -16,6 +16,7 @@ import {
   takeList,
   uploadFailure,
 } from './place-rules'
+import { inRow } from './rows'
 
 const at = ({ id }: IdentifiedById['identifiers']) => ({ listAllId: id })
 const listsOf = (data: Data, id: number) => data.get('WORKSPACE', { id })?.lists ?? []
@@ -106,12 +107,8 @@ export default defineHandlers(collaborators => {
     },
     REORDER_LISTS_OF_WORKSPACE: {
       optimistic: (step, { identifiers, payload }) =>
-        takeLists(step, withMoved(listsOf(step, identifiers.id), payload.toSortId, payload.beforeAnchorId)),
-      getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
-        action: 'REORDER_LISTS_OF_WORKSPACE',
-        identifiers,
-        payload: { toSortId, beforeAnchorId: anchorOf(listsOf(data, identifiers.id), toSortId) },
-      }),
+        takeLists(step, withMoved(listsOf(step, identifiers.id), payload)),
+      ...inRow('REORDER_LISTS_OF_WORKSPACE', (data, { identifiers }) => inOrder(listsOf(data, identifiers.id))),
       async save({ ask, data, identifiers, payload }) {
         const lists = await ask('PUT workspaces/:workspaceAllId/lists/sort', payload, {
           workspaceAllId: identifiers.id,

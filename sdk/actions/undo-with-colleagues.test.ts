@@ -2,6 +2,7 @@
 import { sortBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
@@ -226,6 +227,153 @@ test('lists, folders, views and places stay as a colleague has decided since, an
     await undo(action)
     expect([name, await read(), told().slice(known)]).toEqual([name, decided, ['CHANGED_SINCE']])
   }
+  mara.end()
+})
+
+test('what people put in order by hand stays where a colleague has put it since, and that is said', async () => {
+  const { mara, ask, act, create, undo, told, list, listId, workspaceId, field } = await openTeam()
+  const { id } = await ask('POST workspaces', { name: 'Fair', parentWorkspaceId: workspaceId })
+  const inFair = { workspaceAllId: id }
+  const names = ['A', 'B', 'C', 'D']
+  async function makeEach<T>(make: (name: string, uuid: string) => Promise<T>): Promise<T[]> {
+    const made: T[] = []
+    for (const name of names) made.push(await make(name, createUUID()))
+    return made
+  }
+  const makeList = (name: string) =>
+    ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'database' }, inFair)
+  const lists = await makeEach(async name => (await makeList(name)).id)
+  const folders = await makeEach(async name => (await ask('POST workspaces', { name, parentWorkspaceId: id })).id)
+  const views = await makeEach(
+    async (name, uuid) =>
+      (await ask('POST lists/:listAllId/views', { uuid, name, type: 1, isPublic: true }, list)).uuid,
+  )
+  const fields = await makeEach(async (name, uuid) => {
+    const elements = await ask('POST lists/:listAllId/elements', [{ uuid, name, elementcategory: 1 }], list)
+    return elements.find(element => element.uuid === uuid)?.id
+  })
+  const elementAllId = field('subtasks').uuid
+  const [parent] = await create('Parent')
+  const below = { ...list, parentEntryAllId: parent, elementAllId }
+  const subtasks = await makeEach(async (name, uuid) => {
+    const subtask = { uuid, ...toValue(`${field('title').uuid}_text`, name) }
+    await ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', subtask, below)
+    return uuid
+  })
+  await mara.command('syncAllUserResources', undefined)
+  await mara.load('VIEWS', 'load', { listId })
+
+  const readNames = (places: readonly { name: string; sortOrder?: number }[] = []) =>
+    sortBy(places, [({ sortOrder }) => sortOrder ?? 0]).flatMap(({ name }) => (names.includes(name) ? name : []))
+  const move = (action: string, identifiers: object, ids: readonly unknown[]) => (moved: number, anchor: number) =>
+    ({ action, identifiers, payload: { toSortId: ids[moved], beforeAnchorId: ids[anchor] } }) as AnyAction
+  /** How one is put right behind another, and how they stand then. */
+  const rows: [name: string, put: (moved: number, anchor: number) => AnyAction, read: () => Promise<string[]>][] = [
+    [
+      'lists',
+      move('REORDER_LISTS_OF_WORKSPACE', { id }, lists),
+      async () => readNames(await ask('GET workspaces/:workspaceAllId/lists', inFair)),
+    ],
+    [
+      'folders',
+      move('REORDER_WORKSPACES_OF_WORKSPACE', { id }, folders),
+      async () =>
+        readNames(
+          await Promise.all(folders.map(workspaceAllId => ask('GET workspaces/:workspaceAllId', { workspaceAllId }))),
+        ),
+    ],
+    [
+      'views',
+      (moved, anchor) => ({
+        action: 'REORDER_LIST_VIEW',
+        identifiers: { listId },
+        payload: { toSortUuid: views[moved] as string, beforeAnchorUuid: views[anchor] as string },
+      }),
+      async () => readNames(await ask('GET users/me/lists/:listAllId/views', list)),
+    ],
+    [
+      'fields',
+      move('SORT_LIST_ELEMENT', { listId }, fields),
+      async () => readNames(await ask('GET lists/:listAllId/elements', list)),
+    ],
+    [
+      'subtasks',
+      (moved, anchor) => ({
+        action: 'UPDATE_PATH_OF_LIST_ENTRY',
+        identifiers: { listId, uuid: subtasks[moved] as string },
+        payload: { elementAllId, beforeAnchorAllId: subtasks[anchor] as string, targetDepth: 1 },
+      }),
+      async () => {
+        const entry = await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: parent })
+        return (entry[`${elementAllId}_references`] ?? []).map(uuid => names[subtasks.indexOf(uuid)] as string)
+      },
+    ],
+  ]
+  for (const [name, put, read] of rows) {
+    const byColleague = (moved: number, anchor: number) =>
+      ask('POST actions', { actions: [{ uuid: createUUID(), ...put(moved, anchor) }] })
+    const known = told().length
+    const first = await act(put(0, 2))
+    await byColleague(3, 1)
+    await undo(first)
+    expect([name, await read(), told().slice(known)]).toEqual([name, ['A', 'B', 'D', 'C'], []])
+    const second = await act(put(0, 1))
+    await byColleague(0, 2)
+    await undo(second)
+    expect([name, await read(), told().slice(known)]).toEqual([name, ['B', 'D', 'C', 'A'], ['CHANGED_SINCE']])
+  }
+  mara.end()
+})
+
+test('settings of a field can be taken back, but for what a colleague has set up anew or uses by now', async () => {
+  const { mara, jonas, ask, act, create, undo, told, list, listId, stages, field, byJonas } = await openTeam()
+  const { uuid } = field('stage')
+  const at = { ...list, elementAllId: uuid }
+  const read = async () =>
+    (await ask('GET lists/:listAllId/elements', list)).find(each => each.uuid === uuid) as ListElement
+  const before = await read()
+  const labelsOf = ({ elementData }: ListElement) => elementData?.predefinedCategories ?? []
+  const seen = (element: ListElement) => [
+    element.name,
+    element.elementData?.multiple,
+    ...labelsOf(element).flatMap(({ name, deprecated_at }) => (deprecated_at ? [] : name)),
+  ]
+  const change = async (values: (element: ListElement) => Partial<ListElement>) =>
+    act({ action: 'UPDATE_LIST_ELEMENT', identifiers: { listId, uuid }, payload: values(await read()) } as AnyAction)
+  const changeAll = (element: ListElement) => ({
+    name: 'Step',
+    elementData: {
+      ...element.elementData,
+      multiple: true,
+      predefinedCategories: [
+        ...labelsOf(element)
+          .map(each => ({ ...each, name: `${each.name}!` }))
+          .reverse(),
+        { uuid: createUUID(), name: 'New', colorHex: '#ff0000' },
+      ],
+    },
+  })
+
+  const first = await change(changeAll)
+  expect(seen(await read())).toEqual(['Step', true, 'Done!', expect.anything(), expect.anything(), 'New'])
+  await undo(first)
+  expect(seen(await read())).toEqual(seen(before))
+  expect(told()).toEqual([])
+
+  const second = await change(changeAll)
+  const now = await read()
+  const theirs = labelsOf(now).map(each => (each.id === stages[0] ? { ...each, name: 'Theirs' } : each))
+  await jonas.ask(
+    'PUT lists/:listAllId/elements/:elementAllId',
+    { name: 'Phase', elementData: { ...now.elementData, predefinedCategories: theirs } },
+    at,
+  )
+  const [entry] = await create('Poster')
+  await byJonas(entry, toValue(`${uuid}_categories`, [labelsOf(now).find(({ name }) => name === 'New')?.id as number]))
+  await undo(second)
+  const [, , ...names] = seen(before)
+  expect(seen(await read())).toEqual(['Phase', before.elementData?.multiple, 'Theirs', ...names.slice(1), 'New'])
+  expect(told()).toEqual(['CHANGED_SINCE'])
   mara.end()
 })
 

@@ -7,9 +7,10 @@ import { baseOf } from '#contract/base'
 import type { ListView, SavedView } from '#contract/views'
 import { mergeValues } from '#shared/utils/merge'
 import { changeView, undoOfView } from '#shared/views/change-view'
-import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
+import { bySortOrder, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/views.take'
+import { inRow } from './rows'
 
 const kinds = {
   LIST: { one: 'VIEW', all: 'VIEWS' },
@@ -41,7 +42,8 @@ const failed = (what: string, name?: string) => ({
   translateValues: { name: name ?? '' },
 })
 const creating = { getErrorMessage: () => failed('CREATE_LIST_VIEW') }
-const asAsked = ({ toSortUuid, beforeAnchorUuid }: ViewMove) => ({
+const asAsked = ({ toSortUuid, beforeAnchorUuid, base }: ViewMove) => ({
+  base,
   toSortAllId: toSortUuid,
   beforeAnchorAllId: beforeAnchorUuid,
 })
@@ -102,13 +104,7 @@ function handle(kind: keyof typeof kinds) {
         (readLive(data, all, identifiers as never) ?? []) as never[],
       merge: (step: DataStep, views: readonly SavedView[], { identifiers }: ViewAction) =>
         takeAll(step, all, identifiers as never, views as ListView[]),
-      getUndoAction(data: Data, action: ViewAction<ViewMove>): AnyAction | null {
-        const group = findGroup(data, action)
-        const payload = findMoveBack(group, action.payload.toSortUuid)
-        return group.length
-          ? ({ action: `REORDER_${kind}_VIEW`, identifiers: action.identifiers, payload } as AnyAction)
-          : null
-      },
+      ...inRow(`REORDER_${kind}_VIEW`, (data, action) => bySortOrder(findGroup(data, action))),
       getErrorMessage: () => failed('REORDER_VIEW'),
     },
   }

@@ -5,9 +5,10 @@ import { pick } from 'es-toolkit'
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { formerValues, givenValues } from '#shared/places/fields'
-import { anchorOf, withMoved, withTopWorkspace } from '#shared/places/order'
+import { anchorOf, inOrder, withMoved, withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace, findBranch } from '#shared/places/tree'
 import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
+import type { Move } from '#shared/utils/row'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import {
@@ -21,14 +22,15 @@ import {
   takeWorkspace,
   uploadFailure,
 } from './place-rules'
+import { inRow } from './rows'
 
 const at = ({ id }: IdentifiedById['identifiers']) => ({ workspaceAllId: id })
 
 const childrenOf = (data: Data, parentId: number) =>
   heldWorkspaces(data).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
 
-function reorder(step: DataStep, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
-  for (const child of withMoved(childrenOf(step, parentId), id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
+function reorder(step: DataStep, parentId: number, move: Move, firstNumber: number): void {
+  for (const child of withMoved(childrenOf(step, parentId), move, firstNumber)) takeWorkspace(step, child)
 }
 
 function move(step: DataStep, { identifiers: { id }, payload }: AppliedAction<'MOVE_WORKSPACE_TO_WORKSPACE'>): void {
@@ -38,7 +40,7 @@ function move(step: DataStep, { identifiers: { id }, payload }: AppliedAction<'M
   if (!canMoveWorkspace(heldWorkspaces(step), id, parentWorkspaceId)) return
   changeWorkspace(step, id, { parentWorkspaceId })
   const user = step.get('CURRENT_USER', {})
-  if (parentWorkspaceId !== null) reorder(step, parentWorkspaceId, id, beforeAnchorId, 0)
+  if (parentWorkspaceId !== null) reorder(step, parentWorkspaceId, { toSortId: id, beforeAnchorId }, 0)
   else if (user) {
     const sortedWorkspaceIds = withTopWorkspace(user.settings?.sortedWorkspaceIds, id, beforeAnchorId)
     step.set('CURRENT_USER', {}, { ...user, settings: { ...user.settings, sortedWorkspaceIds } })
@@ -153,13 +155,8 @@ export default defineHandlers(collaborators => {
       getErrorMessage: naming('MOVE_WORKSPACE'),
     },
     REORDER_WORKSPACES_OF_WORKSPACE: {
-      optimistic: (step, { identifiers, payload }) =>
-        reorder(step, identifiers.id, payload.toSortId, payload.beforeAnchorId, 1),
-      getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
-        action: 'REORDER_WORKSPACES_OF_WORKSPACE',
-        identifiers,
-        payload: { toSortId, beforeAnchorId: anchorOf(childrenOf(data, identifiers.id), toSortId) },
-      }),
+      optimistic: (step, { identifiers, payload }) => reorder(step, identifiers.id, payload, 1),
+      ...inRow('REORDER_WORKSPACES_OF_WORKSPACE', (data, { identifiers }) => inOrder(childrenOf(data, identifiers.id))),
       async save({ ask, data, identifiers, payload }) {
         const children = await ask('PUT workspaces/:workspaceAllId/workspaces/sort', payload, at(identifiers))
         await inMemoryDb.update(step => takeWorkspaces(step, children))

@@ -48,8 +48,9 @@ const listFilter = (call: In<{ listAllId: AllId; filterAllId: AllId }>) => ({
 })
 
 function moveOf(call: ReadContext & { body: BodyOf<'PUT users/me/views/sort'> }, place: ShelfAddress<ShelfResource>) {
-  const { toSortAllId, beforeAnchorAllId } = call.body
+  const { toSortAllId, beforeAnchorAllId, base } = call.body
   return {
+    base,
     toSortUuid: uuidOf(call, place, toSortAllId),
     beforeAnchorUuid: beforeAnchorAllId === null ? null : uuidOf(call, place, beforeAnchorAllId),
   }

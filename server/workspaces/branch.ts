@@ -2,6 +2,7 @@
 
 import type { Workspace } from '#contract/lists'
 import { withMoved } from '#shared/places/order'
+import type { Move } from '#shared/utils/row'
 import type { ResourceChange } from '../action'
 import { changeList, changeWorkspace, type ListChange, readBranch, readWorkspacesIn } from '../lists/changing'
 import { findRecords } from '../lists/records'
@@ -32,13 +33,12 @@ export const giveBranchTo = (
 export function reorderChildren(
   writing: WriteContext,
   parentId: number,
-  id: number,
-  beforeAnchorId: number,
+  move: Move,
   firstNumber: number,
 ): ResourceChange[] {
   const children = readWorkspacesIn(writing.database, parentId)
   const before = new Map(children.map(child => [child.id, child.sortOrder]))
-  return withMoved(children, id, beforeAnchorId, firstNumber)
+  return withMoved(children, move, firstNumber)
     .filter(child => child.sortOrder !== before.get(child.id))
     .flatMap(child => changeWorkspace(writing, child.id, { sortOrder: child.sortOrder }).changes)
 }

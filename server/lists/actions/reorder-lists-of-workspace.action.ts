@@ -1,3 +1,4 @@
+import { baseOf } from '#contract/base'
 import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { withMoved } from '#shared/places/order'
@@ -12,11 +13,12 @@ const readWorkspace = ({ database, identifiers }: ActionCall<'REORDER_LISTS_OF_W
 export default defineAction(
   'REORDER_LISTS_OF_WORKSPACE',
   call => {
-    const { toSortId, beforeAnchorId } = call.payload
     requireRight(call, workspaceTarget(call.identifiers.id), neededRights.REORDER_LISTS_OF_WORKSPACE)
     const lists = readListsIn(call.database, call.identifiers.id)
-    if (!lists.some(({ id }) => id === toSortId)) throw new TavrikError('NOT_FOUND')
-    return { result: readWorkspace(call), changes: placeLists(call, withMoved(lists, toSortId, beforeAnchorId)) }
+    const isThere = lists.some(({ id }) => id === call.payload.toSortId)
+    // Somebody else may have taken it elsewhere since: an undo leaves it there.
+    if (!isThere && !baseOf(call.payload).undoes) throw new TavrikError('NOT_FOUND')
+    return { result: readWorkspace(call), changes: placeLists(call, withMoved(lists, call.payload)) }
   },
   { onRepeat: readWorkspace },
 )

@@ -37,7 +37,7 @@ export default defineAction('MOVE_WORKSPACE_TO_WORKSPACE', ({ identifiers: { id 
   const changes = [
     ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
     ...giveBranchTo(call, id, organizationId),
-    ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
+    ...reorderChildren(call, parentWorkspaceId, { toSortId: id, beforeAnchorId }, 0),
   ]
   return { result: getRecord(database, 'workspaces', id), changes }
 })

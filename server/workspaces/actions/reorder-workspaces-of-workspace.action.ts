@@ -1,3 +1,4 @@
+import { baseOf } from '#contract/base'
 import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { type ActionCall, defineAction } from '../../action'
@@ -12,10 +13,10 @@ export default defineAction(
   'REORDER_WORKSPACES_OF_WORKSPACE',
   call => {
     const { id } = call.identifiers
-    const { toSortId, beforeAnchorId } = call.payload
     requireRight(call, workspaceTarget(id), neededRights.REORDER_WORKSPACES_OF_WORKSPACE)
-    if (findRecord(call.database, 'workspaces', toSortId)?.parentWorkspaceId !== id) throw new TavrikError('NOT_FOUND')
-    return { result: readParent(call), changes: reorderChildren(call, id, toSortId, beforeAnchorId, 1) }
+    const isThere = findRecord(call.database, 'workspaces', call.payload.toSortId)?.parentWorkspaceId === id
+    if (!isThere && !baseOf(call.payload).undoes) throw new TavrikError('NOT_FOUND')
+    return { result: readParent(call), changes: reorderChildren(call, id, call.payload, 1) }
   },
   { onRepeat: readParent },
 )
