@@ -10,6 +10,7 @@ import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { log } from '../log'
 import type { Work } from './pieces'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
+import { countUnread } from './table'
 
 const formats = ['application/json', 'application/msgpack']
 
@@ -138,7 +139,7 @@ export function* divide<T>(list: readonly T[]): Generator<T[]> {
   let letters = 0
   for (const each of list) {
     part.push(each)
-    if (isRecord(each)) letters += countLetters(each)
+    if (isRecord(each)) letters += countUnread(each) + countLetters(each)
     if (part.length < recordsAtOnce && letters < lettersAtOnce) continue
     yield part
     part = []

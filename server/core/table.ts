@@ -19,6 +19,7 @@ export interface Columns {
 }
 
 export interface Table<T> {
+  name: string
   /** `where` may go on with ORDER BY and LIMIT. */
   findAll(database: Database, where: string, ...values: (string | number | null)[]): T[]
   find(database: Database, id: number): T | undefined
@@ -41,6 +42,34 @@ function asColumn(value: unknown) {
   const text = JSON.stringify(value)
   if (text.length > maxObjectLength) throw new TavrikError('API_LIMIT_EXCEEDED', 'This record holds too much')
   return text
+}
+
+/**
+ * In characters. Reading longer ones takes a moment, such as the places of 10,000 entries on a map, and whoever looks for
+ * a record among others needs little of them.
+ */
+const maxReadAtOnce = 10_000
+const unreadLengths = new WeakMap<object, number>()
+/** What a record holds in its long objects, which are read when somebody looks at them. */
+export const countUnread = (record: object): number => unreadLengths.get(record) ?? 0
+
+function readObject(row: Row, key: string): void {
+  const text = row[key]
+  if (typeof text !== 'string') return
+  if (text.length <= maxReadAtOnce) {
+    row[key] = JSON.parse(text)
+    return
+  }
+  unreadLengths.set(row, countUnread(row) + text.length)
+  let read = () => {
+    const value = JSON.parse(text)
+    read = () => value
+    return value
+  }
+  const set = (value: unknown) => {
+    read = () => value
+  }
+  Object.defineProperty(row, key, { get: () => read(), set, enumerable: true, configurable: true })
 }
 
 function found<T>(record: T | undefined): T {
@@ -78,7 +107,7 @@ export function table<T extends object>(
 ): Table<T> {
   const findAll: Table<T>['findAll'] = (database, where, ...values) =>
     (database.prepare(`SELECT * FROM ${name} WHERE ${where}`).all(...values) as Row[]).map(row => {
-      for (const key of objects) if (typeof row[key] === 'string') row[key] = JSON.parse(row[key])
+      for (const key of objects) readObject(row, key)
       for (const key of truths) if (typeof row[key] === 'number') row[key] = row[key] === 1
       return row as T
     })
@@ -86,6 +115,7 @@ export function table<T extends object>(
   const get: Table<T>['get'] = (database, id) => found(find(database, id))
 
   return {
+    name,
     findAll,
     find,
     get,

@@ -5,14 +5,13 @@
  */
 import { omit } from 'es-toolkit'
 import type { AllId, Resources } from '#contract/define'
-import { hasAllId } from '#contract/lists'
 import type { ListView, UserView, WorkspaceView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { isSeenBy } from '#shared/views/order'
 import { viewTypes } from '#shared/views/view-types'
-import type { ResourceChange } from '../action'
-import { type Table, table } from '../core/table'
+import type { Database, ResourceChange } from '../action'
+import { columnOfAllId, type Table, table } from '../core/table'
 import { mayOnlyWrite } from '../forms/asked'
 import {
   type AccessTarget,
@@ -95,11 +94,12 @@ export function showTo<Name extends ShelfResource>(
   { shelf, id }: ShelfAddress<Name>,
   record: Resources[Name],
 ): Resources[Name] {
-  const { settings } = record as Partial<ListView>
-  if (shelf.resource !== 'VIEW' || !(settings?.confirmationEmail ?? settings?.confirmationEmailTemplate)) return record
+  if (shelf.resource !== 'VIEW') return record
   const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right?.provider)
-  return isFromOutside && !permits(right, 'updateListViews')
+  if (!isFromOutside || permits(right, 'updateListViews')) return record
+  const { settings } = record as Partial<ListView>
+  return settings?.confirmationEmail || settings?.confirmationEmailTemplate
     ? { ...record, settings: omit(settings, ['confirmationEmail', 'confirmationEmailTemplate', 'mailsBy']) }
     : record
 }
@@ -117,9 +117,10 @@ export const findSeen = <Name extends ShelfResource>(
   { database, caller }: ReadContext,
   { shelf, id }: ShelfAddress<Name>,
   where = 'deprecated_at IS NULL',
+  ...values: AllId[]
 ): Resources[Name][] =>
   shelf.table
-    .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id)
+    .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id, ...values)
     .filter(makeSight({ database, caller }, { shelf, id }))
     .map(record => showTo({ database, caller }, { shelf, id }, record))
 
@@ -135,7 +136,7 @@ export const findOne = <Name extends ShelfResource>(
   place: ShelfAddress<Name>,
   allId: AllId,
 ): Resources[Name] | undefined =>
-  may(from, place, 'get') ? findSeen(from, place, 'TRUE').find(record => hasAllId(record, allId)) : undefined
+  may(from, place, 'get') ? findSeen(from, place, `${columnOfAllId(allId)} = ?`, allId)[0] : undefined
 
 export function getOne<Name extends ShelfResource>(
   from: ReadContext,
@@ -161,6 +162,35 @@ const done = <Name extends ShelfResource>(
   changes: [{ resource, before, after } as ResourceChange],
 })
 
+/** In bytes, of the live ones on one shelf: they are read together, and one request can write all of them. */
+const maxHeld = 10_000_000
+
+/** Whatever is there may still be renamed, moved and made smaller. */
+function withinRoom<T>(database: Database, { shelf, id }: ShelfAddress<ShelfResource>, change: () => T): T {
+  const column = shelf.resource === 'LIST_FILTER' ? 'filterTree' : 'settings'
+  const { name } = shelf.table
+  const countHeld = () =>
+    database
+      .prepare(
+        `SELECT total(octet_length(${column})) AS held FROM ${name} WHERE ${shelf.owner} = ? AND deprecated_at IS NULL`,
+      )
+      .get(id)?.held as number
+  const before = countHeld()
+  const changed = change()
+  const after = countHeld()
+  if (after > maxHeld && after > before)
+    throw new TavrikError('API_LIMIT_EXCEEDED', 'The views and filters here hold too much')
+  return changed
+}
+
+/** Behind the others. */
+export const findNextPlace = (database: Database, { shelf, id }: ShelfAddress<ShelfResource>): number =>
+  database
+    .prepare(
+      `SELECT coalesce(max(sortOrder), -1) + 1 AS next FROM ${shelf.table.name} WHERE ${shelf.owner} = ? AND deprecated_at IS NULL`,
+    )
+    .get(id)?.next as number
+
 /** Asks for no right. The caller is its maker, unless the values name another. */
 export function put<Name extends ShelfResource>(
   { database, caller, now }: WriteContext,
@@ -168,7 +198,8 @@ export function put<Name extends ShelfResource>(
   values: Partial<Resources[Name]>,
 ): ShelfResult<Name> {
   const record = { userId: caller.user?.id, ...values, [shelf.owner]: id, created_at: now, updated_at: now }
-  return done(shelf, undefined, shelf.table.add(database, record as unknown as Resources[Name]))
+  const add = () => shelf.table.add(database, record as unknown as Resources[Name])
+  return done(shelf, undefined, withinRoom(database, { shelf, id }, add))
 }
 
 /** Asks for no right. */
@@ -178,7 +209,13 @@ export const write = <Name extends ShelfResource>(
   before: Resources[Name],
   values: Partial<Resources[Name]>,
 ): ShelfResult<Name> =>
-  done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
+  done(
+    shelf,
+    before,
+    withinRoom(database, at(shelf, before[shelf.owner as keyof typeof before] as number), () =>
+      shelf.table.change(database, before.id as number, { ...values, updated_at: now }),
+    ),
+  )
 
 /** One that the caller may change. */
 export function getToChange<Name extends ShelfResource>(

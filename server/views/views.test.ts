@@ -167,3 +167,15 @@ test('a view goes on with the terms of a saved filter that its readers can read 
     expect(found).toMatchObject([byTerms, inPrivateView ?? settings])
   }
 })
+
+test('all views of a list together hold only so much, and those that are there can still be changed', async () => {
+  const { act, ask, listId, list } = await open()
+  const settings = { note: 'n'.repeat(3_900_000) }
+  const create = () => act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.TABLE, settings })
+  const { uuid } = await create()
+  await create()
+  await expect(create()).rejects.toMatchObject({ key: 'API_LIMIT_EXCEEDED' })
+  await act('UPDATE_LIST_VIEW', { listId, uuid }, { name: 'Long' })
+  const views = await ask('GET users/me/lists/:listAllId/views', list)
+  expect(views.find(view => view.uuid === uuid)).toMatchObject({ name: 'Long', settings })
+})

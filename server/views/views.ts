@@ -16,6 +16,7 @@ import { seesSomeOnly } from '../entries/visible-list'
 import { findRight, listTarget, type ReadContext, type WriteContext } from '../rights/rights'
 import {
   change,
+  findNextPlace,
   findSeen,
   getOne,
   getToChange,
@@ -70,7 +71,7 @@ export function putView<Name extends ViewResource>(
 ): ShelfResult<Name> {
   const { uuid, type, userId = writing.caller.user?.id } = view
   const { name = nameView(type, writing.caller.user), description, settings = {}, isPublic = false } = valuesOf(view)
-  const sortOrder = Math.max(-1, ...findSeen(writing, place).map(other => other.sortOrder ?? 0)) + 1
+  const sortOrder = findNextPlace(writing.database, place)
   const ownerAppType =
     place.shelf.resource === 'USER_VIEW' && findApp(view.ownerAppType ?? '') ? view.ownerAppType : undefined
   return put(writing, place, {
