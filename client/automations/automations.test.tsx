@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { OwnAccess } from '#contract/accesses'
 import type { Automation, AutomationAction } from '#contract/automations'
@@ -117,6 +117,20 @@ test('who may not change an automation can read it', async () => {
   const automation = { uuid: createUUID(), organizationId: 2, name: 'Tidy up', ...steps }
   await open(automation, { roleId: 'readOnlyListUser' })
   expect([nameField()?.readOnly, find('Save'), find('Add action')]).toEqual([true, undefined, undefined])
+})
+
+test('an automation whose author has lost their rights goes on with those of whoever looks after it, once they agree', async () => {
+  const { application, store } = await openTestPage()
+  const dispatch = vi.spyOn(store, 'dispatch')
+  const automation = { uuid: createUUID(), organizationId: 1, name: 'Tidy up', ...steps, lacksRights: true }
+  const dialogs = application.get('TavrikUiDialogService')
+  void dialogs.createDialog('AutomationDetailsDialog', { organizationId: 1, automation }).open()
+  await press('Go on with my rights')
+  await expect.poll(() => document.body.textContent).toContain('“Tidy up” reads Tasks and writes into Tasks.')
+  expect(dispatch).not.toHaveBeenCalled()
+  await press('Continue')
+  const sent = { action: 'UPDATE_AUTOMATION', payload: steps }
+  await expect.poll(() => dispatch.mock.calls.map(([action]) => action)).toMatchObject([sent])
 })
 
 test('a step that goes to another list takes the due date along, as well as the title', async () => {

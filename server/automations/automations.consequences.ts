@@ -5,10 +5,11 @@
 import { isEqual, pick } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { findConcerned } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
-import { findViewerIds } from './automations'
+import { automations, findViewerIds } from './automations'
 import runner from './runner.service'
 import { scheduleRuns } from './runs'
 
@@ -47,7 +48,13 @@ export default defineConsequences({
   schedule: scheduleRuns,
   tell({ runtime, database, changes, tell }) {
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) runner(runtime).wake()
-    const rules = ownOf(changes).flatMap(({ before, after }) => (before ? [before, after] : after))
+    // Whether a rule can go on follows from the rights of whoever saved it.
+    const rules = [
+      ...ownOf(changes).flatMap(({ before, after }) => (before ? [before, after] : after)),
+      ...[...findConcerned(database, changes)].flatMap(id =>
+        automations.findAll(database, 'stepsBy = ? AND deprecated_at IS NULL', id),
+      ),
+    ]
     for (const id of new Set(rules.flatMap(rule => findViewerIds(database, rule))))
       tell.user(id, { messagetype: 'sync', modelName: 'automations' })
   },

@@ -2,5 +2,7 @@ import { defineTimes, stampOf } from '../lists/times'
 import { findAllSeen } from './automations'
 
 export default defineTimes({
-  person: call => ({ automations: stampOf(findAllSeen(call).map(({ id, updated_at }) => [id, updated_at])) }),
+  person: call => ({
+    automations: stampOf(findAllSeen(call).map(({ id, updated_at, lacksRights }) => [id, updated_at, lacksRights])),
+  }),
 })

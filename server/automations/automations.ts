@@ -4,14 +4,22 @@
  * Whoever administers one of the lists on which a rule works sees it; to change it they must administer all of them.
  */
 import { uniq } from 'es-toolkit'
-import type { Automation } from '#contract/automations'
+import type { Automation, AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { IdentifiersFor } from '#contract/define'
-import { type AutomationSteps, findFaultInSteps, getListIdsOfSteps, getNamedListIds } from '#shared/automations/steps'
+import { neededRights } from '#contract/rights'
+import {
+  type AutomationSteps,
+  findFaultInSteps,
+  getListIdFromStep,
+  getListIdsOfSteps,
+  getNamedListIds,
+} from '#shared/automations/steps'
+import type { AutomationActionType } from '#shared/constants/data-model/expressions'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import type { ResourceChange } from '../action'
 import { table } from '../core/table'
-import { findLentRights, keepLent, readLent } from '../rights/lent'
+import { actingFor, findLentRights, keepLent, readLent } from '../rights/lent'
 import {
   findOrganizationId,
   findRight,
@@ -62,21 +70,53 @@ export function may(from: ReadContext, rule: Rule, what: keyof typeof permission
   )
 }
 
+/** Who could go on with a rule whose author may no longer do what it does. */
+export const findKeeperIds = (database: Database, listId: number): number[] =>
+  findUserIds(database, listTarget(listId), 'updateListAutomations')
+
 export const findViewerIds = (database: Database, rule: Rule): number[] =>
   uniq([
     ...findUserIds(database, organizationTarget(rule.organizationId), permissions.see[0]),
     ...listIdsOf(database, rule).flatMap(id => findUserIds(database, listTarget(id), permissions.see[1])),
   ])
 
+const neededBy: Readonly<Record<AutomationActionType, Permission>> = {
+  'create-entry-action': neededRights.CREATE_LIST_ENTRY,
+  'update-entry-action': neededRights.UPDATE_LIST_ENTRY,
+  'deprecate-entry-action': neededRights.DEPRECATE_LIST_ENTRY,
+  'create-entry-comment-action': neededRights.CREATE_LIST_ENTRY_COMMENT,
+}
+
+/** Whether whoever saved its steps can still carry them out. Lists that are gone are another matter. */
+export function hasRights(database: Database, rule: Automation): boolean {
+  const { organizationId, trigger, actions } = rule
+  const caller = actingFor(database, rule.stepsBy, 'automationId', rule.id)
+  const from = { database, caller }
+  const present = listIdsOf(database, rule)
+  const mayIn = (step: AutomationTrigger | AutomationAction, test: (listId: number) => boolean) => {
+    const listId = getListIdFromStep(step, rule)
+    return !listId || !present.includes(listId) || test(listId)
+  }
+  return (
+    caller.user !== undefined &&
+    !caller.user.deprecated_at &&
+    mayIn(trigger, id => mayWatch(from, organizationId, id)) &&
+    actions.every(action => mayIn(action, id => mayInList(from, id, neededBy[action.type])))
+  )
+}
+/** As people are told of it. */
+const show = (database: Database, rule: Automation): Automation =>
+  rule.deprecated_at || hasRights(database, rule) ? rule : { ...rule, lacksRights: true }
+
 export const findAllSeen = (from: ReadContext): Automation[] =>
   automations
     .findAll(from.database, 'deprecated_at IS NULL ORDER BY id')
-    .filter(automation => may(from, automation, 'see'))
+    .flatMap(automation => (may(from, automation, 'see') ? show(from.database, automation) : []))
 
 /** Also a deleted one: what it did still names it. */
 export function findSeen(from: ReadContext, { organizationId, uuid }: AutomationIdentifiers): Automation | undefined {
   const [automation] = automations.findAll(from.database, 'organizationId = ? AND uuid = ?', organizationId, uuid)
-  return automation && may(from, automation, 'see') ? automation : undefined
+  return automation && may(from, automation, 'see') ? show(from.database, automation) : undefined
 }
 
 export function getSeen(from: ReadContext, named: AutomationIdentifiers): Automation {
@@ -112,14 +152,14 @@ export function changeAutomation(
   valuesFor: (before: Automation) => Partial<Automation>,
 ): { result: Automation; changes: ResourceChange[] } {
   const { database, identifiers, now } = call
-  const before = getSeen(call, identifiers)
+  const before = automations.get(database, getSeen(call, identifiers).id)
   const isAllowed =
     mayInOrganization(call, before.organizationId, 'updateOrganizationAutomations') ||
     listIdsOf(database, before).every(id => mayInList(call, id, 'updateListAutomations'))
   if (!isAllowed) throw new TavrikError('FORBIDDEN')
   if (before.deprecated_at) throw new TavrikError('RESOURCE_ALREADY_DEPRECATED')
   const after = automations.change(database, before.id, { ...valuesFor(before), updated_at: now })
-  return { result: after, changes: [{ resource: 'AUTOMATION', before, after }] }
+  return { result: show(database, after), changes: [{ resource: 'AUTOMATION', before, after }] }
 }
 
 /**

@@ -24,7 +24,7 @@ import { actingFor } from '../rights/lent'
 import { findUserIds, listTarget, type ReadContext } from '../rights/rights'
 import type { Act, Caller, Database, Runtime } from '../runtime'
 import { defineWorker } from '../worker'
-import { automations, mayWatch } from './automations'
+import { automations, findKeeperIds, hasRights, mayWatch } from './automations'
 import { type DueRun, dueRuns, isStopped } from './runs'
 
 /** Rules that set each other off end here. */
@@ -134,24 +134,26 @@ function carryOut(
   return place
 }
 
-/** Whoever saved the steps counts on it, and has no reason to look at its runs. */
-function tellOfEnd(
-  writing: { database: Database; now: string },
-  { name, stepsBy }: Automation,
-  listId: number,
-): ResourceChange[] {
-  const user = stepsBy ? readAccount(writing.database, stepsBy) : undefined
-  if (!user || user.deprecated_at) return []
+/**
+ * Whoever saved the steps counts on it, and has no reason to look at its runs. Once they may no longer do what it does, those
+ * who look after the automations of its list can go on with it.
+ */
+function tellOfEnd(writing: { database: Database; now: string }, rule: Automation, listId: number): ResourceChange[] {
+  const { database } = writing
+  const recipients = hasRights(database, rule) ? [rule.stepsBy as number] : findKeeperIds(database, listId)
   const told = {
     ...findNames(writing.database, { listId }),
     listId,
     notificationType: notificationTypes.SUBSCRIPTION,
     activityType: activityTypes.TYPE.DEACTIVATED_AUTOMATION,
     activityCreated_in: activityTypes.CREATED_IN.ORGANIZATION,
-    activityChangedData: { automation: { name } },
+    activityChangedData: { automation: { name: rule.name } },
     provider: originProviders.automation.id,
   }
-  return [addNotification(writing, user, told as NewNotification)]
+  return recipients.flatMap(id => {
+    const user = readAccount(database, id)
+    return user && !user.deprecated_at ? addNotification(writing, user, told as NewNotification) : []
+  })
 }
 
 /** The run is over: it stands in the history, and counts for or against its rule. */

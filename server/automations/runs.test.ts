@@ -414,8 +414,11 @@ test.each(['a list', 'a group', 'the organization', 'their account'])(
     expect(JSON.stringify(await readRuns()).includes(runFailures.LIST_OUT_OF_SIGHT)).toBe(!goesOn)
     if (goesOn) return
 
+    const isLeft = async () => (await ask('GET users/me/automations')).automations.map(each => each.lacksRights)
+    expect(await isLeft()).toEqual([true])
     const { trigger, actions } = rule
     await ask('PUT organizations/:organizationId/automations/:automationUUID', { trigger, actions }, address)
+    expect(await isLeft()).toEqual([undefined])
     await addEntry('Coffee')
     await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 60_000)
     expect(await readTitles()).toContain('Checked')

@@ -1,5 +1,6 @@
 import './automations.css'
-import { carryOut, ObservableValue, peek, text } from '#client/core'
+import { omit, uniq } from 'es-toolkit'
+import { carryOut, joinNames, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
@@ -21,7 +22,13 @@ import {
   type ExpressionContext,
   getExpressionContextForAction,
 } from '#shared/automations/build'
-import { getListIdsOfSteps, isValidAction, isValidTrigger } from '#shared/automations/steps'
+import {
+  getListIdFromStep,
+  getListIdsOfSteps,
+  getNamedListIds,
+  isValidAction,
+  isValidTrigger,
+} from '#shared/automations/steps'
 import { automation as constants } from '#shared/constants/data-model/expressions'
 import { createUUID } from '#shared/utils/random'
 import { besideOf, type InPane, inPanes } from '../panes/panes'
@@ -48,6 +55,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const confirm = scope.service('TavrikConfirmService')
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const beside = besideOf(scope, $dialog, peek(props.beside$))
     const organizationId = peek(props.organizationId$)
@@ -171,6 +179,25 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     async function reset(): Promise<void> {
       if (isNew) return
       if (await send(accessor.reset())) isStopped$.setValue(false)
+    }
+    const lacksRights$ = ObservableValue(given.lacksRights === true)
+    /** Whoever saved the steps may no longer carry them out: somebody else can lend their rights, once they know to what. */
+    async function goOn(): Promise<void> {
+      const { name = '', trigger, actions } = given as Automation
+      const nameLists = (ids: readonly number[]) =>
+        joinNames(ids.flatMap(id => peek(allListsById$)[id]?.name ?? text('CONTROLS.FORMULA_GAPS.OTHER_LISTS')))
+      const question = confirm.confirm({
+        title: text('CONTROLS.FORMULA_GAPS.GO_ON'),
+        text: text('AUTOMATIONS.GO_ON_TEXT', {
+          name,
+          read: nameLists(getNamedListIds([trigger, actions.map(({ inputs }) => omit(inputs, ['listId']))])),
+          written: nameLists(uniq(actions.flatMap(action => getListIdFromStep(action, { trigger, actions }) ?? []))),
+        }),
+        okButtonText: text('BUTTONS.CONTINUE'),
+      })
+      if (!(await isConfirmed(question)) || !(await send(accessor.update({ trigger, actions } as never)))) return
+      lacksRights$.setValue(false)
+      if (peek(isStopped$)) await reset()
     }
     async function remove(): Promise<void> {
       const question = confirm.confirmDelete({
@@ -314,7 +341,16 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
             {isFixed && (
               <Notice icon="lock">{text(given.deprecated_at ? 'AUTOMATIONS.DELETED' : 'AUTOMATIONS.READ_ONLY')}</Notice>
             )}
-            {isStopped && (
+            {lacksRights$.getValue() && (
+              <Notice
+                kind="error"
+                icon="alert-triangle"
+                action={!isFixed && <Button onPress={goOn}>{text('CONTROLS.FORMULA_GAPS.GO_ON')}</Button>}
+              >
+                {text('AUTOMATIONS.LACKS_RIGHTS')}
+              </Notice>
+            )}
+            {isStopped && !lacksRights$.getValue() && (
               <Notice
                 kind="error"
                 icon="alert-triangle"

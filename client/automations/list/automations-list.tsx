@@ -16,7 +16,7 @@ interface AutomationsListProps {
 }
 
 function AutomationState({ automation }: { automation: Automation }) {
-  const isStopped = didAutomationExceededConsecutiveErrorCount(automation)
+  const isStopped = didAutomationExceededConsecutiveErrorCount(automation) || automation.lacksRights === true
   const isRunning = automation.active && !isStopped
   // Others may rely on what it does: they must not read that all is well.
   const isFailing = isRunning && automation.consecutiveErrorCount > 0
