@@ -4,19 +4,8 @@
  */
 export const harmless = {
   'still to be mended: it is asked for once, and what got lost comes with the next change or the next visit': [
-    'client/admin/staff/organizations/organization-service.ts: load',
     'client/collaboration/chats/chat-records.ts: loadLastComment',
     'client/collaboration/chats/start-new-chat.dialog.tsx: search',
-    'client/collaboration/notifications/notification-service.ts: resolve',
-    'client/core/reactive/observable.ts: resolve',
-    'client/lists/entries/entry-commands.ts: loadEntries',
-    'client/lists/filters/stringify-filter-tree.ts: loadViaUUID',
-    'client/organizations/service/organization-service.ts: getWorkspace',
-    'client/organizations/service/organization-service.ts: load',
-    'client/shell/errors/close-once-solved.ts: loadViaUUID',
-    'client/shell/language/language-service.ts: selectLanguage',
-    'client/store/organizations.accessors.ts: loadGroups',
-    'client/viewModi/wiki/wiki-page.tsx: load',
   ],
   'it is asked no longer than somebody waits, and the way on is the same without it': [
     'client/account/has-access.ts: ask',
@@ -202,6 +191,9 @@ export const harmless = {
     'client/shell/updates/typed-copies.ts: open',
     'client/store/index.ts: setLanguage',
   ],
+  'no screen follows it: whoever shows these groups loads them anew': [
+    'client/store/organizations.accessors.ts: loadGroups',
+  ],
   'a browser that keeps nothing, or a device that lacks the feature, is no failure': [
     'client/integrations/msteams/ms-teams-authenticate.dialog.tsx: getSettings',
     'client/integrations/msteams/ms-teams-connector-config.dialog.tsx: load',
@@ -227,6 +219,7 @@ export const harmless = {
   'what was shown before stays, with the button that asks for more': [
     'client/admin/organization/members/organization-users-and-groups.dialog.tsx: reload',
     'client/admin/organization/organization-monitoring.dialog.tsx: loadMore',
+    'client/admin/staff/organizations/organization-service.ts: load',
     'client/admin/staff/registrations/registrations-page.tsx: loadRegistrations',
     'client/automations/runs/automation-activities.dialog.tsx: loadMore',
     'client/collaboration/chats/chat-view.tsx: reload',
@@ -237,6 +230,7 @@ export const harmless = {
     'client/controls/following/subscription-service.ts: isFollowed',
     'client/controls/number/number-settings.tsx: loadLinked',
     'client/controls/persons/named-people.ts: findMember',
+    'client/core/reactive/observable.ts: resolve',
     'client/dialogs/entries/move-entries.dialog.tsx: proposeList',
     'client/exchange/import/services/asana-service.ts: findValidToken',
     'client/exchange/import/services/trello-service.ts: checkTrelloToken',

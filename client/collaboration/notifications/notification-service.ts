@@ -75,7 +75,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
   })
   scope.own(
     TavrikStore.minimalNewNotifications().subscribe(change => {
-      void Promise.resolve(change).then(all => new$.setValue(all), console.error)
+      void Promise.resolve(change).then(all => new$.setValue(all), load)
     }),
   )
   scope.own(TavrikStore.onReconnectSucceeded(() => load()))

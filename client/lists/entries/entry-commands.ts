@@ -4,7 +4,7 @@
  */
 import { isEqual, sortBy, union } from 'es-toolkit'
 import { linksFor, readValue } from '#client/controls'
-import { type Injector, joinNames, peek, text } from '#client/core'
+import { type Injector, joinNames, keepTrying, peek, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { hasAllId, type List, type ListElement } from '#contract/lists'
@@ -124,7 +124,8 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
   // What lies below them was copied, too.
   selectCopies(choice, listEntryUuidMap ? Object.values(listEntryUuidMap) : copies.map(({ uuid }) => uuid), injector)
   await followCopy(choice, copies[0], injector)
-  await tellWhatIsNotCopied(choice, copies, injector)
+  const tell = () => tellWhatIsNotCopied(choice, copies, injector)
+  await tell().catch(keepTrying(store, tell))
   return copies
 }
 
@@ -135,7 +136,7 @@ async function tellWhatIsNotCopied(
   injector: Injector,
 ): Promise<void> {
   const mirrors = choice.listElements.filter(isPaired)
-  const originals = mirrors.length ? await loadEntries(choice, injector).catch(() => []) : []
+  const originals = mirrors.length ? await loadEntries(choice, injector) : []
   const isFilled = (element: ListElement) => (entry: ListEntry) =>
     Boolean(readValue(entry, element, 'references')?.length)
   const left = mirrors.filter(element => originals.some(isFilled(element)) && !copies.some(isFilled(element)))

@@ -1,7 +1,7 @@
 /** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
-import { getEntryDisplayString, joinNames, type Needs, type TextKey, text } from '#client/core'
+import { getEntryDisplayString, ifRefused, joinNames, type Needs, type TextKey, text } from '#client/core'
 import { anyElement, type FilterElement, findModus } from '#client/filters'
 import { writeNumber } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -191,11 +191,8 @@ export const makeStringifyFilterTree =
     if (!ids.length && !hasAncestors) return say([[], []])
     return Promise.all([
       ids.length ? TavrikStore.users().loadByIds(ids) : [],
-      // A filter can be read without them.
       hasAncestors
-        ? TavrikStore.entries({ listId })
-            .loadViaUUID({ uuids, allowDeprecated: true })
-            .catch(() => [])
+        ? TavrikStore.entries({ listId }).loadViaUUID({ uuids, allowDeprecated: true }).catch(ifRefused([]))
         : [],
     ]).then(say)
   }

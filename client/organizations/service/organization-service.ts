@@ -1,5 +1,5 @@
 /** `TavrikOrganizationService`: the page's one place for the organizations that the person belongs to or works in. */
-import { type Needs, ObservableValue, peek, Scope } from '#client/core'
+import { ifRefused, keepTrying, type Needs, ObservableValue, peek, Scope } from '#client/core'
 import { type Dialog, findDialog } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import { makeCaptchaLoader } from './captcha'
@@ -39,7 +39,9 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
     whenLoaded().then(() => peek(organizationsById$)[organizationId ?? Number.NaN])
   const getOrganizationOfCurrentUser = () => whenLoaded().then(() => peek(organizationOfCurrentUser$))
   async function getOrganizationForWorkspace({ workspaceId }: { workspaceId: number }) {
-    const workspace = await cache.getWorkspace({ id: workspaceId }, { loadIfNotInCache: false }).catch(() => undefined)
+    const workspace = await cache
+      .getWorkspace({ id: workspaceId }, { loadIfNotInCache: false })
+      .catch(ifRefused(undefined))
     return (await getOrganization({ organizationId: workspace?.organizationId })) ?? null
   }
 
@@ -96,10 +98,9 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
       const userIds = (await getOrganization({ organizationId }))?.volumeDetails?.userIds ?? []
       const known = await TavrikStore.users().loadByIds(userIds)
       if (known.length === userIds.length) return known
-      // The others come with its accesses. Without a connection those who are known have to do.
-      await TavrikStore.organizationAccesses({ organizationId })
-        .load()
-        .catch(() => {})
+      // The others come with its accesses. Without a connection those who are known have to do until then.
+      const { load } = TavrikStore.organizationAccesses({ organizationId })
+      await load().catch(keepTrying(TavrikStore, load))
       return TavrikStore.users().loadByIds(userIds)
     },
     canCurrentUserManageOrganization: ({ organizationId }: In) =>

@@ -1,5 +1,5 @@
 import { isEqual, pickBy } from 'es-toolkit'
-import { peek, type Scope } from '#client/core'
+import { keepTrying, peek, type Scope } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { LostValue, WorkerErrorType } from '#contract/store'
@@ -28,9 +28,13 @@ export async function closeOnceSolved(
   const endWithToast = () => peek(toasts$).some(({ id }) => id === toast.id) || life.end()
   life.own(toasts$.onChange(endWithToast))
 
-  const load = () => entries.loadViaUUID({ uuids: [...uuids], allowDeprecated: true }).catch(() => [])
+  const load = () => entries.loadViaUUID({ uuids: [...uuids], allowDeprecated: true })
   const concerned = new Set(uuids)
-  const before = new Map((await load()).map(entry => [entry.uuid, entry]))
+  const before = new Map<string, ListEntry>()
+  async function noteBefore(): Promise<void> {
+    for (const entry of await load()) if (!before.has(entry.uuid)) before.set(entry.uuid, entry)
+  }
+  await noteBefore().catch(keepTrying(life, noteBefore))
   if (life.isEnded) return
   const look = (changed: readonly ListEntry[], areGone = false) => {
     const solved = changed.filter(entry => {
@@ -48,7 +52,8 @@ export async function closeOnceSolved(
       look(removed, true)
     }),
   )
-  life.own(entries.onReloadNeeded(() => void load().then(look)))
+  const lookAnew = keepTrying(life, () => load().then(found => look(found)))
+  life.own(entries.onReloadNeeded(() => lookAnew()))
 }
 
 /** What a field holds, without what is empty. */

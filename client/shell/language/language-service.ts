@@ -4,9 +4,11 @@
  */
 import {
   getLanguage,
+  keepTrying,
   type Needs,
   type Observable,
   ObservableValue,
+  peek,
   type Stop,
   TavrikChangeCallbackMixin,
 } from '#client/core'
@@ -69,8 +71,8 @@ export function makeLanguageService({
     await updateUserSettings(changeLanguage(stored, stored.language ?? former, language, navigator.language))
   }
 
-  const follow = (language = getLanguage()) =>
-    selectLanguage(language).catch(error => console.error(`The texts of ${language} did not load`, error))
+  const followLater = keepTrying(TavrikStore, () => selectLanguage(peek(userSettings$).language ?? getLanguage()))
+  const follow = (language = getLanguage()) => selectLanguage(language).catch(followLater)
   const ready = requestCurrentUser().then(async () => {
     userSettings$.onChange(({ language }, before) => language !== before?.language && follow(language))
     await follow(userSettings$.getValue().language)

@@ -7,8 +7,8 @@ import {
   directive,
   ignoreCancel,
   joinNames,
+  load,
   type Observable,
-  ObservableValue,
   peek,
   text,
 } from '#client/core'
@@ -132,30 +132,23 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
   const copyLink = () => void copyToClipboardWithToast(location.href, scope.service('ToastService'))
 
   /** The initials stand for a photo that is on its way, or that can't be had. */
-  const author$ = ObservableValue<User | undefined>(undefined)
   const authorId$ = scope.ComputedObservableValue(() => entry$.getValue().created_by, { distinctUntilChanged: true })
   const { isGuest } = scope.service('AuthenticationService')
-  async function loadAuthor(id: number | null | undefined): Promise<void> {
-    author$.setValue(undefined)
+  const author = load(scope, [authorId$], async id =>
     // Guests are told of nobody but the people of the list.
-    if (typeof id !== 'number' || isGuest()) return
-    const user = await store
-      .user({ id })
-      .load()
-      .catch(() => undefined)
-    if (!scope.isEnded && peek(authorId$) === id) author$.setValue(user as User | undefined)
-  }
-  scope.own(authorId$.stream(id => void loadAuthor(id)))
+    typeof id !== 'number' || isGuest() ? undefined : ((await store.user({ id }).load()) as User),
+  )
   const drawInfo = () => {
     const { created, updated } = describePage(entry$.getValue(), visible$.getValue().static, moment =>
       lowerFirst(formats.dateLocaleHumanized(moment)),
     )
     const name = entry$.getValue().created_by_displayname
-    const author = author$.getValue()
+    const state = author.state$.getValue()
+    const person = state.at === 'loaded' ? state.value : undefined
     if (!created && !updated) return null
     return (
       <p class="tavrik-wiki__info">
-        {name && <Avatar {...(author ? faceOf(author) : { name })} isDecoration />}
+        {name && <Avatar {...(person ? faceOf(person) : { name })} isDecoration />}
         <span>{joinNames([created, updated])}</span>
       </p>
     )
