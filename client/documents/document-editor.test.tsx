@@ -35,7 +35,7 @@ async function open(doc = new Y.Doc()) {
 test('what is typed while a new document is on its way begins its text', async () => {
   const doc = new Y.Doc()
   const { scope, appear } = await open(doc)
-  holdTypingFor('minutes', scope, 'Ag')
+  holdTypingFor('minutes', 'Ag')
   await userEvent.keyboard('enda{Enter}Pri')
   appear()
   await userEvent.keyboard('nters')

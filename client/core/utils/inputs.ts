@@ -1,7 +1,9 @@
 /** Apart from all else that is done with a caret: every page needs this one at its start. */
 import { EventKeyCodes } from '../events/input-events'
 
-export const isSomeKindOfInput = (element: Element): boolean => element.matches('input, textarea, [contenteditable]')
+/** The unseen one that takes what is typed ahead is none: the field that comes may have the focus. */
+export const isSomeKindOfInput = (element: Element): boolean =>
+  element.matches('input, textarea:not([aria-hidden]), [contenteditable]')
 
 /** It takes letters, unlike boxes and buttons. */
 export const isTextField = (target: EventTarget | null): target is HTMLElement =>

@@ -63,8 +63,7 @@ export function creating<Name extends ActionName>(
       return
     }
     await onCreated(record)
-    if (beginsWithWriting && !tavrikIsOnMobile)
-      holdTypingFor(uuid, scope.service('PageScope'), ahead + typedSince(named, peek(name$)))
+    if (beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(uuid, ahead + typedSince(named, peek(name$)))
     resolve(record)
   })
 

@@ -1,7 +1,7 @@
 import { followNow } from '#client/controls'
 import { allIdOf, batch, type CallbackSet, carryOut, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { hasDialog, holdPasteForNextField, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
+import { asPasted, hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { dayAt, getZone } from '#shared/dates/zones'
@@ -105,9 +105,7 @@ function makeCommands(
     const typed = takeTypingFor(list.uuid).trimStart()
     if (entryService.useDialogForCreationOfEntriesInList({ list })) return
     // As keys, the tabs of a table would lead into the next row where it has more columns than the list.
-    const isTable = typed.includes('\t')
-    if (isTable) holdPasteForNextField(typed)
-    holdTypingForNextField(isTable ? '' : typed)
+    holdTypingForNextField(typed.includes('\t') ? asPasted(typed) : typed)
     scope.after(0, createEntry)
   }
   scope.own(rights.canCreate$.onChange(beginNewList))

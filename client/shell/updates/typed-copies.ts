@@ -11,6 +11,7 @@ import {
   peek,
   text,
 } from '#client/core'
+import { typedInVain } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
 import { typedInto } from './unsaved-text'
 
@@ -66,6 +67,17 @@ export async function keepTypedCopies({
   Areas,
   PageScope,
 }: Dependencies): Promise<void> {
+  const offer = (message: string, onClose?: () => void) =>
+    ToastService.create({
+      type: ToastService.ERROR,
+      title: text('CONTROLS.NOT_SAVED'),
+      message,
+      showCustomButton: true,
+      customButtonText: text('CONTROLS.COPY_TEXT'),
+      onCustomButtonClicked: () => void copyToClipboardWithToast(message, ToastService),
+      ...(onClose && { onClose }),
+    })
+  PageScope.listen<CustomEvent<string>>(window, typedInVain, ({ detail }) => offer(detail))
   // Without locks nobody could tell a window that is gone from one in which somebody still writes.
   if (!navigator.locks) return
   let database = await open()
@@ -132,16 +144,7 @@ export async function keepTypedCopies({
     for (const key of gone) {
       const copy = await database.get('windows', key)
       if (copy?.userUuid !== userUuid) continue
-      const message = copy.texts.join('\n\n')
-      ToastService.create({
-        type: ToastService.ERROR,
-        title: text('CONTROLS.NOT_SAVED'),
-        message,
-        showCustomButton: true,
-        customButtonText: text('CONTROLS.COPY_TEXT'),
-        onCustomButtonClicked: () => void copyToClipboardWithToast(message, ToastService),
-        onClose: () => void database.delete('windows', key).catch(() => {}),
-      })
+      offer(copy.texts.join('\n\n'), () => void database.delete('windows', key).catch(() => {}))
     }
   }
   PageScope.own(

@@ -16,7 +16,7 @@ import {
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import type { DialogMode } from './dialog'
-import { focusedElement, isKeyboardOpen, returnFocus } from './focus'
+import { focusedByUser, isKeyboardOpen, returnFocus } from './focus'
 import type { OpenDialog } from './open-dialog'
 import { DialogPages } from './pages'
 
@@ -77,7 +77,7 @@ export class DialogContainer {
     scope.offer(DialogContainerContext, this)
     // Two open dialogs never show each other's buttons.
     scope.offer(PortalsContext, new Portals())
-    base.focusedBefore = focusedElement()
+    base.focusedBefore = focusedByUser()
     this.#around = (base.focusedBefore ?? base.options.toggleElement)?.closest<HTMLElement>(surroundings)
     this.#register(base)
     this.#place()
@@ -135,7 +135,7 @@ export class DialogContainer {
   }
 
   #takeFocus(dialog: OpenDialog): void {
-    dialog.focusedBefore = focusedElement()
+    dialog.focusedBefore = focusedByUser()
     if (this.element.contains(dialog.focusedBefore)) dialog.focusedBefore?.blur()
   }
 

@@ -16,12 +16,12 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
+import { holdTyping } from '../input/early-typing'
 import { closeOnClickOutside, closeOnNavigation, closeOnRightClickOutside, followLeaving } from './behaviour'
 import type { AnyDialog, Dialog, DialogArguments, DialogName, DialogOptions, DialogResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
-import { holdTyping } from './typed-ahead'
 import { openContainer } from './window'
 
 export interface DialogService extends DialogRegistry, Docks {

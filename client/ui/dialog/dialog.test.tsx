@@ -9,13 +9,13 @@ import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { ConfirmDialog } from '../confirm/confirm-dialog'
 import { TextField } from '../field'
+import { holdTypingForNextDialog } from '../input/early-typing'
 import shortcuts from '../keys/tavrik.shortcut.module'
 import { ListRow } from '../rows/list-row'
 import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
 import { DialogToggle } from './toggle'
-import { holdTypingForNextDialog } from './typed-ahead'
 
 const Rename = defineDialog<{ name: string }, string>('Rename', ({ name$ }, _, $dialog) => {
   const typed$ = ObservableValue(name$.getValue())

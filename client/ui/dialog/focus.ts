@@ -21,6 +21,14 @@ export function reachable(within: Element, selector = pressable): HTMLElement[] 
 export const focusedElement = (): HTMLElement | null =>
   document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null)
 
+/** Unseen fields that take what is typed ahead, each with what had the focus before. */
+export const standIns = new WeakMap<Element, HTMLElement | null>()
+/** Where people are, whatever takes their keys meanwhile. */
+export const focusedByUser = (): HTMLElement | null => {
+  const present = focusedElement()
+  return (present && standIns.get(present)) ?? present
+}
+
 /** What `keepFocus` gave the focus to, for want of anything better. */
 export const stopgap: { element?: HTMLElement | undefined } = {}
 

@@ -22,9 +22,3 @@ export { focusableScreen, keepFocus, leaveField } from './keep-focus'
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
 export { DialogRecords } from './records'
 export { DialogToggle } from './toggle'
-export {
-  holdPasteForNextField,
-  holdTypingForNextDialog,
-  holdTypingForNextField,
-  takeFollowingLines,
-} from './typed-ahead'

@@ -1,6 +1,20 @@
 export { type Autofocus, autofocused } from './autofocus'
 export { DecimalFormatContext } from './decimal-format'
 export { DynamicInput } from './dynamic-input'
+export {
+  asPasted,
+  type EndedText,
+  holdTypingFor,
+  holdTypingForNextDialog,
+  holdTypingForNextField,
+  insertTypingFor,
+  isTypingHeldFor,
+  takeEndedTextFor,
+  takeFollowingLines,
+  takeTypingFor,
+  typedInVain,
+  waitForTypingFor,
+} from './early-typing'
 export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'
 export { NumberInput, writeNumber } from './number-input'
@@ -8,4 +22,3 @@ export { PasswordInput } from './password-input'
 export { Select, type SelectOption } from './select'
 export { SignKey } from './sign-key'
 export { typedSince } from './typing'
-export { holdTypingFor, insertTypingFor, isTypingHeldFor, takeTypingFor } from './typing-for'

@@ -111,7 +111,7 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     if (!title.trim()) return
     const uuid = createUUID()
     // Whoever has named a page writes on it next.
-    if (!tavrikIsOnMobilePhone) holdTypingFor(uuid, scope)
+    if (!tavrikIsOnMobilePhone) holdTypingFor(uuid)
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))

@@ -49,8 +49,8 @@ test('saving keeps what others have saved meanwhile, and asks where both changed
 })
 
 test('what is typed while a new page is on its way begins its text', async () => {
-  const { show, scope } = await openTestPage()
-  holdTypingFor('cakes', scope)
+  const { show } = await openTestPage()
+  holdTypingFor('cakes')
   await userEvent.keyboard('Lemon.{Enter}Pop')
   const props = { title: 'Cakes', placeholder: '', tools: null, head: null, onSave: async () => {} }
   show(<WikiText {...props} canEdit stored={{ text: '', textType: 'html' }} listEntry={anEntry('cakes')} />)

@@ -42,7 +42,7 @@ export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
         .catch(ignoreCancel)
       if (!widget) return
       const definition = scope.service('WidgetService').getWidgetDefinitionFor(widget.type)
-      if (definition?.beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(widget.uuid, scope)
+      if (definition?.beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(widget.uuid)
       arrangement.add(widget)
       scope.after(afterAdding, () => scrollToNew.run?.(widget.uuid))
     },

@@ -10,14 +10,14 @@ const dashboard = { canEdit$: ObservableValue(true) } as unknown as Dashboard
 const rest = { dashboard, sourceLists$: ObservableValue([]), width$: ObservableValue(0), height$: ObservableValue(0) }
 
 test('what is typed before a new note is there stands on it, and only on that one', async () => {
-  const { show, scope } = await openTestPage()
+  const { show } = await openTestPage()
   const texts = () =>
     [...document.querySelectorAll('textarea[aria-label]')].map(field => (field as HTMLTextAreaElement).value)
   const note = (uuid: string) => {
     const widget$ = ObservableValue<WidgetRecord>({ uuid, type: 'stickyNote', title: uuid })
     return <StickyNoteWidget {...rest} widget$={widget$} update={() => {}} />
   }
-  holdTypingFor('shopping', scope)
+  holdTypingFor('shopping')
   await userEvent.keyboard('Milk{Enter}Br')
   show(note('ideas'))
   show(note('shopping'))

@@ -2,8 +2,105 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue } from '#client/core'
 import { pageServices, show } from '../../core/testing'
-import { DynamicInput } from '../input'
-import { holdTypingForNextField } from './typed-ahead'
+import { DynamicInput } from './dynamic-input'
+import {
+  holdTyping,
+  holdTypingFor,
+  holdTypingForNextDialog,
+  holdTypingForNextField,
+  insertTypingFor,
+  typedInVain,
+} from './early-typing'
+
+const browser = () => cdp() as unknown as { send(method: string, options: object): Promise<unknown> }
+/** As an input method does, sign by sign. */
+async function compose(signs: readonly string[]): Promise<void> {
+  for (const text of signs)
+    await browser().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await browser().send('Input.insertText', { text: signs.at(-1) })
+}
+async function paste(text: string): Promise<void> {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+}
+
+const begins: Readonly<Record<string, (left: Element) => (field: HTMLElement) => void>> = {
+  'the next dialog': left => {
+    holdTypingForNextDialog(left)
+    return field => {
+      holdTyping().hasOpened(true)
+      field.focus()
+    }
+  },
+  'the next field': left => {
+    holdTypingForNextField('', left)
+    return field => field.focus()
+  },
+  'a new record': () => {
+    holdTypingFor('tea')
+    return field => {
+      field.focus()
+      insertTypingFor('tea')
+    }
+  },
+}
+const typings: readonly (readonly [string, () => Promise<unknown>, string])[] = [
+  ['letters, and a correction', () => userEvent.keyboard('Teax{Backspace} pot'), 'Tea pot'],
+  ['lines', () => userEvent.keyboard('{Enter}Tea{Enter}pot'), 'Tea\npot'],
+  ['a composition', () => userEvent.keyboard('T').then(() => compose(['ち', 'ちゃ', '茶'])), 'T茶'],
+  ['lines that are pasted', () => userEvent.keyboard('T').then(() => paste('ea\n\tpot')), 'Tea\n\tpot'],
+  ['what Escape takes back', () => userEvent.keyboard('Tea{Escape}'), ''],
+]
+const cases = Object.entries(begins).flatMap(([place, begin]) =>
+  typings.map(([what, type, expected]) => ({ place, what, begin, type, expected })),
+)
+test.each(cases)('for $place: $what, and nothing for the field that was left', async ({ begin, type, expected }) => {
+  // However long a busy machine takes over the keys.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const place = show(
+    <div>
+      <input value="Amira" />
+    </div>,
+  )
+  const left = place.querySelector('input') as HTMLInputElement
+  left.focus()
+  const heard = vi.fn()
+  document.addEventListener('keydown', heard)
+  onTestFinished(() => document.removeEventListener('keydown', heard))
+  const arrive = begin(left)
+  await type()
+  expect([left.value, heard.mock.calls.length]).toEqual(['Amira', 0])
+  const field = document.createElement('textarea')
+  place.append(field)
+  arrive(field)
+  await expect.poll(() => field.value).toBe(expected)
+  await userEvent.keyboard('!')
+  expect(field.value).toBe(`${expected}!`)
+})
+
+test('words that no field comes for are offered to whoever typed them', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const offered: string[] = []
+  const offer = (event: Event) => void offered.push((event as CustomEvent<string>).detail)
+  addEventListener(typedInVain, offer)
+  onTestFinished(() => removeEventListener(typedInVain, offer))
+  for (const [typed, begin] of [
+    ['Tea{Enter}pot', holdTypingForNextDialog],
+    ['n', holdTypingForNextDialog],
+    ['Cups', holdTypingForNextField],
+  ] as const) {
+    const letGo = begin()
+    await userEvent.keyboard(typed)
+    letGo()
+  }
+  holdTypingForNextField()
+  await userEvent.keyboard('Sugar')
+  await userEvent.click(document.body)
+  expect(offered).toEqual(['Tea\npot', 'Cups', 'Sugar'])
+})
 
 test('what was typed waits for a field that is slow to come, and keys are free again where nothing was', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -104,8 +201,7 @@ test('Enter that was pressed while the page was still busy with its field is hea
   addEventListener('keydown', openSlowly, { capture: true, once: true })
   holdTypingForNextField('Tea')
   // The first one keeps the page busy while the second comes.
-  const browser = cdp() as unknown as { send(method: string, options: object): Promise<unknown> }
   const enter = { type: 'keyDown', key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 }
-  await Promise.all([enter, enter].map(key => browser.send('Input.dispatchKeyEvent', key)))
+  await Promise.all([enter, enter].map(key => browser().send('Input.dispatchKeyEvent', key)))
   await expect.poll(() => [field.value, ...heard]).toEqual(['Tea', 'Enter'])
 })

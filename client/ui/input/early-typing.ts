@@ -1,0 +1,418 @@
+/**
+ * What somebody types or pastes between a press that opens something and the field that it brings. Whoever handles the
+ * press says when that begins and which field it is for: that of the next dialog, the next one that takes the focus, or
+ * the one of a record that is being made. The rest is done here, and nobody else listens to early keys.
+ *
+ * An unseen field takes them, with compositions and corrections. The field that comes gets them in their order, as if they
+ * were typed there: Enter and Tab, which lead on, stand among them as the characters that they write.
+ *
+ * Always true: while it has the focus, no key reaches the field that was left, a shortcut of ours or the screen behind.
+ */
+import { insertTextAtCaretPosition, isSomeKindOfInput, isTextField, pressKey, tavrikIsOnMobile } from '#client/core'
+import { focusedElement, reachable, standIns } from '../dialog/focus'
+import { takeTypedOver } from './autofocus'
+
+/** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
+const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
+
+export interface EarlyTyping {
+  /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
+  hasOpened(bringsField: boolean): void
+  end(): void
+}
+/** A key that ends a text, with what was typed before it. */
+export interface EndedText {
+  typed: string
+  key: string
+  shiftKey: boolean
+}
+interface Hold extends EarlyTyping {
+  field: HTMLTextAreaElement
+  /** Where whoever waits for them carries the keys out. */
+  ended: EndedText[]
+  whenComposed(): Promise<void>
+  isEnded(): boolean
+  /** Before the first key, so that an input method can begin with it. */
+  takeFocus(): void
+  /** None comes: what was typed belongs to the field that was left, or else to whoever typed it. */
+  giveUp(): void
+}
+interface HoldOptions {
+  typed?: string
+  /** After an Enter this one still has the focus for a while. */
+  left?: Element | undefined
+  /** Only its own field takes it. */
+  isForRecord?: boolean
+  /** Enter, Tab and Escape end a text each, and are no part of it. */
+  endsByKeys?: boolean
+  /** What a dialog asks for may be a password. */
+  mayBeSecret?: boolean
+}
+
+/** Of a text that no field came for, for whoever offers it to its author. */
+export const typedInVain = 'tavrik-typed-in-vain'
+
+// ---- What was pasted stands as one character among the keys, and is pasted again, with its formats and files.
+const pasted = new Map<string, DataTransfer>()
+const [firstMark, markCount] = [0xe000, 6400]
+const marks = /([\uE000-\uF8FF])/
+let pasteCount = 0
+function markOf(data: DataTransfer): string {
+  const mark = String.fromCharCode(firstMark + (pasteCount++ % markCount))
+  const copy = new DataTransfer()
+  for (const type of data.types) if (type !== 'Files') copy.setData(type, data.getData(type))
+  for (const file of data.files) copy.items.add(file)
+  pasted.set(mark, copy)
+  return mark
+}
+/** For cells of a table that came as a text: the next field gets them as if they were pasted now. */
+export function asPasted(text: string): string {
+  const data = new DataTransfer()
+  data.setData('text/plain', text)
+  return markOf(data)
+}
+const plain = (typed: string): string =>
+  typed
+    .split(marks)
+    .map(part => pasted.get(part)?.getData('text/plain') ?? part)
+    .join('')
+
+function insert(typed: string): void {
+  for (const part of typed.split(marks)) {
+    const clipboardData = pasted.get(part)
+    const event = new Event('paste', { bubbles: true, cancelable: true })
+    // Not every browser takes it from the constructor of a `ClipboardEvent`.
+    Object.defineProperty(event, 'clipboardData', { value: clipboardData })
+    if (part && (!clipboardData || document.activeElement?.dispatchEvent(event)))
+      insertTextAtCaretPosition(clipboardData?.getData('text/plain') ?? part)
+  }
+}
+
+// ---- Playing them
+/** Lines behind an Enter, while that is carried out: what it opens or creates at once gets them. */
+let following = ''
+function takeFollowing(): string {
+  const lines = following
+  following = ''
+  return lines
+}
+export const takeFollowingLines = (): string => plain(takeFollowing())
+
+/** Enter may end its text: that of a line for new entries, for instance. */
+const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
+  element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
+
+/** In the field of a message Enter sends it, in others it begins a paragraph. */
+async function playIntoEditor(typed: string, element: HTMLElement): Promise<void> {
+  const [first = '', ...others] = typed.split('\n')
+  insert(first)
+  for (const line of others) {
+    // What the field finds for its text is drawn before Enter chooses among it.
+    await undefined
+    const isFree = pressKey(element, 'Enter')
+    insert(isFree ? `\n${line}` : line)
+  }
+}
+
+/** As if it were typed: undo and the field's own listeners know of it. */
+async function play(typed: string, element: HTMLElement): Promise<void> {
+  if (element.isContentEditable) {
+    await playIntoEditor(typed, element)
+    return
+  }
+  const [line = '', ...others] = isLine(element) ? typed.split('\n') : [typed]
+  if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
+  insert(line)
+  if (!others.length) return
+  // What the line finds is drawn before Enter chooses among it.
+  await undefined
+  following = others.join('\n')
+  const isFree = pressKey(element, 'Enter')
+  if (isFree && element instanceof HTMLTextAreaElement) {
+    insert(`\n${takeFollowing()}`)
+    return
+  }
+  // Some dialogs lead to their next field by it.
+  const next = document.activeElement
+  if (isLine(next) && isTextField(next) && !next.value) {
+    const rest = takeFollowing()
+    if (rest) await play(rest, next)
+  } else setTimeout(takeFollowing)
+}
+
+/** Tab leads on to the next field. Where that is a button, what was typed behind it presses nothing. */
+async function playIntoFields(typed: string, first: HTMLElement): Promise<void> {
+  const [text = '', ...behind] = typed.split('\t')
+  await play(text, first)
+  let field = first
+  for (const text of behind) {
+    // Enter has led elsewhere.
+    if (document.activeElement !== field) return
+    const all = reachable(field.closest('.tavrik-ui-dialog') ?? document.body)
+    if (pressKey(field, 'Tab')) all[all.indexOf(field) + 1]?.focus()
+    const next = document.activeElement
+    if (!isTextField(next)) return
+    if (next !== field && next instanceof HTMLInputElement) next.select()
+    field = next
+    await play(text, field)
+  }
+}
+
+/** Whoever has only a mouse ends none of them by a key. */
+let renewing: AbortController | undefined
+/**
+ * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
+ * them, so Enter and Tab would be lost on all that listens there by now: each is pressed anew, until those are through.
+ */
+function renewLateKeys(hasText: boolean): void {
+  const since = performance.now()
+  renewing?.abort()
+  const life = new AbortController()
+  renewing = life
+  let isBehindText = hasText
+  const renew = (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    if (event.timeStamp >= since) {
+      life.abort()
+      return
+    }
+    isBehindText ||= event.key.length === 1
+    // Before a text they were pressed once more for what has opened the dialog, and answer nothing in it.
+    if (!isBehindText || !event.target) return
+    // Only a letter comes by AltGr, and anew it would be taken for a shortcut.
+    if (event.getModifierState('AltGraph')) return
+    event.stopImmediatePropagation()
+    if (!event.target.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
+  }
+  addEventListener('keydown', renew, { capture: true, signal: life.signal })
+}
+
+// ---- Holding them
+const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
+const isField = (target: EventTarget | null) =>
+  target instanceof Element && (isSomeKindOfInput(target) || standIns.has(target))
+function makeField(typed: string): HTMLTextAreaElement {
+  const field = document.createElement('textarea')
+  field.setAttribute('aria-hidden', 'true')
+  field.tabIndex = -1
+  field.value = typed
+  // In the middle of the window, since browsers scroll to where somebody types.
+  Object.assign(field.style, {
+    position: 'fixed',
+    top: '50%',
+    width: '1px',
+    height: '1px',
+    padding: '0',
+    border: '0',
+    opacity: '0',
+    pointerEvents: 'none',
+  })
+  return field
+}
+
+function hold(given: HoldOptions): Hold {
+  const { typed = '', left, isForRecord = false, endsByKeys = false, mayBeSecret = false } = given
+  const life = new AbortController()
+  const options = { capture: true, signal: life.signal }
+  const before = focusedElement()
+  const field = makeField(typed + takeFollowing())
+  standIns.set(field, before)
+  const ended: EndedText[] = []
+  let isComposing = false
+  field.addEventListener('compositionstart', () => (isComposing = true))
+  field.addEventListener('compositionend', () => (isComposing = false))
+  /** Also in the field from which the dialog is opened, as over a cell. */
+  let hasText = field.value !== ''
+  addEventListener('input', () => (hasText = true), options)
+
+  /** The key that is pressed was heard here. One that began all this writes nothing. */
+  let isMeant = false
+  field.addEventListener('keypress', event => isMeant || event.preventDefault())
+
+  function takeFocus(): void {
+    if (life.signal.aborted) return
+    if (!field.isConnected) document.body.append(field)
+    field.focus({ preventScroll: true })
+  }
+  function end(): void {
+    life.abort()
+    if (document.activeElement === field && before?.isConnected) before.focus({ preventScroll: true })
+    field.remove()
+  }
+  function giveUp(): void {
+    if (life.signal.aborted) return
+    const typed = field.value
+    end()
+    if (typed && left === document.activeElement && isTextField(left)) void play(typed, left)
+    // A single letter was meant as a shortcut.
+    else if (typed.trim().length > 1 && !mayBeSecret)
+      dispatchEvent(new CustomEvent(typedInVain, { detail: plain(typed) }))
+  }
+  function playInto(element: Element | null): boolean {
+    if (element === field || !isTextField(element)) return false
+    const typed = field.value
+    // The dialog that brought the field asks, too.
+    field.value = ''
+    end()
+    renewLateKeys(hasText || typed !== '')
+    void playIntoFields(typed, element)
+    return true
+  }
+
+  /** Answers whether the browser may go on with the key, in the unseen field. */
+  function take(event: KeyboardEvent): boolean {
+    const { key, shiftKey } = event
+    const isBehindText = field.value !== ''
+    if (endsByKeys && endingKeys.has(key)) {
+      ended.push({ typed: field.value, key, shiftKey })
+      field.value = ''
+      return false
+    }
+    if (key === 'Enter' || key === 'Tab') {
+      const writes = isBehindText && !(key === 'Tab' && (shiftKey || isForRecord))
+      if (writes) insertTextAtCaretPosition(key === 'Enter' ? '\n' : '\t')
+      return false
+    }
+    // In the field behind a Tab there is nothing yet.
+    if (key === 'Backspace') return !field.value.endsWith('\t')
+    if (key.length > 1 || event.isTrusted) return key !== ' ' || isBehindText
+    insertTextAtCaretPosition(key)
+    return false
+  }
+  function hear(event: KeyboardEvent): void {
+    const { target, key, ctrlKey, metaKey, altKey } = event
+    isMeant = false
+    const isOurs = target === field
+    if (!isOurs && (isForRecord || (target !== left && isField(target)))) return
+    const isOfComposition = event.isComposing || event.keyCode === 229 || key === 'Dead'
+    // Many keyboards write "@" with a key that counts as Ctrl and Alt.
+    const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
+    const isPaste = (ctrlKey || metaKey) && key.toLowerCase() === 'v'
+    const isBehindText = field.value !== ''
+    // Whoever wants to go elsewhere is not to be held where nothing comes.
+    const leaves = !endsByKeys && !isOfComposition && (key === 'Escape' || (key === 'Tab' && !isBehindText))
+    if (leaves && (isOurs || isBehindText)) {
+      end()
+      if (isBehindText) event.preventDefault()
+      if (isBehindText) event.stopImmediatePropagation()
+      return
+    }
+    if (!isOurs) {
+      const isText = isOfComposition || key.length === 1 || key === 'Backspace'
+      // Enter and Space after a text belong to the field as well; before one they press what has the focus, but for the
+      // field that was just left by one.
+      const isEnding = key === ' ' || key === 'Enter' || key === 'Tab'
+      const isForField = isEnding ? isBehindText || (target === left && key !== 'Tab') : isText
+      if (isShortcut ? !isPaste : !isForField) return
+      takeFocus()
+    }
+    isMeant = true
+    event.stopImmediatePropagation()
+    if (!isOfComposition && !isShortcut && !take(event)) event.preventDefault()
+  }
+  addEventListener('keydown', hear, options)
+  const paste = (event: ClipboardEvent) => {
+    if (event.target !== field || !event.clipboardData) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    insertTextAtCaretPosition(markOf(event.clipboardData))
+  }
+  addEventListener('paste', paste, options)
+  if (!isForRecord) addEventListener('pointerdown', giveUp, options)
+  setTimeout(() => (field.value || isForRecord ? setTimeout(giveUp, maxWaitWithTextMs) : end()), maxWaitMs)
+
+  return {
+    field,
+    ended,
+    async whenComposed() {
+      // The browser writes what was composed behind the event.
+      while (isComposing && !life.signal.aborted) await new Promise(requestAnimationFrame)
+    },
+    isEnded: () => life.signal.aborted,
+    takeFocus,
+    end,
+    giveUp,
+    hasOpened(bringsField) {
+      const present = document.activeElement
+      if (!(bringsField && present === left) && playInto(present)) return
+      if (!bringsField) {
+        end()
+        return
+      }
+      // Once the field has the caret.
+      addEventListener('focusin', () => queueMicrotask(() => playInto(document.activeElement)), options)
+    },
+  }
+}
+
+// ---- For the next dialog, or the next field
+let heldBefore: Hold | undefined
+
+/**
+ * For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed, also
+ * in the field that was left by Enter. Call what it returns as soon as none can come any more.
+ */
+export function holdTypingForNextDialog(left?: Element): () => void {
+  heldBefore = undefined
+  const held = hold({ left })
+  heldBefore = held
+  return () => {
+    if (heldBefore === held) held.giveUp()
+  }
+}
+/** For a press that brings a field, or a dialog with one, whose code may have to come first. `typed` came before. */
+export function holdTypingForNextField(typed = '', left?: Element): () => void {
+  following += typed
+  const letGo = holdTypingForNextDialog(left)
+  heldBefore?.hasOpened(true)
+  // Phones and tablets would open their keyboard.
+  if (!tavrikIsOnMobile) heldBefore?.takeFocus()
+  return letGo
+}
+/** For a dialog that is being opened. */
+export function holdTyping(): EarlyTyping {
+  const held = heldBefore
+  heldBefore = undefined
+  return held && !held.isEnded() ? held : hold({ mayBeSecret: true })
+}
+
+// ---- For a record that is being made
+let forRecord: { uuid: string; held: Hold } | undefined
+
+/**
+ * Call it within the press that creates. The field of the record takes the focus, and what was typed since. Where one
+ * record leads to the next by a key, `endsByKeys` parts their texts.
+ */
+export function holdTypingFor(uuid: string, typed = '', { endsByKeys = false } = {}): void {
+  forRecord?.held.giveUp()
+  const held = hold({ typed, isForRecord: true, endsByKeys })
+  forRecord = { uuid, held }
+  held.takeFocus()
+}
+/** Whether somebody who has just created it still waits for its field. */
+export function isTypingHeldFor(uuid: string | undefined): boolean {
+  if (!forRecord || forRecord.uuid !== uuid || forRecord.held.isEnded()) return false
+  const { field, ended } = forRecord.held
+  return field.value !== '' || ended.length > 0 || field === document.activeElement
+}
+/** The next text that a key has ended. Nothing while people are still typing one. */
+export const takeEndedTextFor = (uuid: string): EndedText | undefined =>
+  forRecord?.uuid === uuid ? forRecord.held.ended.shift() : undefined
+/** An input method may still be writing: taken away from under it, its text would be cut off. */
+export async function waitForTypingFor(uuid: string): Promise<void> {
+  if (forRecord?.uuid === uuid) await forRecord.held.whenComposed()
+}
+function takeFor(uuid: string): string {
+  if (forRecord?.uuid !== uuid || forRecord.held.isEnded()) return ''
+  const { held } = forRecord
+  forRecord = undefined
+  const typed = held.field.value
+  // Else the focus would go back to what opened the record, and not to its field.
+  held.field.remove()
+  held.end()
+  return typed
+}
+/** What was typed since, with its lines. */
+export const takeTypingFor = (uuid: string): string => plain(takeFor(uuid))
+/** Once its field has the focus. */
+export const insertTypingFor = (uuid: string): void => insert(takeFor(uuid))
