@@ -208,10 +208,9 @@ test('a new idea and its title are one step to undo, and to redo', async () => {
 })
 
 test('what was typed for a node that is still on its way is its title, even if people leave the map', async () => {
-  const { place, find, store, leave } = await openMapPage()
+  const { find, store, leave } = await openMapPage()
   find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
-  const field = place.querySelector('.tavrik-mindmap-canvas__keys') as HTMLInputElement
-  field.value = 'Lanterns'
+  await userEvent.keyboard('Lanterns')
   // The browser asks before a reload.
   expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
   leave()

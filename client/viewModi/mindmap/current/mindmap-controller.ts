@@ -12,7 +12,6 @@ import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { findBelow, type MapNode, type MapNodes, makeScene, minNodeHeightPx } from '../map/scene'
 import { makeSurface } from '../map/surface'
-import { makeTypingAhead } from '../map/typing-ahead'
 import { layOut, makePlacer } from './placement'
 import { followPositions } from './positions'
 import { branchOf, connect, getBranchColor, lineWidth, pathOf, rootSize } from './renderer'
@@ -218,12 +217,10 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   }
 
   // ---- New nodes
-  const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
     context,
     scene,
     surface,
-    typing,
     async create(parent, values) {
       const { connected } = keysNow()
       const uuid = createUUID()
@@ -291,7 +288,6 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     list$,
     scene,
     surface,
-    typing,
     target$,
     look$: scope.ComputedObservableValue(() => cardLookOf(view.settings$.getValue(), mapLook)),
     canAdd$: rights.canCreate$,
@@ -343,7 +339,6 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     scene,
     surface,
     host,
-    typing,
     growth,
     positions,
     canDrag$,

@@ -30,7 +30,6 @@ import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { type MapNode, type MapNodes, makeScene, minNodeHeightPx, nodeWidth } from '../map/scene'
 import { makeSurface } from '../map/surface'
-import { makeTypingAhead } from '../map/typing-ahead'
 import { type CardBox, connectorPath, getLineWidth, shiftPath } from './connector'
 
 interface FormerSettings extends ViewSettings {
@@ -297,12 +296,10 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     }),
   )
 
-  const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
     context,
     scene,
     surface,
-    typing,
     async create(parentId, values, place) {
       const uuid = createUUID()
       const { id, change } = planNode(uuid, parentId, place)
@@ -361,7 +358,6 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     list$,
     scene,
     surface,
-    typing,
     target$,
     canAdd$,
     getMenuItems,

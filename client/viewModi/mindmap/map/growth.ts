@@ -15,13 +15,12 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { NodeOffset } from '#shared/views/map-nodes'
 import type { Scene } from './scene'
 import type { Surface } from './surface'
-import type { EndKey, TypingAhead } from './typing-ahead'
+import { type EndKey, makeTypingAhead } from './typing-ahead'
 
 interface Growth {
   context: ListViewContext
   scene: Scene
   surface: Surface
-  typing: TypingAhead
   /**
    * Makes the entry, with its place on the map, and answers with the id of its node. Its uuid is the undo step: for
    * whoever types it, an entry and its title are one.
@@ -39,7 +38,8 @@ interface NewNode {
 /** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
 const maxWaitMs = 10_000
 
-export function makeGrowth(scope: Scope, { context, scene, surface, typing, create }: Growth) {
+export function makeGrowth(scope: Scope, { context, scene, surface, create }: Growth) {
+  const typing = makeTypingAhead(scope)
   const { list$, listElements$, filterTree$, selection, rights } = context
   const store = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')

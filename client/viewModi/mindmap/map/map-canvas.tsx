@@ -13,7 +13,7 @@ import { endKeyOf } from './typing-ahead'
 
 export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMindmapCanvas', (props, scope) => {
   const host = peek(props.host$)
-  const { scene, surface, typing, drags } = host
+  const { scene, surface, drags } = host
   const { zoom$ } = surface
   const inSight$ = scene.followSight(surface.sight$)
   const box$ = ObservableValue<NodeBox | undefined>(undefined)
@@ -83,7 +83,6 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
               style={{ left: `${box.x}px`, top: `${box.y}px`, width: `${box.width}px`, height: `${box.height}px` }}
             />
           )}
-          <input class="tavrik-mindmap-canvas__keys" tabIndex={-1} aria-hidden="true" ref={typing.attach} />
         </div>
       </section>
     )

@@ -10,13 +10,11 @@ import type { Sprout } from './creation-drags'
 import type { NodeDrags } from './node-dragging'
 import type { MapNode, Scene } from './scene'
 import type { Surface } from './surface'
-import type { TypingAhead } from './typing-ahead'
 
 export interface MapHost {
   list$: Observable<List>
   scene: Scene
   surface: Surface
-  typing: TypingAhead
   drags: NodeDrags
   /** What would take the node that is being dragged. */
   target$: Observable<string | undefined>
