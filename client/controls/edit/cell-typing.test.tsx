@@ -31,7 +31,7 @@ const fields: Record<string, ListElement> = {
 
 const ownId = 1
 
-/** Cells are known as "row field". Tab goes on to the next field, and Enter goes on to the row below; below the last one a new row has to be made first. */
+/** Cells are known as "row field". Tab goes on to the next field, and Enter to the row below. */
 async function open(rows: Record<string, NewEntry>) {
   setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
   const application = pageServices()
@@ -53,7 +53,6 @@ async function open(rows: Record<string, NewEntry>) {
       entries$.setValue({ ...peek(entries$), [uuid]: { ...peek(entries$)[uuid], ...values } })
     },
   }
-  let release: (cell?: string) => void = () => {}
   const typing = makeCellTyping<string>(scope, {
     list$: ObservableValue({} as List),
     context$: ObservableValue(context),
@@ -69,45 +68,15 @@ async function open(rows: Record<string, NewEntry>) {
       const next = uuids[uuids.indexOf(uuid) + 1]
       const names = Object.keys(fields)
       if (by === 'Tab') typing.select(`${uuid} ${names[names.indexOf(name) + 1]}`)
-      if (by !== 'Enter') return
-      if (next) typing.select(`${next} ${name}`)
-      else release = typing.hold()
+      if (by === 'Enter' && next) typing.select(`${next} ${name}`)
     },
   })
   const place$ = ObservableValue({ left: 0, top: 0, width: 200, height: 30 })
   const place = show(<CellEditor typing={typing as never} place$={place$} label="Tasks" />, scope)
   const input = place.querySelector('input') as HTMLInputElement
-  const add = (uuid: string) => {
-    entries$.setValue({ ...peek(entries$), [uuid]: {} })
-    release(`${uuid} title`)
-  }
   const leave = () => scope.end()
-  return { typing, input, saved, entries$, add, leave, alert: () => place.querySelector('[role=alert]')?.textContent }
+  return { typing, input, saved, entries$, leave, alert: () => place.querySelector('[role=alert]')?.textContent }
 }
-
-test('keys that come before their cells are there go to them in order', async () => {
-  const { typing, saved, add, input } = await open({ a: { title_text: 'One' }, b: { title_text: 'Two' } })
-  typing.select('a title')
-  await userEvent.keyboard('Milk{Enter}Bread{Enter}Eggs{Enter}Salt')
-  expect(saved).toEqual([{ title_text: 'Milk' }, { title_text: 'Bread' }])
-  add('c')
-  expect(saved.slice(2)).toEqual([{ title_text: 'Eggs' }])
-  expect(input.value).toBe('Salt')
-  add('d')
-  await userEvent.keyboard('y{Enter}')
-  expect(saved.slice(3)).toEqual([{ title_text: 'Salty' }])
-})
-
-test('keys that come before their cells are there pass a checkbox by, or tick it by a space', async () => {
-  const { typing, saved, add } = await open({ a: { title_text: 'One' } })
-  typing.select('a title')
-  await userEvent.keyboard('Milk{Enter}Eggs{Tab}{Tab}4{Enter}')
-  add('b')
-  expect(saved).toEqual([{ title_text: 'Milk' }, { title_text: 'Eggs' }, { hours_number: 4 }])
-  await userEvent.keyboard('Salt{Tab} {Tab}5{Enter}')
-  add('c')
-  expect(saved.slice(3)).toEqual([{ title_text: 'Salt' }, { ok_checked: true }, { hours_number: 5 }])
-})
 
 test('what somebody types stands until he is done, whatever arrives meanwhile', async () => {
   const { typing, saved, entries$, input } = await open({ a: { title_text: 'One' } })

@@ -4,7 +4,7 @@
  *
  * Always true: that one field has the focus from the moment a cell is selected, so the browser itself writes every key
  * and every composition down, however long the page takes to show them. One cell is edited at a time. What is typed for
- * a cell that isn't there yet waits in the field, and keys such as Enter wait in `kept`, in order.
+ * a dialog that isn't there yet waits in the field, and keys such as Enter wait in `kept`, in order.
  */
 import {
   directive,
@@ -20,6 +20,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
+import type { EndedText } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -42,15 +43,8 @@ export interface CellTypingHost<Cell> {
   onEnd?(cell: Cell, end: EditEnd, isBackwards: boolean): void
 }
 
-interface KeptKey {
-  /** What was typed before it. */
-  typed: string
-  key: string
-  shiftKey: boolean
-}
-
 interface Typed {
-  keys: readonly KeptKey[]
+  keys: readonly EndedText[]
   /** What was typed behind them. */
   rest: string
 }
@@ -67,7 +61,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   const refusal$ = ObservableValue<string | undefined>(undefined)
   let field: HTMLInputElement | undefined
   let editing: Scope | undefined
-  let kept: KeptKey[] | undefined
+  let kept: EndedText[] | undefined
   let isComposing = false
   /** What is composed for it opens its dialog once it is done. */
   let composedFor: Cell | null = null
@@ -76,7 +70,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let dialogField: EventTarget | undefined
   let afterDialog: (() => void) | undefined
   /** For a dialog that nobody has typed for yet, until it has the focus. */
-  let dialogOnItsWay: { keys: readonly KeptKey[]; giveUp(): void } | undefined
+  let dialogOnItsWay: { keys: readonly EndedText[]; giveUp(): void } | undefined
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -156,7 +150,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   /** What is typed until the dialog stands there goes on in the first field that takes the focus. */
   function openDialog(cell: CellProps, initialInput?: string): void {
     if (!field || kept) return
-    const mine: KeptKey[] = []
+    const mine: EndedText[] = []
     kept = mine
     const opening = scope.child('opening')
     dialogOnItsWay = {
@@ -219,7 +213,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       if (left && isTextField(target)) void replayInto(target, left.keys, left.rest, keepBehind)
     })
     /** What is typed behind the text that Tab has left, until its dialog is closed. */
-    let behind: KeptKey[] | undefined
+    let behind: EndedText[] | undefined
     /** Of what was typed before the dialog stood there. Some dialogs are closed at once. */
     let comingBehind: Typed | undefined
     const keepBehind = (left?: Typed) => (comingBehind = left)
@@ -273,8 +267,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   }
 
   const getKept = () => kept
-  /** Gives the kept keys to a cell that is there now. The next cell may have to be waited for, too. */
-  function replay(cell: Cell, keys: readonly KeptKey[], rest: string): void {
+  /** Gives the kept keys to a cell that is there now. */
+  function replay(cell: Cell, keys: readonly EndedText[], rest: string): void {
     const [first, ...others] = keys
     const typed = first ? first.typed : rest
     // Tab behind nothing passes the cell by. A space alone ticks it or opens it.
@@ -289,39 +283,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     if (!first) return
     end(first.key as EditEnd, first.shiftKey)
-    const forNewEntry = getKept()
-    if (forNewEntry) {
-      forNewEntry.push(...others)
-      write(rest)
-      return
-    }
     const next = peek(cell$)
     if (next !== null && (others.length || rest)) replay(next, others, rest)
-  }
-
-  /**
-   * Keeps all keys for a cell that is still being made. Call the answer with it once it is there, or without one when it
-   * never will be.
-   */
-  function hold(): (cell?: Cell) => void {
-    if (!close()) return () => {}
-    const mine: KeptKey[] = []
-    kept = mine
-    const before = peek(cell$)
-    cell$.setValue(null)
-    focus()
-    const release = (cell?: Cell) => {
-      if (kept !== mine) return
-      // A composition ends by itself; written over, it would be gone.
-      if (isComposing && mine.length)
-        return void field?.addEventListener('compositionend', () => release(cell), { once: true })
-      kept = undefined
-      const rest = field?.value ?? ''
-      if (cell === undefined) write('')
-      cell$.setValue(cell ?? before)
-      if (cell !== undefined) replay(cell, mine, rest)
-    }
-    return release
   }
 
   const isAtPanel = (target: EventTarget | null): boolean => isDialogOpen && isInPanel(target)
@@ -398,7 +361,6 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     select,
     /** Selects the cell and opens its editor, or the dialog of its type; changes at once what is only on or off. */
     edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
-    hold,
     isDialogOpen: () => isDialogOpen,
     isAtPanel,
     leaveDialog,
@@ -450,7 +412,7 @@ export const isLetter = (event: KeyboardEvent) =>
  */
 async function replayInto(
   field: HTMLElement,
-  keys: readonly KeptKey[],
+  keys: readonly EndedText[],
   rest: string,
   onTab: (behind?: Typed) => void,
   isFirst = false,
