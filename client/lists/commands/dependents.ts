@@ -2,13 +2,15 @@ import { findOut, type Injector, joinNames, joinSentences, text } from '#client/
 import type { Dependents } from '#contract/dependents'
 import type { List } from '#contract/lists'
 
-type Fate = 'archived' | 'deleted' | 'copied'
+type Fate = 'archived' | 'emptied' | 'deleted' | 'copied'
 
 const sayings: Readonly<Record<Fate, (dependents: Dependents) => (string | false)[]>> = {
   // Sums go on counting what is archived.
   archived: ({ automations }) => [
     automations.length > 0 && text('PLACES.AUTOMATIONS_STOP', { automations: joinNames(automations) }),
   ],
+  // The archive, of entries that are deleted for good.
+  emptied: ({ totals }) => [totals.length > 0 && text('PLACES.TOTALS_CHANGE', { formulas: joinNames(totals) })],
   deleted: ({ automations, totals }) => [
     totals.length > 0 && text('PLACES.TOTALS_GO', { formulas: joinNames(totals) }),
     automations.length > 0 && text('PLACES.AUTOMATIONS_STOP', { automations: joinNames(automations) }),
@@ -18,7 +20,7 @@ const sayings: Readonly<Record<Fate, (dependents: Dependents) => (string | false
   ],
 }
 
-/** What happens elsewhere when lists are archived, deleted for good or copied. Empty where nothing does. */
+/** What happens elsewhere when lists are archived, lose entries for good, are deleted or copied. Empty where nothing does. */
 export async function describeDependents(
   injector: Injector,
   lists: readonly Pick<List, 'id'>[],

@@ -59,6 +59,16 @@ test.each([
   await userEvent.keyboard('{Escape}')
   expect(await isDone).toBe(false)
   expect((await store.list({ id: 1 }).load())?.deprecated_at).toBeFalsy()
+
+  const selected = { list: prices, listEntryUuids: ['lamp'], shouldDeleteAll: false, filter: {}, count: 1 }
+  const deleting = application.get('BulkOperationService').deleteListEntriesViaFilter(selected)
+  const isRefused = deleting.then(
+    () => false,
+    () => true,
+  )
+  await expect.poll(question).toContain('may change for good: Orders / Cost')
+  await userEvent.keyboard('{Escape}')
+  expect(await isRefused).toBe(true)
 })
 
 test('whoever hides a field from somebody reads where its values can still be seen', async () => {

@@ -15,6 +15,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { describeDependents } from '../commands/dependents'
 import { nameInSentence } from '../name-in-sentence'
 import { archiveEntries, findFieldsToEmpty } from './archive-entries'
 import { countEntries } from './count-entries'
@@ -322,7 +323,10 @@ export function makeBulkOperationService(injector: Injector) {
       const tree = treeOf(filter)
       await confirms.confirmDelete({
         title: text('LIST_ENTRIES.DELETE_ENTRIES', { entryName: nameInSentence(list, count), count }),
-        text: text('LIST_ENTRIES.CONFIRM_DELETION', { entryNamePlural }),
+        text: joinSentences([
+          text('LIST_ENTRIES.CONFIRM_DELETION', { entryNamePlural }),
+          await describeDependents(injector, [{ id: listIdOf(list) }], 'emptied'),
+        ]),
       })
       const action = store
         .entries({ listId: listIdOf(list) })
