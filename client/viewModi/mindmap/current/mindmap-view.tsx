@@ -33,7 +33,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
   mindmap.followNodes()
   listenForMindmapKeys(scope, mindmap, context)
 
-  const panel = followPanel(scope, unconnected$, all.isLoadingMore$)
+  const panel = followPanel(scope, unconnected$, nodes$, all.isLoadingMore$)
 
   const overview$: Observable<(given: OverviewContext) => void> = scope.ComputedObservableValue(() => {
     const map = {

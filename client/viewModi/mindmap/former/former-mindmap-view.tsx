@@ -40,7 +40,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   const { surface, host, scene, nodes$, offsets$, folded$, drawn$, root$, unconnected$, all } = mindmap
   const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
-  const panel = followPanel(scope, unconnected$, all.isLoadingMore$)
+  const panel = followPanel(scope, unconnected$, nodes$, all.isLoadingMore$)
 
   const visited = new Map<number, string>()
   listenForMapKeys(scope, context, {

@@ -29,7 +29,7 @@ const size = { width: 200, height: 100 }
 
 export const MapNavigator = component<NavigatorProps>('tavrikMindmapNavigator', ({ surface$, overview$ }, scope) => {
   const surface = peek(surface$)
-  const { zoom$, area$, sight$, limits } = surface
+  const { zoom$, area$, sight$, isWholeInSight$, limits } = surface
 
   function paint(canvas: HTMLCanvasElement) {
     const life = scope.child('overview')
@@ -122,7 +122,8 @@ export const MapNavigator = component<NavigatorProps>('tavrikMindmapNavigator', 
     const percent = `${Math.round(zoom * 100)}%`
     return (
       <div class="tavrik-mindmap-navigator">
-        {!tavrikIsOnMobilePhone && (
+        {/* It would say nothing new, and cover a part of what it shows. */}
+        {!tavrikIsOnMobilePhone && !isWholeInSight$.getValue() && (
           <div class="tavrik-mindmap-navigator__map" aria-hidden="true" onPointerDown={press}>
             <canvas class="tavrik-mindmap-view-v2__navigator-canvas" ref={painting} />
             <div class="tavrik-mindmap-navigator__frame" style={frame$.getValue()} />

@@ -270,6 +270,26 @@ export function makeSurface(
   // hear of it: what they then bring into sight stays there.
   scope.own(viewport$.onChange(() => isAtHome && center()))
 
+  /** In map units. */
+  const sight$ = scope.ComputedObservableValue(
+    [scroll$, viewport$, canvas$],
+    ({ x, y }, { width, height }, { center: { x: left, y: top }, zoom }): NodeBox => ({
+      x: (x - left) / zoom,
+      y: (y - top) / zoom,
+      width: width / zoom,
+      height: height / zoom,
+    }),
+  )
+  const isWholeInSight$ = scope.ComputedObservableValue(
+    [extent$, sight$],
+    (extent, sight) =>
+      extent.x >= sight.x &&
+      extent.y >= sight.y &&
+      extent.x + extent.width <= sight.x + sight.width &&
+      extent.y + extent.height <= sight.y + sight.height,
+    { distinctUntilChanged: true },
+  )
+
   const steps = [0.25, 0.33, 0.5, 0.67, 0.8, 0.9, 1, 1.25, 1.5, 2, 3, 4]
   const setZoom = (zoom: number) => pinched$.setValue(zoom)
   return {
@@ -296,15 +316,7 @@ export function makeSurface(
     stop: () => stopScrolling?.(),
     zoomIn: () => setZoom(steps.find(each => each > peek(zoom$) + 0.01) ?? limits.most),
     zoomOut: () => setZoom(steps.findLast(each => each < peek(zoom$) - 0.01) ?? limits.least),
-    /** What is in sight, in map units. */
-    sight$: scope.ComputedObservableValue(
-      [scroll$, viewport$, canvas$],
-      ({ x, y }, { width, height }, { center: { x: left, y: top }, zoom }): NodeBox => ({
-        x: (x - left) / zoom,
-        y: (y - top) / zoom,
-        width: width / zoom,
-        height: height / zoom,
-      }),
-    ),
+    sight$,
+    isWholeInSight$,
   }
 }

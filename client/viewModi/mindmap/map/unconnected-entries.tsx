@@ -115,12 +115,13 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
 const dockKey = 'mindmapUnconnectedEntries'
 
 /**
- * At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. Where
- * the map is shown by a link, that says whether it is open.
+ * At first it is open where all entries wait in it, and there is room: beside ideas it would take a quarter of their map.
+ * On a phone it covers the map: there it opens anew. Where the map is shown by a link, that says whether it is open.
  */
 export function followPanel(
   scope: Scope,
   entries$: Observable<readonly ListEntry[]>,
+  nodes$: Observable<ReadonlyMap<unknown, unknown>>,
   isLoadingMore$: Observable<boolean>,
 ) {
   const docks = scope.service('TavrikUiDialogService')
@@ -128,10 +129,10 @@ export function followPanel(
   const isAskedFor$ = ObservableValue(false)
   const isSheetOpen$ = ObservableValue(false)
   /** Decided once: an entry that is on its way to the map opens nothing. */
-  const hadEntries$ = ObservableValue<boolean | undefined>(undefined)
+  const wasNeeded$ = ObservableValue<boolean | undefined>(undefined)
   scope.own(
-    ObservableValue.stream([entries$, isLoadingMore$], (entries, isLoadingMore) => {
-      if (!isLoadingMore && peek(hadEntries$) === undefined) hadEntries$.setValue(entries.length > 0)
+    ObservableValue.stream([entries$, nodes$, isLoadingMore$], (entries, nodes, isLoadingMore) => {
+      if (!isLoadingMore && peek(wasNeeded$) === undefined) wasNeeded$.setValue(entries.length > 0 && !nodes.size)
     }),
   )
   return {
@@ -139,7 +140,7 @@ export function followPanel(
     isOpen(): boolean {
       if (tavrikIsOnMobilePhone) return isSheetOpen$.getValue()
       const { dockMode, isOpen, isSetByLink } = docks.getDockSettingsForKey(dockKey)
-      const isOffered = hadEntries$.getValue() === true && hasRoom$.getValue()
+      const isOffered = wasNeeded$.getValue() === true && hasRoom$.getValue()
       const isWanted = isSetByLink || isAskedFor$.getValue() || isOffered
       return dockMode !== 'none' && isOpen === true && isWanted
     },
