@@ -4,6 +4,7 @@ import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { UserGroupedBarChartView } from './bar-chart-view'
+import { UserGroupedPieChartView } from './pie-chart-view'
 
 test('a person has one colour in all bars, and that of the legend', async () => {
   const fieldsOf = (listId: number) =>
@@ -42,4 +43,43 @@ test('a person has one colour in all bars, and that of the legend', async () => 
   const legend = read('.tavrik-widget-chart__legend li', ({ textContent }) => textContent ?? '')
   expect(legend).toHaveLength(2)
   expect(segments()).toEqual([...legend, ...legend])
+})
+
+test('a group of the pie chart that was pressed stays chosen while its entries open beside it', async () => {
+  const workspace = { id: 1, uuid: 'work', name: 'Work', resourceType: 'folder', organizationId: 1 }
+  const { server, show } = await openTestPage({
+    workspaces: [{ ...workspace, parentWorkspaceId: null, visibility: 0 }],
+    lists: [1, 2].map(id => aList({ id, name: `List ${id}` })),
+    elements: [1, 2].flatMap(listId =>
+      taskFields.map(field => ({ ...field, listId, id: field.id * 10 + listId, uuid: `${field.uuid}${listId}` })),
+    ),
+    entries: ['Logo', 'Flyer', 'Card'].map((title, index) => anEntry(title, { listId: index ? 2 : 1 })),
+  })
+  const initialView = {
+    id: 1,
+    uuid: 'pie',
+    shortId: 'pie',
+    name: 'Where',
+    sortOrder: 1,
+    type: viewTypes.USER_GROUPED_PIE_CHART,
+    settings: { groupByElementKeys: ['listId', 'role:stage'] },
+  } as UserView
+  const place = show(<UserGroupedPieChartView initialView={initialView} />)
+  const slice = () => place.querySelector('.tavrik-sunburst [aria-label^="List 2"]') as Element
+  await expect.poll(slice).not.toBeNull()
+  // Nothing lies in the middle of a ring's slice.
+  slice().dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.poll(() => document.body.textContent).toContain('EntriesList 2')
+  // A new version of the lists arrives, with the same groups.
+  await server.change(step => {
+    const workspaces = step.get('WORKSPACES_WITH_LISTS', {}) ?? []
+    step.set(
+      'WORKSPACES_WITH_LISTS',
+      {},
+      workspaces.map(each => ({ ...each, name: 'Works' })),
+    )
+  })
+  const pressed = () => [...place.querySelectorAll('[aria-pressed=true]')].map(({ textContent }) => textContent)
+  await expect.poll(pressed).toEqual(['List 22'])
+  expect(place.querySelectorAll('.tavrik-sunburst__levels ul')).toHaveLength(2)
 })

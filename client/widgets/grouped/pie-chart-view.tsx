@@ -20,7 +20,11 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
     const arcs$ = scope.ComputedObservableValue(() =>
       layOutSunburst(tree$.getValue()?.groups ?? [], measure$.getValue()),
     )
-    scope.own(chart.chosen$.onChange(() => selected$.setValue([])))
+    /** The axes are made anew whenever lists or fields are; the chosen group stays as long as they mean the same. */
+    const levels$ = scope.ComputedObservableValue(() => chart.chosen$.getValue().map(({ key }) => key), {
+      distinctUntilChanged: true,
+    })
+    scope.own(levels$.onChange(() => selected$.setValue([])))
 
     function select({ path }: TreeGroup): void {
       const isSame = JSON.stringify(peek(selected$)) === JSON.stringify(path)
@@ -37,7 +41,9 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
     function drawChart() {
       const tree = tree$.getValue()
       const arcs = arcs$.getValue()
-      const selected = selected$.getValue()
+      const chosen = selected$.getValue()
+      // A filter can take it away.
+      const selected = arcs.some(({ group }) => isOnPath(group, chosen)) ? chosen : []
       const highlighted = selected.length ? selected : (hovered$.getValue()?.path ?? [])
       const shown = arcs.find(({ group }) => JSON.stringify(group.path) === JSON.stringify(highlighted))?.group
       const [title, subtitle] = describe(shown ?? tree ?? { count: 0, hours: 0 })
