@@ -30,7 +30,7 @@ test.each([
   expect(findProblem(readUsers(rows, hasHeader, email, name))).toBe(problem)
 })
 
-test('a group reaches what it, an outer group or an open folder is let into', () => {
+test('a group reaches what it, an outer group or the open folders around are let into', () => {
   const group = (id: number, subgroupIds: number[]) => ({ id, subgroupIds, userIds: [] })
   const access = (groupId: number, accessType: string, id: number, roleId: string) => ({
     groupId,
@@ -45,18 +45,29 @@ test('a group reaches what it, an outer group or an open folder is let into', ()
       access(1, 'List', 22, 'listAdmin'),
       access(3, 'List', 23, 'listAdmin'),
     ],
-    workspaces: [{ id: 10 }, { id: 11 }],
+    workspaces: [
+      { id: 10 },
+      { id: 11 },
+      { id: 12, parentWorkspaceId: 10 },
+      { id: 13, parentWorkspaceId: 12, visibility: 0 },
+    ],
     lists: [
       { id: 20, workspaceId: 10, visibility: 1 },
       { id: 21, workspaceId: 10, visibility: 0 },
       { id: 22, workspaceId: 11, visibility: 0 },
       { id: 23, workspaceId: 11, visibility: 1 },
+      { id: 24, workspaceId: 12, visibility: 1 },
+      { id: 25, workspaceId: 13, visibility: 1 },
     ],
   } as unknown as OrganizationResources
   const { workspaces, lists } = placesOfGroup({ id: 1 }, resources)
-  expect(workspaces).toMatchObject([{ id: 10, roleId: 'workspaceUser' }])
+  expect(workspaces).toMatchObject([
+    { id: 10, roleId: 'workspaceUser' },
+    { id: 12, roleId: 'workspaceUser' },
+  ])
   expect(lists).toMatchObject([
     { id: 20, roleId: 'workspaceUser' },
     { id: 22, roleId: 'listAdmin' },
+    { id: 24, roleId: 'workspaceUser' },
   ])
 })

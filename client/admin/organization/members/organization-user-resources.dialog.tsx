@@ -4,6 +4,7 @@ import { DialogContent, DialogHeader, defineDialog, Empty, NothingFound, SearchF
 import type { Member } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
 import type { AdministeredOrganization } from '../administer'
+import { findAccessesOfUser } from '../places/open-folders'
 import { PlaceRows } from '../places/place-rows'
 
 /** Where somebody works, and with which role. */
@@ -18,11 +19,11 @@ export const OrganizationUserResourcesDialog = defineDialog<AdministeredOrganiza
       return role ? text(role.translateId) : undefined
     }
     const reached$ = scope.ComputedObservableValue(() => {
-      const { groups, accesses, workspaces, lists } = resources$.getValue()
+      const { groups, workspaces, lists } = resources$.getValue()
       return resolveWorkspacesAndListsForUser({
         userId: peek(user$).id,
         groups,
-        accesses,
+        accesses: findAccessesOfUser(peek(user$).id, resources$.getValue()),
         workspaces,
         lists: lists.map(list => ({ ...list, visibility: list.visibility ?? 1 })),
       })

@@ -19,6 +19,7 @@ import { type AdministeredOrganization, administer } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
 import { everybody, MemberFace, MemberTitle } from '../people'
+import { findAccessesOfUser } from '../places/open-folders'
 import { guestRole, noRole, offerRoles, ownerRoleId, type RoleChoice, selectRole, storedRoles } from '../roles'
 
 /** One person as the organization knows them: role, groups, what they reach, and the account where it is managed. */
@@ -174,11 +175,11 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
     const act = (done: () => Promise<unknown>) => () => void done().catch(ignoreCancel)
 
     function summarizeReach(user: Member): string {
-      const { groups, accesses, lists, workspaces } = resources$.getValue()
+      const { groups, lists, workspaces } = resources$.getValue()
       const reached = organizations.resolveWorkspacesAndListsForUser({
         userId: user.id,
         groups,
-        accesses,
+        accesses: findAccessesOfUser(user.id, resources$.getValue()),
         workspaces,
         lists: lists as ((typeof lists)[number] & { visibility: number })[],
       })

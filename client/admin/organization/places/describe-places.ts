@@ -2,6 +2,7 @@ import { countBy, groupBy, keyBy } from 'es-toolkit'
 import { type Observable, type Scope, text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { OrganizationResources } from '#contract/organizations'
+import { findOpenFolders, onePerMember } from './open-folders'
 
 /** What tells places of the same name apart: whose they are, where they lie, what is in them and who has access. */
 export function makePlaceDescriptions(scope: Scope, resources$: Observable<OrganizationResources>) {
@@ -21,9 +22,14 @@ export function makePlaceDescriptions(scope: Scope, resources$: Observable<Organ
       ),
     }
   })
-  const summarize = (place: string) => getResourceAccessSummary(found$.getValue().accesses[place] ?? [])
+  function summarize(kind: 'List' | 'Workspace', place: Workspace | List): string {
+    const { accesses, workspacesById } = found$.getValue()
+    const around = findOpenFolders(place, workspacesById).flatMap(({ id }) => accesses[`Workspace ${id}`] ?? [])
+    return getResourceAccessSummary(onePerMember([...(accesses[`${kind} ${place.id}`] ?? []), ...around]))
+  }
   return {
-    describeWorkspace({ id, created_by }: Workspace): string {
+    describeWorkspace(workspace: Workspace): string {
+      const { id, created_by } = workspace
       const { usersById, childCounts, listCounts } = found$.getValue()
       const children = childCounts[id]
       const lists = listCounts[id]
@@ -31,12 +37,12 @@ export function makePlaceDescriptions(scope: Scope, resources$: Observable<Organ
         usersById[created_by as number]?.fullname,
         children && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),
         lists && text('LIST_COUNT', { count: lists, listType: 'other' }),
-        summarize(`Workspace ${id}`),
+        summarize('Workspace', workspace),
       ]
         .filter(Boolean)
         .join(' · ')
     },
     nameWorkspaceOf: ({ workspaceId }: List): string | undefined => found$.getValue().workspacesById[workspaceId]?.name,
-    describeList: ({ id }: List): string => summarize(`List ${id}`),
+    describeList: (list: List): string => summarize('List', list),
   }
 }

@@ -1,4 +1,4 @@
-import { sortBy } from 'es-toolkit'
+import { keyBy, sortBy } from 'es-toolkit'
 import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
 import {
   Button,
@@ -18,6 +18,7 @@ import type { AdministeredOrganization } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
 import { everybody, MemberFace, namesOf } from '../people'
+import { findOpenFolders, onePerMember } from './open-folders'
 import { PlaceRows } from './place-rows'
 
 interface PlacePageProps {
@@ -44,8 +45,12 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
   const { getGroupName } = scope.service('TavrikOrganizationService')
   const act = (done: () => Promise<unknown>) => () => void done().catch(ignoreCancel)
 
-  const withAccess = <T extends { id: number }>(records: readonly T[], key: 'userId' | 'groupId') => {
-    const held = new Map(accesses$.getValue().map(access => [access[key], access]))
+  const withAccess = <T extends { id: number }>(
+    accesses: readonly ResourceAccess[],
+    records: readonly T[],
+    key: 'userId' | 'groupId',
+  ) => {
+    const held = new Map(accesses.map(access => [access[key], access]))
     return sortBy(
       records.flatMap(record => {
         const access = held.get(record.id)
@@ -81,7 +86,24 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
     await archive()
     leave()
   }
-  const drawRow = (key: string, name: string, access: ResourceAccess, more: object) => {
+  /** Whoever comes in from folders around has no access here that could be taken away. */
+  const around$ = scope.ComputedObservableValue(() => {
+    const place = place$.getValue()
+    const { workspaces, accesses } = resources$.getValue()
+    const folders = place
+      ? findOpenFolders(
+          place,
+          keyBy(workspaces, ({ id }) => id),
+        )
+      : []
+    const ofFolders = folders.flatMap(({ id }) =>
+      accesses.filter(({ accessType, workspaceId }) => accessType === 'Workspace' && workspaceId === id),
+    )
+    const here = accesses$.getValue()
+    const others = onePerMember([...here, ...ofFolders]).filter(access => !here.includes(access))
+    return folders.map(folder => ({ folder, accesses: others.filter(({ workspaceId }) => workspaceId === folder.id) }))
+  })
+  const drawRow = (key: string, name: string, access: ResourceAccess, more: object, isFromHere = true) => {
     const role = findRole(access.roleId)
     const isOwner = access.roleId === ownerRoleId$.getValue()
     return (
@@ -91,6 +113,7 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
         title={name}
         subTitle={role && text(role.translateId)}
         actions={
+          isFromHere &&
           !isOwner && (
             <Button
               kind="quiet"
@@ -110,8 +133,8 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
     const resources = resources$.getValue()
     const inside = inside$.getValue()
     if (!place) return <Empty icon="folder-off" title={text('ERRORS.NOT_FOUND.NAME')} />
-    const users = withAccess(everybody(resources), 'userId')
-    const groups = withAccess(resources.groups, 'groupId')
+    const users = withAccess(accesses$.getValue(), everybody(resources), 'userId')
+    const groups = withAccess(accesses$.getValue(), resources.groups, 'groupId')
     const owner = users.find(({ access }) => access.roleId === ownerRoleId$.getValue())?.record
     const opensOwners = () =>
       selectDialog(
@@ -160,6 +183,24 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
                 )}
               />
             </ListSection>
+          )}
+          {around$.getValue().map(
+            ({ folder, accesses }) =>
+              accesses.length > 0 && (
+                <ListSection key={folder.id} header={text('SHARING.ALSO_FROM', { place: folder.name })}>
+                  <Rows
+                    step={10}
+                    rows={[
+                      ...withAccess(accesses, everybody(resources), 'userId').map(({ record, access }) =>
+                        drawRow(access.uuid, record.fullname, access, { left: <MemberFace user={record} /> }, false),
+                      ),
+                      ...withAccess(accesses, resources.groups, 'groupId').map(({ record, access }) =>
+                        drawRow(access.uuid, getGroupName(record), access, { icon: 'users' }, false),
+                      ),
+                    ]}
+                  />
+                </ListSection>
+              ),
           )}
           {inside && (
             <PlaceRows {...inside} isInside given={given$.getValue()} containerKey={containerKey$.getValue()} />
