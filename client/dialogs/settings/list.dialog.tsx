@@ -63,7 +63,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
           icon: 'users',
           title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
           facts: scope.service('AccessService').countMembers(members$?.getValue()),
-          opens: how => accesses({ list: peek(list$), workspace: getWorkspace() }, how),
+          opens: how => accesses({ list: peek(list$), workspace: getWorkspace(), isTab: true }, how),
         },
         automations &&
           offersAutomations() && {

@@ -56,7 +56,7 @@ export const WorkspaceDialog = defineDialog<WorkspaceDialogInput>(
             icon: 'users',
             title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
             facts: scope.service('AccessService').countMembers(members$?.getValue()),
-            opens: how => accesses({ workspace: peek(workspace$) }, how),
+            opens: how => accesses({ workspace: peek(workspace$), isTab: true }, how),
           },
         activities &&
           may('getWorkspace') &&

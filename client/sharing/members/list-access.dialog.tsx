@@ -4,13 +4,14 @@ import type { List, Workspace } from '#contract/lists'
 import { LinkRows } from '../links/link-rows'
 import type { PlaceMember } from './members'
 import { MembersPage } from './members-page'
+import { OwnViewNotice } from './own-view-notice'
 import { openSharedPlace } from './shared-place'
 
 /** Everybody who reaches the list. */
-export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace }>(
+export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace; isTab?: boolean }>(
   'ListAccessDialog',
   { size: 'medium', isForm: false, dialogClassNames: ['tavrik-members-dialog'] },
-  ({ list$ }, scope, $dialog) => {
+  ({ list$, isTab$ }, scope, $dialog) => {
     const place = openSharedPlace(scope, { list: peek(list$) })
     const dialogs = scope.service('TavrikUiDialogService')
     const restrict = ({ access, user, group }: PlaceMember) => {
@@ -19,9 +20,9 @@ export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace
     }
     return () => (
       <>
-        <DialogHeader title={text('MEMBERS')} />
+        <DialogHeader title={text(place.may('share') && !isTab$.getValue() ? 'BUTTONS.SHARE' : 'MEMBERS')} />
         <DialogContent>
-          <MembersPage place={place} restrict={restrict}>
+          <MembersPage place={place} restrict={restrict} notice={<OwnViewNotice list={peek(list$)} />}>
             {accesses => <LinkRows place={place} accesses={accesses} />}
           </MembersPage>
         </DialogContent>

@@ -29,6 +29,8 @@ const pageLength = 25
 interface MembersPageProps {
   place: SharedPlace
   restrict?: (member: PlaceMember) => void
+  /** What whoever shares the place should know. */
+  notice?: ComponentChildren
   /** Below the members: who else comes in. */
   children?: (accesses: readonly Access[]) => ComponentChildren
 }
@@ -221,6 +223,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
           )
           return (
             <Rows>
+              {place.may('share') && props.notice$.getValue()}
               {place.may('share') && (
                 <div class="tavrik-members__tools">
                   <Button kind="primary" icon="user-plus" onPress={() => addMember()}>
