@@ -76,11 +76,6 @@ export const NotificationSettingsDialog = defineDialog<object, null>(
                 authentication.updateUserSettings({ createEntrySubscriptionWhenAssigned: isOn }).then(() => {})
               }
             />
-            <SwitchRow
-              title={text('NOTIFICATIONS.SETTINGS.SOUNDS')}
-              value={settings().soundEnabled}
-              onChange={soundEnabled => authentication.updateUserSettings({ soundEnabled }).then(() => {})}
-            />
             {canFollow && (
               <DialogToggle
                 opens={() =>
