@@ -15,6 +15,8 @@ export const missingFileEvent = 'tavrik-file-missing'
 const files = new Map<string, Promise<void>>()
 
 export async function importFiles<T>(open: () => Promise<T>, names: readonly string[] = []): Promise<T> {
+  // A thread that lacks a file ends, and the next one asks anew.
+  if (!('document' in globalThis)) return open()
   await Promise.all(names.map(name => bring(`/${name}`)))
   return open().catch(error => {
     throw /import(ed|ing)/i.test(error?.message) ? noteMissing(error.message) : error
