@@ -1,5 +1,6 @@
 /** Archiving entries with all that lies below them, bringing them back, and deleting archived ones for good. */
 import { partition, pick } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
 import type { ActionObject } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -97,7 +98,7 @@ export function whatTheyLoseIn(
   return references.length ? { references: Object.fromEntries(references) } : {}
 }
 
-interface Restoring extends NamedEntries {
+interface Restoring extends NamedEntries, Based {
   /** The entries get it back. */
   references?: HeldReferences | undefined
 }
@@ -115,22 +116,27 @@ export function undoOfArchiveEntries(
   return {
     action: 'RESTORE_LIST_ENTRIES',
     identifiers: { listId },
-    payload: { listEntryUuids: live, ...whatTheyLoseIn(emptied, findEntries(data, listId, live)) },
+    payload: {
+      listEntryUuids: live,
+      ...whatTheyLoseIn(emptied, findEntries(data, listId, live)),
+      base: { undoes: 'step' },
+    },
   }
 }
 
 export function undoOfRestoreEntries(
   data: EntryData,
-  { listId, listEntryUuids, references }: Restoring,
+  { listId, listEntryUuids, references, ...given }: Restoring,
   /** Until when its user knew what others did. */
   until?: string,
 ): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
   const heldReferences = Object.values(references ?? {}).some(held =>
     Object.keys(held).some(key => key !== 'occurrence'),
   )
-  const archived = listEntryUuids.filter(
-    uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at,
-  )
+  // An undo names just those that it brings back.
+  const isMeant = (uuid: string) =>
+    baseOf(given).undoes || (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at
+  const archived = listEntryUuids.filter(isMeant)
   return {
     action: 'DEPRECATE_LIST_ENTRIES',
     identifiers: { listId },

@@ -2,14 +2,18 @@
  * The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it
  * went.
  */
+import { delay } from 'es-toolkit'
 import { type Needs, text } from '#client/core'
 import { describeError, dismissUndoOffers, nameChange } from '#client/shell'
 import type { Toast } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 
 /** In milliseconds. */
 const [glance, reading, choosing] = [1500, 3000, 10_000]
+
+const maxWaitMs = 5000
 
 /** A key that is held down must not go on taking back changes long after it was let go. */
 const maxWaiting = 5
@@ -52,6 +56,11 @@ async function revertOne(
 /** They leave their entries in the list. */
 const staying: readonly string[] = ['UPDATE_LIST_ENTRY', 'REORDER_LIST_ENTRY', 'BULK_ACTION_LIST_ENTRIES']
 
+async function whenSent(store: Needs<'TavrikStore'>['TavrikStore']): Promise<void> {
+  const end = Date.now() + maxWaitMs
+  while (store.isOnline() && Date.now() < end && !(await store.isQueueEmpty())) await delay(100)
+}
+
 /**
  * An automation may have archived the entries because of what was taken back now, or somebody has moved them: nobody would
  * see that they have changed again.
@@ -64,8 +73,16 @@ async function findGone(
   const { listId, uuid } = identifiers as { listId: number; uuid?: string }
   const uuids = uuid ? [uuid] : [...(entryUuids ?? [])]
   const entries = store.entries({ listId })
-  const found = uuids.length ? await entries.loadViaUUID({ uuids, allowDeprecated: true }).catch(() => []) : []
-  const archived = found.filter(({ deprecated_at, movedTo }) => deprecated_at && !movedTo)
+  const load = async () =>
+    uuids.length ? await entries.loadViaUUID({ uuids, allowDeprecated: true }).catch(() => []) : []
+  const isArchived = ({ deprecated_at, movedTo }: ListEntry) => deprecated_at && !movedTo
+  let found = await load()
+  if (found.some(isArchived)) {
+    // With the change the server takes back what a rule has done because of it.
+    await whenSent(store)
+    found = await load()
+  }
+  const archived = found.filter(isArchived)
   if (archived.length) {
     const listEntryUuids = archived.map(each => each.uuid)
     return {

@@ -4,7 +4,7 @@ import { openDevice } from './device'
 import { entriesOn } from './entries.cases'
 import { openWorld } from './world'
 
-test('archiving 4,998 of 5,000 selected entries, and undoing it, touches exactly those', async () => {
+test('archiving 4,998 of 5,000 selected entries, undone and done again, touches exactly those', async () => {
   const world = await openWorld()
   const { act, ask, workspaceId } = world
   // Without subentries, whose numbers follow from those of their neighbours.
@@ -37,6 +37,16 @@ test('archiving 4,998 of 5,000 selected entries, and undoing it, touches exactly
   })
   await archived.answer
   await expectLive(spared)
-  await device.optimisticState.revertAction(archived)
+  const revert = async (uuid: string) =>
+    (await device.optimisticState.revertAction({ uuid })).addToTargetStack[0] as string
+  const undone = await revert(archived.uuid)
   await expectLive(uuids.slice(1))
+
+  // Taken back while the server is still at it, before the device shows anything of it.
+  const redone = await revert(undone)
+  await expect.poll(() => device.optimisticState.getQueue().some(({ wasSent }) => wasSent)).toBe(true)
+  const undoneAgain = await revert(redone)
+  await expectLive(uuids.slice(1))
+  await revert(undoneAgain)
+  await expectLive(spared)
 })

@@ -294,9 +294,12 @@ export default defineHandlers(collaborators => ({
         entryData(data),
         selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived),
       )
+      if (!listEntryUuids) return null
       const references = payload.references as HeldReferences | undefined
+      // So many are not shown as archived before the server has answered.
+      const base = listEntryUuids.length > maxUndoneEntries ? payload.base : undefined
       const until = findKnownUntil(data, collaborators, listId)
-      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids, references }, until)
+      return undoOfRestoreEntries(entryData(data), { listId, listEntryUuids, references, base }, until)
     },
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),

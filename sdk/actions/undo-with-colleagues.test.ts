@@ -3,6 +3,7 @@ import { sortBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { archive, constant } from '#shared/automations/testing'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
@@ -374,6 +375,38 @@ test('settings of a field can be taken back, but for what a colleague has set up
   const [, , ...names] = seen(before)
   expect(seen(await read())).toEqual(['Phase', before.elementData?.multiple, 'Theirs', ...names.slice(1), 'New'])
   expect(told()).toEqual(['CHANGED_SINCE'])
+  mara.end()
+})
+
+test('a tick that is taken back brings the task back that a rule has archived for it, unless others went on there', async () => {
+  const { mara, ask, jonas, stages, create, update, undo, read, field, listId, list } = await openTeam()
+  const stage = `${field('stage').uuid}_categories` as const
+  const { organizationId } = await ask('GET auth/currentuser')
+  const isDone = { elementId: field('stage').id, filterCategories: [stages[2]], modus: 'contains' }
+  const trigger = {
+    type: 'matched-entry-trigger' as const,
+    inputs: { listId: constant(listId), toFilter: constant({ AND: { TERMS: [isDone] } }) },
+  }
+  await ask(
+    'POST organizations/:organizationId/automations/:automationUUID',
+    { name: 'Put away', trigger, actions: [archive()] } as never,
+    { organizationId: organizationId as number, automationUUID: createUUID() },
+  )
+  const isArchived = async (uuid: string) => Boolean((await read(uuid)).deprecated_at)
+  for (const isWorkedOn of [false, true]) {
+    const [uuid] = await create('Logo')
+    const ticked = await update(uuid, toValue(stage, [stages[2]]))
+    await vi.waitFor(async () => expect(await isArchived(uuid)).toBe(true), 30_000)
+    if (isWorkedOn)
+      await jonas.ask(
+        'POST users/me/lists/:listAllId/entries/:entryAllId/activities',
+        { uuid: createUUID(), message: 'Paid' },
+        { ...list, entryAllId: uuid },
+      )
+    await undo(ticked)
+    expect([(await read(uuid))[stage], await isArchived(uuid)]).toEqual([[stages[0]], isWorkedOn])
+    expect(Boolean(mara.find(uuid)?.deprecated_at)).toBe(isWorkedOn)
+  }
   mara.end()
 })
 

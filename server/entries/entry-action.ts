@@ -23,6 +23,7 @@ import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
+import { bringBackFromRules } from './archived-by-rules'
 import { takeBackOutOfSight } from './followed-out-of-sight'
 import { fillForSight, keepInSight } from './in-sight'
 import { hasPutOutOfSight } from './put-out-of-sight'
@@ -215,6 +216,12 @@ type EntryActionName = {
 
 export const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifiers as { listId: number }).listId
 
+function namedIn({ identifiers, payload }: { identifiers: unknown; payload: unknown }): string[] {
+  const { uuid } = identifiers as { uuid?: string }
+  const { listEntryUuids = [] } = (payload ?? {}) as { listEntryUuids?: string[] }
+  return uuid ? [uuid] : listEntryUuids
+}
+
 type RunInList<Name extends EntryActionName> = (work: Work, call: ActionCall<Name>) => ResultOf<Name>
 
 export function requireAction({ sight: { right, list } }: Work, name: GuardedAction): void {
@@ -229,8 +236,10 @@ export const runInList =
     changeEntries(call, step => {
       const work = new Work(call, step, listIdOf(call))
       requireAction(work, name)
+      const isUndo = baseOf(call.payload ?? {}).undoes === 'step'
+      if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name)) bringBackFromRules(call, step, work.sight, namedIn(call))
       const result = run(work, call)
-      if (baseOf(call.payload ?? {}).undoes === 'step') takeBackOutOfSight(call, step, work.sight)
+      if (isUndo) takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()
       work.keepInSight()
       return result
