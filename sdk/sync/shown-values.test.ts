@@ -123,6 +123,18 @@ test('a device that was open all day shows word for word what a new one does', a
   await compare({ displayString: 'Write offer' })
 })
 
+test('a device that is open forgets the name of whoever deletes their account', async () => {
+  const { list, share, device, read, isKept } = await openDay()
+  const kenji = await share('kenji', 'listUser')
+  await kenji.ask('POST lists/:listAllId/entries', { uuid: createUUID() }, list)
+  const store = await device()
+  await expect.poll(isKept(store), soon).toBe(true)
+  const nameAuthor = async () => (await read(store)).entries[0]?.created_by_displayname
+  expect(await nameAuthor()).toBe('Kenji Sato')
+  expect(await kenji.ask('DELETE users/me', { password: '' })).toBeUndefined()
+  await expect.poll(nameAuthor, soon).toBe('Deleted user')
+})
+
 test('titles that came while their list was out of sight for a moment are asked for again', async () => {
   const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = await openDay()
   const grant = () =>

@@ -1,14 +1,16 @@
 /** What follows when entries change, and what entries follow when something else does. */
 import { isEqual, omit, pick, uniqBy } from 'es-toolkit'
+import type { Access } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
-import { findConcerned } from '../accesses/records'
+import { findConcerned, placeOf } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, readFormulas } from '../elements/formulas'
+import { findUserIds } from '../rights/rights'
 import { followReferences, leaveOutdated } from './follow-references'
 import { followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
@@ -125,8 +127,14 @@ export default defineConsequences({
     )
     if (!renamed.length) return
     lists.outdatePeople()
-    for (const user of renamed)
-      for (const userId of findCollaboratorIds({ database, caller: { user } }))
-        tell.user(userId, { messagetype: 'sync', modelName: 'people' })
+    // Whoever has deleted their account has just left all places.
+    const left = changes.flatMap(({ resource, after }) =>
+      resource === 'ACCESS' && (after as Access | undefined)?.deprecated_at
+        ? findUserIds(database, placeOf(after as Access))
+        : [],
+    )
+    const concerned = renamed.flatMap(user => findCollaboratorIds({ database, caller: { user } }))
+    for (const userId of new Set([...concerned, ...left]))
+      tell.user(userId, { messagetype: 'sync', modelName: 'people' })
   },
 })
