@@ -2,6 +2,7 @@
 import { keyBy, sortBy } from 'es-toolkit'
 import { type Observable, peek, type Scope } from '#client/core'
 import { mapResult, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
+import { followPlanned, type PlannedQuestion } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
@@ -10,7 +11,6 @@ import { compileFilter } from '#shared/filters/filter-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { type LoadedSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
 import { type FieldsByListId, followFieldsOfLists } from './fields-of-lists'
-import { followPlanned, type PlannedQuestion } from './planned-entries'
 
 export interface FieldsOfList {
   list: List

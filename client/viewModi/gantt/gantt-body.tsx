@@ -2,6 +2,7 @@
 import './gantt-view.css'
 import { getValueText } from '#client/controls'
 import { carryOut, component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
+import { openOccurrence } from '#client/lists/card'
 import { classes, Icon, tip } from '#client/ui'
 import { appearInSteps } from '#client/viewModi/framework'
 import type { TableController } from '#client/viewModi/table'
@@ -14,6 +15,7 @@ import { getTaskProgress } from '#shared/tasks/tasks'
 import { DependencyArrows, type DependencyDrag, followArrows } from './dependency-arrows'
 import { hullOf } from './entry-index'
 import type { BarDrag, GanttController } from './gantt-controller'
+import { followPlannedDates } from './planned-dates'
 import { type HoveredCell, pointers } from './pointers'
 import { type EntryInSight, followRows } from './rows-in-sight'
 import { boxOf, boxOfMilestone, styleOf } from './shapes'
@@ -197,6 +199,24 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
       if (!hull) return null
       return <span class="tavrik-gantt-view__hull" data-color={color} style={styleOf(boxOf(axis, hull, row))} />
     }
+    /** As in calendars, a press asks what is to become of the date. */
+    const renderPlanned = (row: EntryInSight, color: string) =>
+      (planned$.getValue().get(row.uuid) ?? []).flatMap(entry => {
+        const days = index$.getValue().getDays(entry)
+        if (!days) return []
+        return (
+          <button
+            key={entry.uuid}
+            type="button"
+            tabIndex={-1}
+            class="ui-event ui-event--line tavrik-gantt-view__bar tavrik-gantt-view__planned"
+            data-color={color}
+            style={styleOf(boxOf(axis, days, row))}
+            onClick={() => void openOccurrence(scope, entry, peek(list$))}
+            {...tipOf({ ...entry, displayString: row.entry.displayString })}
+          />
+        )
+      })
     /** After the end of what others wait for, or before it where they may begin earlier. */
     const renderLags = (row: EntryInSight, days: DayRange) =>
       (waiting$.getValue().get(row.uuid) ?? []).flatMap(source => {
@@ -235,6 +255,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
           )}
           {days && renderLags(row, days)}
           {renderHull(row, color)}
+          {renderPlanned(row, color)}
           {days && renderBar(row, days, color)}
         </>
       )
@@ -255,6 +276,10 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     return waiting
   })
   const secondIndex = secondDays(gantt)
+  const planned$ = followPlannedDates(scope, {
+    ...{ listId: gantt.listId, axis, dateElement$ },
+    entries$: gantt.connected$,
+  })
 
   // ---- What runs through all rows
   const milestones$ = scope.ComputedObservableValue(() => {

@@ -5,6 +5,7 @@ import type { EntryValues } from '#contract/entries'
 import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
 import { writeSegment } from '#shared/entries/subentry-paths'
 import { aField, anEntry } from '#shared/entries/testing'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { viewTypes } from '#shared/views/view-types'
 import { hand, middleOf, sendToBrowser } from '../../core/pointer/testing'
 import { painted } from '../../core/testing'
@@ -36,7 +37,7 @@ interface Row {
   values?: object
 }
 
-async function open(rows: Record<string, Row>, settings = {}) {
+async function open(rows: Record<string, Row>, settings = {}, rules: readonly RecurrenceRule[] = []) {
   await page.viewport(1400, 700)
   const names = Object.keys(rows)
   const childrenOf = (name: string | undefined) => names.filter(each => rows[each]?.parent === name)
@@ -65,6 +66,7 @@ async function open(rows: Record<string, Row>, settings = {}) {
     elements,
     entries,
     views: [{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true, type: viewTypes.GANTT, settings }],
+    more: step => step.set('RECURRENCE_RULES', { listId }, Object.fromEntries(rules.map(rule => [rule.id, rule]))),
   })
   const { application, store, show } = opened
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
@@ -99,6 +101,25 @@ async function open(rows: Record<string, Row>, settings = {}) {
     )
   return { ...opened, view, context, place, bar, drag, stored }
 }
+
+test('what repeats shows its next dates in its own row, until an entry stands for them', async () => {
+  const first = { due_date: writeDay(thursday), due_hasTime: false }
+  const rule: RecurrenceRule = {
+    ...{ id: 7, listId, elementId: elements[1]?.id as number, type: 'auto', frequency: 'daily', interval: 2, count: 4 },
+    ...{ timezone: 'Europe/Berlin', dateTimeStart: `${writeDay(thursday)}T12:00:00.000Z`, template: first as object },
+  }
+  const occurrence = (sequence: number) => ({ occurrence: { ruleId: 7, sequence, date: rule.dateTimeStart } })
+  const { place, bar } = await open(
+    { Bins: { values: occurrence(0) }, 'Bins again': { from: 2, values: occurrence(1) }, Street: {} },
+    {},
+    [rule],
+  )
+  const planned = () => [...place.querySelectorAll<HTMLElement>('.tavrik-gantt-view__planned')]
+  await expect.poll(() => planned().length).toBe(2)
+  const left = (element: HTMLElement) => Math.round(element.getBoundingClientRect().left)
+  expect(planned().map(each => (left(each) - left(bar('Bins again'))) / day)).toEqual([2, 4])
+  expect(planned().map(each => each.offsetTop)).toEqual([bar('Bins again').offsetTop, bar('Bins again').offsetTop])
+})
 
 test('selected bars move together, with all below them, and one undo takes them back', async () => {
   const { drag, bar, context, stored, store } = await open({

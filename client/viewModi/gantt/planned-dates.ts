@@ -1,0 +1,54 @@
+/** The next dates of what repeats by the calendar. They lie in the row of the latest entry of their series. */
+import { groupBy, maxBy } from 'es-toolkit'
+import type { Observable, Scope } from '#client/core'
+import { openUnderNotice } from '#client/ui'
+import { followPlanned, type PlannedQuestion } from '#client/viewModi/framework'
+import type { TimeAxis } from '#client/viewModi/workload'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+
+/** The canvas moves on while somebody scrolls: only behind so many days it asks anew. */
+const daysPerQuestion = 100
+
+interface Timeline {
+  listId: number
+  axis: TimeAxis
+  dateElement$: Observable<ListElement>
+  entries$: Observable<readonly ListEntry[]>
+}
+
+const ruleOf = ({ occurrence }: ListEntry) => occurrence?.ruleId ?? 0
+const sequenceOf = ({ occurrence }: ListEntry) => occurrence?.sequence ?? 0
+
+/** By the `uuid` of the entry in whose row they lie. */
+export function followPlannedDates(scope: Scope, { listId, axis, dateElement$, entries$ }: Timeline) {
+  const series$ = scope.ComputedObservableValue(() => groupBy(entries$.getValue().filter(ruleOf), ruleOf))
+  const question$ = scope.ComputedObservableValue(
+    (): PlannedQuestion | null => {
+      if (!Object.keys(series$.getValue()).length) return null
+      const columns = axis.columns$.getValue()
+      const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+      return {
+        sources: [{ listId, dateElementId: dateElement$.getValue().id }],
+        days: {
+          firstDay: Math.floor(first / daysPerQuestion) * daysPerQuestion,
+          lastDay: Math.ceil((last + 1) / daysPerQuestion) * daysPerQuestion - 1,
+        },
+        timezone: axis.timezone$.getValue(),
+      }
+    },
+    { distinctUntilChanged: true },
+  )
+  const planned$ = followPlanned(scope, question$)
+  return scope.ComputedObservableValue((): ReadonlyMap<string, readonly ListEntry[]> => {
+    const planned = groupBy([...openUnderNotice(planned$.getValue())], ruleOf)
+    return new Map(
+      Object.values(series$.getValue()).flatMap(made => {
+        const latest = maxBy(made, sequenceOf)
+        const known = new Set(made.map(sequenceOf))
+        const coming = latest && planned[ruleOf(latest)]?.filter(entry => !known.has(sequenceOf(entry)))
+        return latest && coming?.length ? [[latest.uuid, coming] as const] : []
+      }),
+    )
+  })
+}
