@@ -33,7 +33,11 @@ export default defineHandlers(collaborators => {
         )
         return null
       },
-      getErrorMessage: failed('UPDATE_DOCUMENT'),
+      /** Of one that is archived, or not shared with the user any more, nobody here knows the name. */
+      getErrorMessage: (data, action) =>
+        data.get('WORKSPACE', { id: action.identifiers.workspaceId })
+          ? failed('UPDATE_DOCUMENT')(data, action)
+          : { translateId: 'STORE.ERROR_MESSAGES.DOCUMENT_GONE' },
       // With what was typed since: that waits behind it.
       async readTyped({ identifiers: { workspaceId } }) {
         const { joinUpdates, readTyped } = await loadLibrary()

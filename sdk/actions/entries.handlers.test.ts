@@ -325,12 +325,13 @@ test.each([
 })
 
 test.each([
-  ['what was typed', 'Number', { number: 99.9 }, '99,9', true],
-  ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031', true],
-  ['what was typed while it went', 'Number', { number: 99.9 }, '99,9', false],
+  ['what was typed', 'Number', { number: 99.9 }, '99,9', 'archived'],
+  ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031', 'archived'],
+  ['what was typed while it went', 'Number', { number: 99.9 }, '99,9', 'known to be archived'],
+  ['a text', 'Textfield', { text: 'Two litres' }, 'Two litres', 'deleted'],
 ] as const)(
   '%s for a field that is gone by the time that it arrives is told of',
-  async (_case, type, values, value, isHeld) => {
+  async (_case, type, values, value, state) => {
     const { ask, addField, list, dispatch, listId, title, events, inMemoryDb, whenIdle } = await openKitchen()
     const field = await addField(type)
     const held = inMemoryDb.getData().get('LIST_ELEMENTS', { listId }) ?? {}
@@ -344,16 +345,21 @@ test.each([
       takeElements(step, listId, [...Object.values(held), field])
     })
     await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
-    if (!isHeld) await inMemoryDb.update(step => takeElements(step, listId, Object.values(held)))
+    if (state === 'deleted')
+      await ask('DELETE lists/:listAllId/deprecated-elements/:elementAllId', { ...list, elementAllId: field.uuid })
+    if (state === 'known to be archived')
+      await inMemoryDb.update(step => takeElements(step, listId, Object.values(held)))
     const identifiers = { listId, uuid: milk }
     const name = toValue(`${title.uuid}_text`, 'Milk')
+    const renamed = toValue(`${title.uuid}_text`, 'Oat milk')
     const given = mapKeys(values, (_, key) => `${field.uuid}_${key}`)
     await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...name } })
-    await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { ...name, ...given } })
+    await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { ...renamed, ...given } })
     await whenIdle()
+    expect(inMemoryDb.getData().get('LIST_ENTRY', identifiers)?.displayString).toBe('Oat milk')
     const place = { listId, uuid: milk, fieldUuid: field.uuid }
     expect(events.filter(({ name }) => name === 'workerError')).toEqual([
-      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Milk', value, place } },
+      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Oat milk', value, place } },
     ])
   },
 )

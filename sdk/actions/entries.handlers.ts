@@ -23,7 +23,15 @@ import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/update'
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { at, findKnownUntil, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
+import {
+  at,
+  findKnownUntil,
+  isEntryHeld,
+  isListKept,
+  takeEntries,
+  updatingOne,
+  withoutDeletedFields,
+} from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfReplacedValues } from './lost-values'
 import { freeWaiting } from './waiting'
@@ -80,7 +88,9 @@ export default defineHandlers(collaborators => {
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
       async save({ ask, identifiers, payload, about }) {
-        const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
+        const answer = await withoutDeletedFields(ask, identifiers.listId, payload, values =>
+          ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers)),
+        )
         await tellOfLostValues(ask, { about, payload }, answer.entry)
         if (answer.replacedText) {
           const { listId, uuid } = answer.entry

@@ -1,4 +1,5 @@
 /** What the handlers of all changes to entries have in common. */
+import { omitBy } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
@@ -78,6 +79,27 @@ export async function makeReduce(ask: Ask, data: Data, listId: number): Promise<
     ? Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
     : await ask('GET lists/:listAllId/elements', { listAllId: listId })
   return entry => reduceListEntryCreateOptionsToDatabaseRelevantData(entry, elements)
+}
+
+/**
+ * Of a field that was archived the server leaves values out. Those of one that was deleted for good it refuses, and all that
+ * came with them: that is saved without them.
+ */
+export async function withoutDeletedFields<Values extends object, Answer>(
+  ask: Ask,
+  listId: number,
+  values: Values,
+  send: (values: Values) => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await send(values)
+  } catch (error) {
+    if (TavrikError.from(error).key !== 'API_VALIDATION_FAILED') throw error
+    const elements = await ask('GET lists/:listAllId/elements', { listAllId: listId })
+    const isGone = (name: string) => /^[\da-f-]{36}_/.test(name) && !elements.some(({ uuid }) => name.startsWith(uuid))
+    if (!Object.keys(values).some(isGone)) throw error
+    return send(omitBy(values, (_, name) => isGone(name)) as Values)
+  }
 }
 
 /** An entry that the server has already was made by this very action. */

@@ -21,6 +21,7 @@ import {
   makeReduce,
   takeEntries,
   undoOfNewEntries,
+  withoutDeletedFields,
 } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { lostValues, tellOfArchived } from './lost-values'
@@ -53,7 +54,9 @@ export default defineHandlers(collaborators => {
         const { listId } = identifiers
         const reduce = await makeReduce(ask, data, listId)
         const entry = await createOrGet(ask, identifiers, () =>
-          ask('POST lists/:listAllId/entries', reduce({ ...payload, ...identifiers }), { listAllId: listId }),
+          withoutDeletedFields(ask, listId, reduce({ ...payload, ...identifiers }), values =>
+            ask('POST lists/:listAllId/entries', values, { listAllId: listId }),
+          ),
         )
         await tellOfLostValues(ask, { about, payload }, entry)
         return entry

@@ -25,8 +25,8 @@ export function findStatus(
 
 /** Of those that an action’s name holds, the first here is what it is about. */
 const subjects =
-  /COMMENT|FILE|IMAGE|VIEW|FILTER|ELEMENT|ACCESS|REMINDER|SETTINGS|BACKGROUND|CURRENT_USER|ENTRIES|ENTRY|WORKSPACE|LIST|TAG/g
-const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|UPLOAD)/
+  /COMMENT|FILE|IMAGE|VIEW|FILTER|ELEMENT|ACCESS|REMINDER|SETTINGS|BACKGROUND|CURRENT_USER|ENTRIES|ENTRY|WORKSPACE|DOCUMENT|CATEGORIES|LIST|TAG/g
+const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|SORT|UPLOAD)/
 
 /** "Entry changed". */
 export function nameChange({ action }: { action: string }): string {
@@ -44,7 +44,7 @@ const readTyped = (typed: unknown) => (isMarkup(String(typed)) ? withoutMarkup(S
 type TypedChange = Pick<QueuedAction, 'payload' | 'about'>
 
 /** What was there before, and what says again what other values say. */
-const isOfOthers = (key: string) => key === 'seen' || key.endsWith('_sort')
+const isOfOthers = (key: string) => ['base', 'seen'].includes(key) || key.endsWith('_sort')
 /** A number says little by itself, and stands there with its field, in the user's notation. */
 const isWritten = (key: string, about: TypedChange['about']) =>
   about?.fields.some(({ uuid, value }) => value !== undefined && key === `${uuid}_number`) ?? false
