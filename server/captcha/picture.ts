@@ -40,6 +40,7 @@ export async function drawCaptcha(solution: string): Promise<string> {
   )
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#f1f5f5"/>
     <g fill="none" stroke="#17494d" stroke-linecap="round" stroke-linejoin="round">${shapes.join('')}${drawLine()}${drawLine()}${drawLine()}</g></svg>`
-  const pixels = await sharp(Buffer.from(drawing)).png().toBuffer()
+  // Guests wait for it on far lines, and two colours with those between them are enough.
+  const pixels = await sharp(Buffer.from(drawing)).png({ palette: true, colours: 8 }).toBuffer()
   return `<img src="data:image/png;base64,${pixels.toString('base64')}" width="${width}" height="${height}" alt="CAPTCHA">`
 }
