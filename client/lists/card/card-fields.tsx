@@ -24,7 +24,7 @@ interface FieldProps {
   entry: ListEntry
   element: ListElement
   context: CellContext
-  /** Of the list, also those that the card doesn't show. */
+  /** Among which its value is read: those of the list for a card, those with a column for a line. */
   listElements: readonly ListElement[]
 }
 
@@ -53,7 +53,7 @@ const marks: { readonly [Name in FieldTypeName]?: (props: FieldProps) => Compone
       </>
     )
   },
-  // An amount of money speaks for itself where the list has no other one.
+  // An amount of money speaks for itself where there is no other one.
   Number: props =>
     isAmount(props.element) && props.listElements.filter(isAmount).length === 1 ? (
       fieldViewOf(props.element).Cell(props)
@@ -108,7 +108,7 @@ export function drawFields(
 export const drawColumns = (
   columns: readonly ListElement[],
   filled: readonly ListElement[],
-  given: Omit<FieldProps, 'element'>,
+  given: Omit<FieldProps, 'element' | 'listElements'>,
 ): ComponentChildren[] =>
   columns.map(element => (
     <span
@@ -116,6 +116,6 @@ export const drawColumns = (
       class={`tavrik-badge__column ${fieldViewOf(element).isNumber ? 'tavrik-badge__column--number' : ''}`}
       {...tip(element.name)}
     >
-      {filled.includes(element) && drawField({ ...given, element })}
+      {filled.includes(element) && drawField({ ...given, element, listElements: columns })}
     </span>
   ))

@@ -134,6 +134,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
         getInContext('tavrikUiBadge.splitElementsFilter', { list, listElements, listEntry: entry }) ?? listElements,
       taskData,
       hasTick: props.checkboxPosition$.getValue() !== 'none',
+      namesStage: props.oneLine$.getValue() === true && tavrikIsOnMobile,
       maxListElements: props.maxListElements$.getValue(),
       showOnlyTime: props.showOnlyTime$.getValue(),
       isWanted: listElement => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true,

@@ -14,6 +14,8 @@ export interface ShownFields {
   taskData: TaskData | null
   /** It shows whether a task is open or done, so the stage need not. */
   hasTick?: boolean
+  /** Has room for one label, which is the stage, so that those of all lines say the same. */
+  namesStage?: boolean
   /** Leaves out days: their time is all that is asked for. */
   showOnlyTime?: boolean
   isWanted?: (element: ListElement) => boolean
@@ -49,7 +51,7 @@ export function getShownFields(given: ShownFields): ListElement[] {
     requireTimeForDate: showOnlyTime,
     checkReferencesForSubentries: taskData !== null,
   })
-  return given.hasTick && taskData && isSaidByTick(entry, taskData)
+  return given.hasTick && !given.namesStage && taskData && isSaidByTick(entry, taskData)
     ? filled.filter(({ uuid }) => uuid !== taskData.listElement.uuid)
     : filled
 }
