@@ -7,7 +7,7 @@ import type { Locator, Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import type { SampleName } from '../server/accounts/samples'
-import { openApp } from './testing'
+import { openApp, restOn } from './testing'
 
 type HomeInput = 'mouse' | 'keys' | 'finger'
 const soon = <T>(read: () => Promise<T>) => expect.poll(read)
@@ -87,19 +87,26 @@ function screenOf(page: Page, way: HomeInput = 'mouse') {
     await page.keyboard.press('Enter')
   }
   const section = (name: string) => main.locator('section', { has: page.getByRole('heading', { name }) })
+  const link = (name: string) => main.getByRole('link', { name }).last()
 
   return {
     main,
     front,
     press,
     section,
-    link: (name: string) => main.getByRole('link', { name }).last(),
+    link,
     namesIn: (name: string) => section(name).locator('.tavrik-place-card__name > :first-child').allTextContents(),
     answer: (name: string) =>
       press(page.locator('[role=dialog], [role=alertdialog]').getByRole('button', { name, exact: true }).last()),
     allClosed: () => front.waitFor({ state: 'detached' }),
     async command(of: string, name: string): Promise<void> {
-      await press(main.getByRole('button', { name: `More about ${of}` }).last())
+      await link(of).waitFor()
+      const more = main.getByRole('button', { name: `More about ${of}` }).last()
+      // On phones only folders that are open have a button.
+      if (way === 'finger' && !(await more.isVisible())) {
+        await restOn(link(of))
+        lastTap = Date.now()
+      } else await press(more)
       await press(page.getByRole('menuitem', { name, exact: true }))
     },
     /** Into the field that has the focus, and Enter. */

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { devices, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
-import { openApp, phone } from './testing'
+import { openApp, phone, restOn } from './testing'
 
 /** With the sample workspace, which only a server with a folder offers. */
 async function openSample() {
@@ -54,9 +54,7 @@ test('what is typed takes the place of a proposed name, and a number gets its si
   const app = await openSample()
   const page = await app.visit('/home', 'phone')
   await page.getByRole('main').getByRole('link', { name: 'Suppliers' }).first().tap()
-  const row = page.getByRole('row').filter({ hasText: 'Inkwell Press' })
-  await row.getByRole('button').last().tap()
-  await page.getByText('Open', { exact: true }).tap()
+  await page.getByRole('gridcell', { name: 'Inkwell Press' }).tap()
   await page.getByRole('button', { name: 'Add field' }).tap()
   const name = page.getByRole('textbox', { name: 'Name' })
   await name.tap()
@@ -79,7 +77,7 @@ test('a tap in a table chooses one more entry, once the first is chosen', async 
   const page = await app.visit('/home', 'phone')
   await page.getByRole('main').getByRole('link', { name: 'Suppliers' }).first().tap()
   const press = page.getByRole('row').filter({ hasText: 'Inkwell Press' })
-  await press.getByRole('button').last().tap()
+  await restOn(press.getByRole('gridcell').first())
   await page.getByText('Select', { exact: true }).tap()
   const bar = page.locator('.tavrik-selection-bar__count')
   await expect.poll(() => bar.textContent()).toMatch(/^1 /)

@@ -12,15 +12,19 @@ const minRestMs = 450
 const maxMovePx = 10
 
 export const restingPress =
-  (scope: Scope, onPress: () => void) =>
+  (scope: Scope, onPress: (pressed: PointerEvent) => void) =>
   (row: HTMLElement): Stop | undefined => {
     if (!tavrikIsOnMobile) return undefined
     const life = scope.child('resting press')
     let down: PointerEvent | undefined
+    /** Pastes and marks text by its own menu. */
+    const isInField = ({ target }: Event) => (target as Element).closest('input, textarea, [contenteditable]') !== null
     // The browser's own menu for links would take the press.
-    life.listen(row, 'contextmenu', event => event.preventDefault())
+    life.listen(row, 'contextmenu', event => {
+      if (!isInField(event)) event.preventDefault()
+    })
     life.listen<PointerEvent>(row, 'pointerdown', event => {
-      down = event.isPrimary && event.pointerType !== 'mouse' ? event : undefined
+      down = event.isPrimary && event.pointerType !== 'mouse' && !isInField(event) ? event : undefined
     })
     life.listen<PointerEvent>(row, 'pointercancel', () => {
       down = undefined
@@ -30,11 +34,12 @@ export const restingPress =
       window,
       'pointerup',
       up => {
-        const isResting =
-          down?.pointerId === up.pointerId &&
-          up.timeStamp - down.timeStamp >= minRestMs &&
-          Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) <= maxMovePx
+        const pressed = down
         down = undefined
+        const isResting =
+          pressed?.pointerId === up.pointerId &&
+          up.timeStamp - pressed.timeStamp >= minRestMs &&
+          Math.hypot(up.clientX - pressed.clientX, up.clientY - pressed.clientY) <= maxMovePx
         if (!isResting) return
         const release = life.child('release')
         // The click that this press still brings would open the entry.
@@ -50,7 +55,7 @@ export const restingPress =
         )
         release.after(50, () => {
           release.end()
-          onPress()
+          onPress(pressed)
         })
       },
       { capture: true },

@@ -1,6 +1,6 @@
 import type { RefCallback } from 'preact'
 import { fieldViewOf } from '#client/controls'
-import { component, type Observable, text } from '#client/core'
+import { component, type Observable, tavrikIsOnMobilePhone, text } from '#client/core'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
 import { HiddenLevels, SubentriesToggle } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -115,15 +115,18 @@ export const BodyRow = component<BodyRowProps>(
               {entry.comment_count}
             </span>
           )}
-          <button
-            type="button"
-            class="ui-button ui-button--quiet ui-button--icon ui-button--s tavrik-table-view__more"
-            tabIndex={-1}
-            aria-label={text('TABLE_VIEW.MORE')}
-            data-action="menu"
-          >
-            <Icon name="dots" />
-          </button>
+          {/* On phones a finger that rests on the row opens the menu: titles need the room. */}
+          {!tavrikIsOnMobilePhone && (
+            <button
+              type="button"
+              class="ui-button ui-button--quiet ui-button--icon ui-button--s tavrik-table-view__more"
+              tabIndex={-1}
+              aria-label={text('TABLE_VIEW.MORE')}
+              data-action="menu"
+            >
+              <Icon name="dots" />
+            </button>
+          )}
         </>
       )
     }

@@ -1,6 +1,16 @@
 import './table-view.css'
 import { assignPerson, CellEditor, followPermission } from '#client/controls'
-import { component, directive, ignoreCancel, peek, ServicesContext, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  directive,
+  ignoreCancel,
+  peek,
+  restingPress,
+  ServicesContext,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
 import {
   choiceOf,
@@ -156,6 +166,17 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     return reference !== undefined
   }
 
+  /** As on any other line of a phone. A new entry is chosen already: there a tap begins to write. */
+  function openByTitle({ rowKey, columnKey }: CellAddress): boolean {
+    const row = cells.findRow(rowKey)
+    const chosen = peek(cells.range$)
+    const isChosen = chosen?.rowKey === rowKey && chosen.columnKey === columnKey
+    if (row?.type !== 'entryRow' || isChosen || !commands.openEntry || !cells.findElement(columnKey)?.isPrimary)
+      return false
+    commands.openEntry(row.entry)
+    return true
+  }
+
   const press = (event: MouseEvent) => {
     const target = event.target as Element
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
@@ -175,7 +196,9 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       return select(rowKey, false)
     const cell = cellAt(target)
     if (cell && !event.shiftKey && openPressed(target, cell)) return
-    if (cell && !target.closest('a, button, input')) cells.press(cell, event.shiftKey)
+    if (!cell || target.closest('a, button, input')) return
+    if (tavrikIsOnMobilePhone && openByTitle(cell)) return
+    cells.press(cell, event.shiftKey)
   }
   const assign = ({ target, detail }: CustomEvent<User>) => {
     const cell = cellAt(target as Element)
@@ -186,6 +209,8 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   }
   /** Asked for by its key, it comes from the field in which the selected cell waits for keys. */
   const openContextMenu = (event: MouseEvent) => {
+    // Fingers have their own way, since not all browsers tell of one that rests.
+    if (tavrikIsOnMobile && event.type === 'contextmenu' && (event as PointerEvent).pointerType === 'touch') return
     const target = event.target as Element
     const isByKey = target.matches('[data-takes-no-text]')
     const place = isByKey ? document.getElementById(table.mainCellId) : target.closest('[data-key] [role=gridcell]')
@@ -230,6 +255,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     element => scope.listen(element, 'keydown', pressKey),
     element => scope.listen(element, 'keydown', passRows, { capture: true }),
     element => scope.listen(element, 'contextmenu', openContextMenu),
+    restingPress(scope, openContextMenu),
     element => scope.listen(element, 'tavrik-assign-user', assign as never),
   )
   const renderFooterCell = ({ key, look, style, isTitle, element }: ShownColumn) => {
