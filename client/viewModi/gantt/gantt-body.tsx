@@ -15,7 +15,6 @@ import { getTaskProgress } from '#shared/tasks/tasks'
 import { DependencyArrows, type DependencyDrag, followArrows } from './dependency-arrows'
 import { hullOf } from './entry-index'
 import type { BarDrag, GanttController } from './gantt-controller'
-import { followPlannedDates } from './planned-dates'
 import { type HoveredCell, pointers } from './pointers'
 import { type EntryInSight, followRows } from './rows-in-sight'
 import { boxOf, boxOfMilestone, styleOf } from './shapes'
@@ -201,7 +200,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     }
     /** As in calendars, a press asks what is to become of the date. */
     const renderPlanned = (row: EntryInSight, color: string) =>
-      (planned$.getValue().get(row.uuid) ?? []).flatMap(entry => {
+      (gantt.planned$.getValue().get(row.uuid) ?? []).flatMap(entry => {
         const days = index$.getValue().getDays(entry)
         if (!days) return []
         return (
@@ -276,10 +275,6 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     return waiting
   })
   const secondIndex = secondDays(gantt)
-  const planned$ = followPlannedDates(scope, {
-    ...{ listId: gantt.listId, axis, dateElement$ },
-    entries$: gantt.connected$,
-  })
 
   // ---- What runs through all rows
   const milestones$ = scope.ComputedObservableValue(() => {

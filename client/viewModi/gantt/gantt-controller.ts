@@ -15,6 +15,7 @@ import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { viewTypes } from '#shared/views/view-types'
 import { type EntryIndex, makeEntryIndex } from './entry-index'
 import { followGanttFields, type GanttSettings, isOfType, readGanttSettings } from './gantt-settings'
+import { followPlannedDates } from './planned-dates'
 import { openTreeEntries } from './tree-entries'
 
 export type DragMode = 'both' | 'startDate' | 'endDate'
@@ -58,6 +59,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
 
   // ---- Entries
   const { entries, connected$, unconnected$ } = openTreeEntries(scope, context, subentriesElement$)
+  const planned$ = followPlannedDates(scope, { listId, axis, dateElement$, entries$: connected$ })
   const indexFields$ = scope.ComputedObservableValue(
     [dateElement$, subentriesElement$, dependenciesElement$, timezone$],
     (date, subentries, dependencies, timezone) => ({ date, subentries, dependencies, timezone }),
@@ -306,6 +308,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     entries,
     connected$,
     unconnected$,
+    planned$,
     index$: index$.readOnly(),
     critical$: critical$.readOnly(),
     drag$,

@@ -103,7 +103,7 @@ async function open(rows: Record<string, Row>, settings = {}, rules: readonly Re
 }
 
 test('what repeats shows its next dates in its own row, until an entry stands for them', async () => {
-  const first = { due_date: writeDay(thursday), due_hasTime: false }
+  const first = { due_date: writeDay(thursday), due_hasTime: false, hours_number: 4 }
   const rule: RecurrenceRule = {
     ...{ id: 7, listId, elementId: elements[1]?.id as number, type: 'auto', frequency: 'daily', interval: 2, count: 4 },
     ...{ timezone: 'Europe/Berlin', dateTimeStart: `${writeDay(thursday)}T12:00:00.000Z`, template: first as object },
@@ -111,7 +111,7 @@ test('what repeats shows its next dates in its own row, until an entry stands fo
   const occurrence = (sequence: number) => ({ occurrence: { ruleId: 7, sequence, date: rule.dateTimeStart } })
   const { place, bar } = await open(
     { Bins: { values: occurrence(0) }, 'Bins again': { from: 2, values: occurrence(1) }, Street: {} },
-    {},
+    { showResourcePlanning: true },
     [rule],
   )
   const planned = () => [...place.querySelectorAll<HTMLElement>('.tavrik-gantt-view__planned')]
@@ -119,6 +119,8 @@ test('what repeats shows its next dates in its own row, until an entry stands fo
   const left = (element: HTMLElement) => Math.round(element.getBoundingClientRect().left)
   expect(planned().map(each => (left(each) - left(bar('Bins again'))) / day)).toEqual([2, 4])
   expect(planned().map(each => each.offsetTop)).toEqual([bar('Bins again').offsetTop, bar('Bins again').offsetTop])
+  const hours = () => [...place.querySelectorAll('.tavrik-workload__line')].map(cell => cell.textContent)
+  await expect.poll(hours).toEqual(['3 tasks', '2 tasks8h'])
 })
 
 test('selected bars move together, with all below them, and one undo takes them back', async () => {

@@ -38,13 +38,14 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   const people$ = ObservableValue<readonly UserWithAccess[]>([])
   scope.own(people.state$.stream(state => state.at === 'loaded' && people$.setValue(sortBy(state.value, [byRole]))))
 
-  // ---- Tasks, with those that somebody is moving where they would land
+  // ---- Tasks, with those that are still to come, and those that somebody is moving where they would land
   const days$ = scope.ComputedObservableValue(() => drag$.getValue()?.days ?? 0)
   const entries$ = scope.ComputedObservableValue(
-    [gantt.shownEntries$, days$],
-    (entries, days): readonly ListEntry[] => {
+    [gantt.shownEntries$, gantt.planned$, days$],
+    (entries, planned, days): readonly ListEntry[] => {
       const drag = peek(drag$)
-      return drag && days ? entries.map(entry => gantt.entryAfter(entry, drag)) : entries
+      const moved = drag && days ? entries.map(entry => gantt.entryAfter(entry, drag)) : entries
+      return planned.size ? [...moved, ...entries.flatMap(({ uuid }) => planned.get(uuid) ?? [])] : moved
     },
   )
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
