@@ -37,6 +37,8 @@ export interface Automation extends Numbered {
   created_by?: number | null
   /** Who saved its steps last: they are carried out with the rights of this person. */
   stepsBy?: number | null
+  /** Its lists belong to several organizations by now. It was on, and is again once they are together. */
+  isTornApart?: boolean
   /** This person may no longer do what the steps do: each run fails until somebody else goes on with them. */
   lacksRights?: boolean
 }

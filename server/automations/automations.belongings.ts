@@ -8,20 +8,27 @@ import { automations } from './automations'
 import { followMoved } from './follow-moved'
 
 /**
- * One whose lists all came along goes with them. One that would work in two organizations is switched off: nobody there
- * could see or stop it.
+ * One whose lists all came along goes with them. One that would work in two organizations is switched off, until they are
+ * together again: nobody there could see or stop it.
  */
 function changeOrganization(
   { database, now }: Consequence,
   { listIds, from, to }: ChangeOfOrganization,
 ): ResourceChange[] {
-  if (from === null) return []
-  const rules = automations.findAll(database, 'organizationId = ? AND deprecated_at IS NULL ORDER BY id', from)
+  const rules = automations.findAll(
+    database,
+    '(organizationId = ? OR organizationId = ? AND isTornApart) AND deprecated_at IS NULL ORDER BY id',
+    from,
+    to,
+  )
   return rules.flatMap(before => {
     const named = getNamedListIds([before.trigger, before.actions])
     if (!named.some(id => listIds.includes(id))) return []
     const isWhole = to !== null && named.every(id => findOrganizationId(database, listTarget(id)) === to)
-    const values = isWhole ? { organizationId: to } : { active: false }
+    const wasOn = before.active || before.isTornApart === true
+    const values = isWhole
+      ? { organizationId: to, active: wasOn, isTornApart: false }
+      : { active: false, isTornApart: wasOn }
     const after = automations.change(database, before.id, { ...values, updated_at: now })
     return [{ resource: 'AUTOMATION', before, after }]
   })

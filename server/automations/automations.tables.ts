@@ -24,4 +24,6 @@ export default defineTables('automations', [
   ALTER TABLE automationRuns ADD COLUMN stepsBy INTEGER NOT NULL DEFAULT 0;
   UPDATE automationRuns SET stepsBy = coalesce((SELECT stepsBy FROM automations WHERE automations.id = automationId), 0);
   CREATE INDEX runsInTurn ON automationRuns (stepsBy)`,
+
+  'ALTER TABLE automations ADD COLUMN isTornApart INTEGER NOT NULL DEFAULT 0',
 ])

@@ -98,15 +98,15 @@ test('who administers one list sees the rules that touch it and their history, a
   expect([await count(ask), await count(jonas.ask)]).toEqual([6, 5])
 })
 
-test('rules go to another organization with their lists; one that would work in both is switched off', async () => {
+test('rules go to another organization with their lists; one that would work in both is off until they are together again', async () => {
   const { ask, listId, workspaceId, create, addList, runtime, jonas, organizationId: from } = await openAutomations()
   const { database } = runtime
   const elsewhere = await addList(ask, (await ask('POST workspaces', { name: 'Elsewhere' })).id)
   const rules = [await create(ask, listId), await create(ask, listId, [createIn(elsewhere)])]
   const organizationId = (await jonas.ask('GET auth/currentuser')).organizationId as number
-  await runtime.writeAs({})(({ now }) =>
-    changeWorkspace({ database, caller: {}, now }, workspaceId, { organizationId }),
-  )
+  const give = (organizationId: number) =>
+    runtime.writeAs({})(({ now }) => changeWorkspace({ database, caller: {}, now }, workspaceId, { organizationId }))
+  await give(organizationId)
   const read = ({ path }: (typeof rules)[number]) => {
     const rule = automations.getByAllId(database, path.automationUUID)
     return [rule.organizationId, rule.active]
@@ -114,5 +114,10 @@ test('rules go to another organization with their lists; one that would work in 
   expect(rules.map(read)).toEqual([
     [organizationId, true],
     [from, false],
+  ])
+  await give(from)
+  expect(rules.map(read)).toEqual([
+    [from, true],
+    [from, true],
   ])
 })

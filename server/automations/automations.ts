@@ -36,7 +36,10 @@ import type { Database } from '../runtime'
 type AutomationIdentifiers = IdentifiersFor<'AUTOMATION'>
 type Rule = AutomationSteps & Pick<Automation, 'organizationId'>
 
-export const automations = table<Automation>('automations', { objects: ['trigger', 'actions'], truths: ['active'] })
+export const automations = table<Automation>('automations', {
+  objects: ['trigger', 'actions'],
+  truths: ['active', 'isTornApart'],
+})
 
 /** In characters of JSON. */
 const maxStepsLength = 200_000

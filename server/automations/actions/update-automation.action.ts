@@ -20,6 +20,8 @@ export default defineAction('UPDATE_AUTOMATION', call =>
         actions: actions ?? before.actions,
       })
     if (steps) endLent(call.database, 'automationId', before.id)
-    return { name, description, active, ...steps, ...(steps && { stepsBy: call.user.id }) }
+    // Whoever switches it decides anew.
+    const switched = active === undefined ? {} : { active, isTornApart: false }
+    return { name, description, ...switched, ...steps, ...(steps && { stepsBy: call.user.id }) }
   }),
 )
