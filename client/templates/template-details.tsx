@@ -23,7 +23,8 @@ export const TemplateDetails = component<TemplateDetailsProps>('tavrikTemplateDe
 
   const list = template.listToClone ?? template.workspaceToClone?.lists.find(({ isPublic }) => isPublic)
   const previewUrl =
-    list && urls.getPublicListUrl({ listShortId: list.shortId, listName: list.name, hide: ['workspaceLists'] })
+    list &&
+    urls.getPublicListUrl({ listShortId: list.shortId, listName: list.name, hide: ['workspaceLists', 'signIn'] })
 
   async function useTemplate(): Promise<void> {
     if (users.isGuest()) {

@@ -50,13 +50,13 @@ export const ListCalendarSyncTextbutton = component<OfList>('tavrikListCalendarS
     )
 })
 
-/** Where nothing opens behind it, it only says so. */
+/** Where nothing opens behind it, it only says so. Strangers are here because of it. */
 export const ListPublicTextButton = component<OfList>('tavrikListPublicTextButton', ({ list$ }, scope) => {
   const { get, getInContext } = scope.service('appConfig')
-  const canOpen = get('supportsPublicListAccess') && !scope.service('AuthenticationService').isGuest()
-  const makeDialog = canOpen ? getInContext('PublishListDialog') : null
+  const isGuest = scope.service('AuthenticationService').isGuest()
+  const makeDialog = get('supportsPublicListAccess') ? getInContext('PublishListDialog') : null
   return () => {
-    if (!list$.getValue().isPublic) return null
+    if (isGuest || !list$.getValue().isPublic) return null
     if (!makeDialog) return <span class="ui-meta">{text('PUBLISHED')}</span>
     return (
       <DialogToggle opens={() => makeDialog({ list: peek(list$) })}>

@@ -131,6 +131,7 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const { list$, workspace$ } = scope.service('NavigationBarParameterService')
   const { isGuest, openProfileDialog } = scope.service('AuthenticationService')
   const urls = scope.service('TavrikUrlService')
+  const { getUiVisibilityMap } = scope.service('UiVisibilityService')
   const ofList = findDialog(scope, 'ListContextMenuDialog')
   const ofWorkspace = findDialog(scope, 'WorkspaceContextMenuDialog')
   function signIn(): void {
@@ -141,6 +142,7 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   }
 
   return () => {
+    if (isGuest() && !getUiVisibilityMap().signIn) return null
     if (isGuest())
       return (
         <>

@@ -9,6 +9,8 @@ const uiElements = {
   views: 'views',
   workspaceLists: 'workspaceLists',
   listName: 'listName',
+  /** Left out where the preview of a template is shown to people who are signed in. */
+  signIn: 'signIn',
 } as const
 export type UiVisibilityService = ReturnType<typeof makeUiVisibilityService>
 
