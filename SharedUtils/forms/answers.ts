@@ -12,7 +12,7 @@ import { compileFilter } from '../filters/filter-entries'
 import type { FilterTerm, FilterTree } from '../filters/filter-tree'
 import { makeFilterTreeBuilder } from '../filters/filter-tree-builder'
 import type { FormControl } from './controls'
-import { controlsOf, elementsOf, type FormPage, type FormRule } from './pages'
+import { elementsOf, type FormPage, type FormRule } from './pages'
 
 export const primaryKeyOf = ({ uuid, elementcategory }: ListElement): `${string}_${ValueKey}` => {
   const values = Object.entries(elementcategoriesById[elementcategory].businessDataDefinition)
@@ -71,25 +71,6 @@ export function findNextStep(page: FormPage, pages: readonly FormPage[], holds: 
     pages[pages.findIndex(({ key }) => key === page.key) + 1]
   if (!submits && next) return { type: 'page', page: next }
   return { type: 'submit', isLast: !submits }
-}
-
-export interface FormProgress {
-  done: number
-  total: number
-  requiredDone: number
-  requiredTotal: number
-}
-export function countProgress(pages: readonly FormPage[], entry: NewEntry): FormProgress {
-  const asked = controlsOf(pages).flatMap(({ element, required }) =>
-    element ? [{ required, isDone: isAnswered(answerTo(element, entry)) }] : [],
-  )
-  const required = asked.filter(each => each.required)
-  return {
-    done: asked.filter(({ isDone }) => isDone).length,
-    total: asked.length,
-    requiredDone: required.filter(({ isDone }) => isDone).length,
-    requiredTotal: required.length,
-  }
 }
 
 const { CONTAINS, EQUALS } = filterTermModi

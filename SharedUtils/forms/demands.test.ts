@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { aField } from '../entries/testing'
 import type { FormControl } from './controls'
-import { findAnswerProblem } from './demands'
+import { countProgress, findAnswerProblem } from './demands'
+import type { FormPage } from './pages'
 
 const day = '2031-02-13'
 test.each([
@@ -18,4 +20,12 @@ test.each([
   const control = { type: 'dateInput', element: { uuid: 'stay' }, showHasTime: true, required } as FormControl
   const entry = Object.fromEntries(Object.entries(answer).map(([key, value]) => [`stay_${key}`, value])) as never
   expect(findAnswerProblem({ ...control, showEndDate: 'endDate' in answer }, entry)).toBe(problem)
+})
+
+test('an address that the form refuses does not count as answered', () => {
+  const element = aField('Textfield', 'mail')
+  const pages = [{ key: 'one', controls: [{ key: 'mail', type: 'emailInput', required: true, element }] }]
+  const count = (mail_text: string) =>
+    countProgress(pages as unknown as FormPage[], { mail_text } as never).requiredDone
+  expect([count('ana@exa'), count('ana@example.org')]).toEqual([0, 1])
 })

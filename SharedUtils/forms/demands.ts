@@ -8,7 +8,7 @@ import type { ListElement } from '#contract/lists'
 import { isEmailAddress } from '#shared/text/email-address'
 import type { FilterContext } from '../filters/context'
 import { getAllFilterTerms } from '../filters/filter-tree'
-import { findNextStep, findVisibleControls, type Holds, openRules } from './answers'
+import { answerTo, findNextStep, findVisibleControls, type Holds, isAnswered, openRules } from './answers'
 import { findChosenOptions } from './choices'
 import { type ControlTypeName, type FormControl, fieldTypeOf, isControlType, isShownInForm } from './controls'
 import { controlsOf, type FormPage, type FormRule } from './pages'
@@ -110,6 +110,33 @@ export function findAnswerProblem(
   if (!demand) return undefined
   if (demand.isAnswered(read, control)) return demand.findProblem?.(read, control, test)
   return control.required ? 'missing' : undefined
+}
+
+export interface FormProgress {
+  done: number
+  total: number
+  requiredDone: number
+  requiredTotal: number
+}
+/** What the form refuses does not count. */
+export function countProgress(pages: readonly FormPage[], entry: NewEntry): FormProgress {
+  const asked = controlsOf(pages).flatMap(control =>
+    control.element
+      ? [
+          {
+            required: control.required,
+            isDone: isAnswered(answerTo(control.element, entry)) && !findAnswerProblem(control, entry),
+          },
+        ]
+      : [],
+  )
+  const required = asked.filter(each => each.required)
+  return {
+    done: asked.filter(({ isDone }) => isDone).length,
+    total: asked.length,
+    requiredDone: required.filter(({ isDone }) => isDone).length,
+    requiredTotal: required.length,
+  }
 }
 
 const limits: Partial<Record<AnswerProblem, keyof FormControl>> = {

@@ -23,14 +23,8 @@ import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import type { CaptchaKey } from '#shared/formats/captcha'
-import {
-  countProgress,
-  type FormProgress,
-  findNextStep,
-  type Holds,
-  makeDuplicateFilter,
-  openRules,
-} from '#shared/forms/answers'
+import { findNextStep, type Holds, makeDuplicateFilter, openRules } from '#shared/forms/answers'
+import { countProgress, type FormProgress } from '#shared/forms/demands'
 import { type FormPage, numberControls } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
 import { describeRefused } from '../controls/problems'

@@ -1,5 +1,5 @@
 import { component, type Observable, text } from '#client/core'
-import type { FormProgress } from '#shared/forms/answers'
+import type { FormProgress } from '#shared/forms/demands'
 
 /** How many of the required questions are answered. Stays in sight while the page scrolls. */
 export const Progress = component<{ progress$: Observable<FormProgress | null> }>(

@@ -8,9 +8,9 @@ import type { FormRunOptions } from '#client/forms'
 import type { ListViewContext, OpenListView } from '#client/lists'
 import { isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { countProgress, type FormProgress } from '#shared/forms/answers'
 import { changeForm, findFormEdits } from '#shared/forms/changes'
 import type { FormControl } from '#shared/forms/controls'
+import { countProgress, type FormProgress } from '#shared/forms/demands'
 import { insertPage, removeControl } from '#shared/forms/editing'
 import {
   elementsOf,

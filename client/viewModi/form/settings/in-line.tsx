@@ -1,5 +1,5 @@
 /** Brings the list in line with its form: what the fields are called, and in which order a table has them. */
-import { allIdOf, component, type Observable, peek, text } from '#client/core'
+import { allIdOf, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { OpenListView } from '#client/lists'
 import { isConfirmed, ListRow, ListSection, selectDialog } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -41,10 +41,12 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
     for (const { element, name } of differing())
       await store.dispatch(store.element({ listId, uuid: element.uuid }).update({ name }))
   }
+  const tables$ = ObservableValue<readonly StoredView[]>([])
+  scope.own(
+    store.listViews({ listId }).stream(views => tables$.setValue(views.filter(({ type }) => type === viewTypes.TABLE))),
+  )
   async function orderTable(): Promise<void> {
-    const tables = Object.values(await store.listViews({ listId }).load()).filter(
-      ({ type }) => type === viewTypes.TABLE,
-    )
+    const tables = peek(tables$)
     const table =
       tables.length === 1
         ? tables[0]
@@ -75,7 +77,9 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
           onPress={renameFields}
         />
       )}
-      <ListRow icon="table" kind="action" title={text('FORM_SETTINGS.ORDER_TABLE')} onPress={orderTable} />
+      {tables$.getValue().length > 0 && (
+        <ListRow icon="table" kind="action" title={text('FORM_SETTINGS.ORDER_TABLE')} onPress={orderTable} />
+      )}
     </ListSection>
   )
 })
