@@ -1,6 +1,7 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, Empty, Loaded, mapResult, Notice, openUnderNotice, type PartialResult, Skeleton } from '#client/ui'
 import type { GroupSource } from '#contract/entry-groups'
+import { getEntryTranslateType } from '#shared/apps/app-rules'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, readWidgetFilter, showEntriesOf } from '../reading/widget-filter'
@@ -76,7 +77,9 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const { type, measure } = settings$.getValue()
     // The title may say it already.
     if (hasSlices(type) || measure.name === widget$.getValue().title) return null
-    return measure.find ? measure.name : text('ENTRIES_COUNT_LABEL', { entryType: 'task' })
+    const [list] = dashboard.scope === 'listView' ? dashboard.lists$.getValue() : []
+    const entryType = list ? getEntryTranslateType(list.resourceType) : 'task'
+    return measure.find ? measure.name : text('ENTRIES_COUNT_LABEL', { entryType })
   })
   return () => {
     const { first, type, hasLegend, lacksMeasure } = settings$.getValue()
