@@ -149,6 +149,14 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
 
   // ---- The entries behind a cell
   const selectedCell$ = ObservableValue<WorkloadCell | null>(null)
+  // The panel with its tasks takes a part of the room, and would leave the chosen day behind the edge.
+  scope.own(
+    axis.viewportWidth$.onChange(width => {
+      const days = peek(selectedCell$)?.days
+      const end = days && axis.getX(days.lastDay + 1) - peek(axis.scrollLeft$)
+      if (days && end && end > width) axis.showDate(days.firstDay)
+    }),
+  )
   let panel: Dialog | undefined
   scope.own(() => void panel?.cancel())
   function showEntries(cell: WorkloadCell): void {
