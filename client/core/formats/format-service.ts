@@ -89,7 +89,8 @@ export function makeFormatService(
       inLanguage(number, { style: 'currency', currency }, () => writeAmount(number, currency)),
     /** In the unit that is given: nothing is converted. */
     formatBytes: (number: number, unit: keyof typeof byteUnits): string =>
-      inLanguage(number, { style: 'unit', unit, unitDisplay: 'short' }, () => {
+      // Of the short units only this one is a word, which would need its plural.
+      inLanguage(number, { style: 'unit', unit, unitDisplay: unit === 'byte' ? 'long' : 'short' }, () => {
         if (!Object.hasOwn(byteUnits, unit)) throw new Error(`Invalid bytes unit: ${unit}`)
         return `${formatDecimalNumber(number)} ${byteUnits[unit]}`
       }),
