@@ -73,7 +73,7 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
           {/* They go to the next line together. */}
           <span class="ui-line ui-push">
             {canClear$.getValue() && (
-              <Button kind="quiet" disabled={!isActive} onPress={onClear}>
+              <Button kind="quiet" disabled={!filter.findTerms().length} onPress={onClear}>
                 {text('FILTERS.CLEAR')}
               </Button>
             )}
