@@ -185,7 +185,7 @@ export const listFields = {
 } as const
 const ofList = { resource: 'LIST', identifiers: byId, result: type<List>() } as const
 const answer = type<List>()
-const background = { backgroundId: { type: ['number', 'null'] } } as const
+const background = { backgroundId: { type: ['number', 'null'] }, ...based } as const
 export const cloning = { uuid: optionalUuid, name: placeFields.name, cloneEntries: optionalFlag } as const
 
 export const listActions = actions({

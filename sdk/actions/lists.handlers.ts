@@ -96,12 +96,13 @@ export default defineHandlers(collaborators => {
       ...ofList,
       isOptimisticUpdatePossible: (data, { payload: { backgroundId: id } }) =>
         id === null || Boolean(data.get('BACKGROUND', { id })),
-      optimistic: (step, { identifiers, payload: { backgroundId } }) =>
-        changeList(step, identifiers.id, { backgroundId }),
-      getUndoAction(data, { identifiers }) {
+      optimistic: (step, { identifiers, payload }) =>
+        changeList(step, identifiers.id, mergeChange(step.get('LIST', identifiers), payload)),
+      getUndoAction(data, { identifiers, payload }) {
         const list = data.get('LIST', identifiers)
         if (!list) return null
-        return { action: 'UPDATE_LIST_BACKGROUND', identifiers, payload: { backgroundId: list.backgroundId ?? null } }
+        const before = takingBack(payload, { backgroundId: list.backgroundId ?? null })
+        return { action: 'UPDATE_LIST_BACKGROUND', identifiers, payload: before }
       },
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/background', payload, at(identifiers)),
     },

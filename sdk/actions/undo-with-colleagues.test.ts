@@ -81,6 +81,18 @@ test('what somebody made stays when others have worked on it, and goes when they
   }
   expect(told()).toEqual(Object.keys(ways).map(() => 'CHANGED_SINCE'))
 
+  const rows = ['A', 'B', 'C'].map(name => ({ uuid: createUUID(), ...toValue(title, name) }))
+  const entries = { entries: rows }
+  const pasted = await act({
+    action: 'CREATE_LIST_ENTRIES_BULK',
+    identifiers: { listId },
+    payload: entries,
+  } as AnyAction)
+  await byJonas(rows[1]?.uuid as string, toValue(notes, 'Mine'))
+  await undo(pasted)
+  const areArchived = await Promise.all(rows.map(async ({ uuid }) => Boolean((await read(uuid)).deprecated_at)))
+  expect(areArchived).toEqual([true, false, true])
+
   const [moved, made] = await create('Only moved')
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: null }, at(moved))
   await byJonas(moved, toValue(notes, 'By mistake'))
@@ -103,14 +115,19 @@ test('what somebody made stays when others have worked on it, and goes when they
 })
 
 test('what is taken back from the history of an entry leaves what others have done since', async () => {
-  const { mara, jonas, field, addField, update, byJonas, create, read, told, title, act, listId } = await openTeam()
+  const { mara, jonas, field, addField, update, byJonas, create, read, undo, told, title, act, listId, list, ask } =
+    await openTeam()
   const named = ['A', 'B'].map(name => ({ name, uuid: createUUID(), colorHex: '#ff0000' }))
   const labels = await addField('Categories', { multiple: true, predefinedCategories: named })
   const [a, b] = (labels.elementData?.predefinedCategories ?? []).map(({ id }) => id) as [number, number]
   const price = `${(await addField('Number')).uuid}_number` as const
+  const related = await addField('References', { childListUUID: (await ask('GET lists/:listAllId', list)).uuid })
+  const [tent] = await create('Tent')
+  const [stage] = await create('Stage')
   const cases: [name: string, made: unknown, byColleague: unknown, left: unknown, isTold: boolean][] = [
     [`${field('assignments').uuid}_persons`, [mara.userId], [mara.userId, jonas.userId], [jonas.userId], false],
     [`${labels.uuid}_categories`, [a], [a, b], [b], false],
+    [`${related.uuid}_references`, [tent], [tent, stage], [stage], false],
     [price, 2, 3, 3, true],
     [title, 'Call Ana', 'Call Ana today', 'Call today', false],
   ]
@@ -140,6 +157,10 @@ test('what is taken back from the history of an entry leaves what others have do
   await change(steps('Book x', 'Pack x', 'Order paint'))
   await change({ checklists: steps('Book', 'Pack'), base: { undoes: 'value', values: steps('Book x', 'Pack x') } })
   expect((await read(uuid)).checklists).toEqual(steps('Book', 'Pack', 'Order paint'))
+  const ticked = await change(steps('Book x', 'Pack', 'Order paint'))
+  await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/checklists', [], { ...list, entryAllId: uuid })
+  await undo(ticked)
+  expect((await read(uuid)).checklists).toEqual([])
 
   // Where nobody else has written, the former words come back whole.
   const [own] = await create('One')
@@ -157,6 +178,7 @@ test('lists, folders, views and places stay as a colleague has decided since, an
   const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
   const [parent, other, moved] = await Promise.all(['A', 'B', 'C'].map(async name => (await create(name))[0]))
   await mara.catchUp()
+  const backgrounds = (await ask('GET backgrounds')).map(({ id }) => id) as [number, number, number]
   const elementAllId = field('subtasks').uuid
   const below = (uuid: unknown) => ({
     elementAllId,
@@ -171,6 +193,12 @@ test('lists, folders, views and places stay as a colleague has decided since, an
       { action: 'UPDATE_LIST', identifiers: { id: listId }, payload: { name: 'Fair' } },
       () => jonas.ask('PUT lists/:listAllId', { name: 'Trade fair' }, list),
       async () => (await ask('GET lists/:listAllId', list)).name,
+    ],
+    [
+      'background of a list',
+      { action: 'UPDATE_LIST_BACKGROUND', identifiers: { id: listId }, payload: { backgroundId: backgrounds[1] } },
+      () => jonas.ask('PUT lists/:listAllId/background', { backgroundId: backgrounds[2] }, list),
+      async () => (await ask('GET lists/:listAllId', list)).backgroundId,
     ],
     [
       'order of a view',
