@@ -69,9 +69,20 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
         return
       }
       if (isSubmit && !form.check()) return
+      if (!(await agreesToClosing())) return
       await save()
       resolve(null)
     })
+    /** A form that only its maker sees takes no answers, and with the last one strangers have no way in. */
+    async function agreesToClosing(): Promise<boolean> {
+      if (view.type !== viewTypes.FORM || !given.isPublic || peek(isPublic$)) return true
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('VIEWS.CLOSE_FORM.TITLE', { name: view.name }),
+        text: text('VIEWS.CLOSE_FORM.TEXT'),
+        okButtonText: text('BUTTONS.CONTINUE'),
+      })
+      return isConfirmed(question)
+    }
     /** Only what is not saved: the rest are changes of others, or of one's own that cannot be cancelled here any more. */
     function takeBack(): void {
       const saved = view.lastSavedValues.settings

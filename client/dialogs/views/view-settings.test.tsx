@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import type { ListView } from '#contract/views'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { aList } from '#shared/entries/testing'
@@ -14,10 +15,11 @@ const record = {
   settings: { frozen: 1 },
 }
 
-async function open() {
-  const page = await openTestPage({ views: [record as ListView] })
+async function open(values: Partial<ListView> = {}) {
+  const stored = { ...record, ...values } as ListView
+  const page = await openTestPage({ views: [stored] })
   const { application, store } = page
-  const view = new (application.get('ViewModel'))(record)
+  const view = new (application.get('ViewModel'))(stored)
   onTestFinished(view.onChange(() => {}))
   const dialog = application
     .get('TavrikUiDialogService')
@@ -45,4 +47,22 @@ test('whoever saves other settings leaves the name that somebody else has given'
   await dialog.submit()
   await closed
   expect(await stored.load()).toMatchObject({ name: 'Sprint', settings: { frozen: 3 } })
+})
+
+test('a form is hidden from everybody else only once its maker knows that its link ends', async () => {
+  const { dialog, closed, stored } = await open({ type: viewTypes.FORM, userId: 1 })
+  const press = async (name: string) => {
+    const find = () =>
+      [...document.querySelectorAll('button, label')].findLast(({ textContent }) => textContent === name)
+    await expect.poll(find).toBeDefined()
+    await userEvent.click(find() as Element)
+  }
+  await press('Everybody in this list sees it')
+  void dialog.submit()
+  await press('Cancel')
+  expect(await stored.load()).toMatchObject({ isPublic: true })
+  void dialog.submit()
+  await press('Continue')
+  await closed
+  expect(await stored.load()).toMatchObject({ isPublic: false })
 })

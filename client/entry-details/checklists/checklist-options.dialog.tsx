@@ -7,6 +7,7 @@ import {
   DialogHeader,
   defineDialog,
   isConfirmed,
+  load,
   TextField,
   withWholeInput,
 } from '#client/ui'
@@ -14,6 +15,7 @@ import type { Checklist, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikElementcategories } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
 
 export interface ChecklistOptionsInput {
   checklist: Checklist
@@ -35,6 +37,14 @@ export const ChecklistOptionsDialog = withWholeInput(
       const { checklist, listEntry, list, updateChecklist, deleteChecklist } = peek(given$)
       const confirm = scope.service('TavrikConfirmService')
       const store = scope.service('TavrikStore')
+      const { can } = scope.service('UserAccessService')
+      const fields = load(scope, () => store.elements({ listId: listEntry.listId }).load())
+      /** The new ones need a field in which they lie, and not everybody may make one. */
+      const canConvert = () => {
+        const state = fields.state$.getValue()
+        const hasField = state.at === 'loaded' && state.value.some(field => typeNameOf(field) === 'Subentries')
+        return hasField || can('CREATE_LIST_ELEMENT', { listId: listEntry.listId })
+      }
       const wasHidden = checklist.shouldCheckedItemsBeHidden === true
       const checklistName$ = ObservableValue(checklist.name)
       const shouldCheckedItemsBeHidden$ = ObservableValue(wasHidden)
@@ -89,9 +99,11 @@ export const ChecklistOptionsDialog = withWholeInput(
           <DialogContent class="tavrik-checklist-options">
             <TextField label={text('CHECKLIST.NAME')} value$={checklistName$} />
             <Checkbox value$={shouldCheckedItemsBeHidden$}>{text('CHECKLIST.HIDE_CHECKED')}</Checkbox>
-            <Button kind="quiet" icon="subtask" onPress={convertToSubentries}>
-              {text('CONVERT_CHECKLIST_TO_SUBENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
-            </Button>
+            {canConvert() && (
+              <Button kind="quiet" icon="subtask" onPress={convertToSubentries}>
+                {text('CONVERT_CHECKLIST_TO_SUBENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
+              </Button>
+            )}
             <Button kind="quiet-danger" icon="trash" onPress={() => void remove()}>
               {text('CHECKLIST.DELETE')}
             </Button>
