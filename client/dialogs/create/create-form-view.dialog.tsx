@@ -1,4 +1,5 @@
 import { ObservableValue, peek, text } from '#client/core'
+import { pathOfWorkspace } from '#client/lists'
 import { makeSending } from '#client/shell'
 import {
   DialogContent,
@@ -36,6 +37,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const dialogs = scope.service('TavrikUiDialogService')
     const store = scope.service('TavrikStore')
     const { can } = scope.service('UserAccessService')
+    const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const showsLists = peek(props.showListSelection$) !== false
     const showsFolders = peek(props.showWorkspaceSelection$) !== false
     const name$ = ObservableValue('')
@@ -92,6 +94,8 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
           initialOption: peek(folder$),
           key: 'uuid',
           displayKey: 'name',
+          getSubTitleForOption: ({ parentWorkspaceId }) =>
+            pathOfWorkspace(peek(allWorkspacesById$)[parentWorkspaceId ?? Number.NaN], peek(allWorkspacesById$)),
           createButtonText: text('CREATE.NEW_FOLDER'),
           createOption: () => createFolder().open(),
         },

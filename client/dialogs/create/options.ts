@@ -36,9 +36,10 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
   const creationPlaces = scope.service('CreationPlacesService')
 
-  const ofList = (resourceType: string, description: TextKey): CreationOption => ({
+  const ofList = (resourceType: string, description: TextKey, otherNames?: TextKey): CreationOption => ({
     title: text('LIST', { listType: resourceType }),
     description: text(description),
+    ...(otherNames && { otherNames: text(otherNames) }),
     image: { resourceType: 'list', listType: resourceType },
     async onSelect(how) {
       const list = await dialogs.show(
@@ -95,6 +96,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const ofForm: CreationOption = {
     title: text('CREATE.FORM'),
     description: text('CREATE_FORM_SUBTITLE'),
+    otherNames: text('CREATE.FORM_OTHER_NAMES'),
     image: { resourceType: 'entry', drawing: 'form' },
     async onSelect(how) {
       const view = await dialogs.show('CreateFormViewDialog', { workspace: parent }, how)
@@ -149,11 +151,11 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     !parent &&
       (get('supportsProjects') || get('supportsTaskLists')) &&
       ofEntry('ENTRY', 'CREATE_TASK_SUBTITLE', isListSomeKindOfTaskList),
-    get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE'),
+    get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE', 'CREATE.PROJECT_OTHER_NAMES'),
     // A notebook brings its own.
     get('supportsTaskLists') && !get('supportsNotebooks') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
     get('supportsDatabases') && ofEntry('DATABASE_ENTRY', 'CREATE_ITEM_SUBTITLE', isListDatabase),
-    get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
+    get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE', 'CREATE.DATABASE_OTHER_NAMES'),
     get('supportsFormViews') && ofForm,
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
     get('supportsFolders') && ofFiles,
