@@ -17,6 +17,7 @@ const needs = [
   'AuthenticationService',
   'TavrikUrlService',
   'ToastService',
+  'TavrikConfirmService',
   'globals',
 ] as const
 type Dependencies = Needs<(typeof needs)[number]>
@@ -60,7 +61,7 @@ export default module('tavrik.desktop', { requires: ['tavgular', 'tavrik.ui', 't
   .run(needs, needed => {
     const { TavrikDesktopService } = needed
     const scope = new Scope('desktop')
-    keepForeignLinksOutside(scope, TavrikDesktopService.openUrl)
+    keepForeignLinksOutside(scope, needed, TavrikDesktopService.openUrl)
     TavrikDesktopService.isFullScreen$.stream(
       isFullScreen => void document.body.classList.toggle('tavrik-desktop-shell--fullscreen', isFullScreen),
     )

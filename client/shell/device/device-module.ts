@@ -20,6 +20,7 @@ const needs = [
   'TavrikMobileUpdateService',
   'TavrikMobileIntentService',
   'TavrikLanguageService',
+  'TavrikConfirmService',
   'AuthenticationService',
   'GlobalShortcutsService',
   'TavrikUrlService',

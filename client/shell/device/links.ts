@@ -24,12 +24,12 @@ export function followLinks({ DeviceShell: shell, TavrikRouter, TavrikMobileServ
 }
 
 /** The app has no way back from another site. */
-export function openLinksOutside(scope: Scope, { DeviceShell: shell }: Needs<'DeviceShell'>): void {
-  const { browser } = shell ?? {}
+export function openLinksOutside(scope: Scope, needed: Needs<'DeviceShell' | 'TavrikConfirmService'>): void {
+  const { browser } = needed.DeviceShell ?? {}
   if (!browser) return
   globalThis.open = (url = '') => {
     browser.openOutside(String(url))
     return true as never
   }
-  keepForeignLinksOutside(scope, url => browser.openOutside(url))
+  keepForeignLinksOutside(scope, needed, url => browser.openOutside(url))
 }

@@ -154,7 +154,7 @@ test('a provider signs in over the app, and answers to the app’s own address',
   ])
 })
 
-test('links lead into the app, and out of it', () => {
+test('links lead into the app, and out of it', async () => {
   const device = makeVirtualDevice()
   const url = vi.fn()
   const closeBrowserTab = vi.fn()
@@ -171,14 +171,25 @@ test('links lead into the app, and out of it', () => {
 
   const openOutside = vi.fn()
   const scope = new Scope('test')
-  openLinksOutside(scope, { DeviceShell: { ...device.shell, browser: { openOutside } } } as never)
+  const confirm = vi.fn(({ text }) => (text === 'maps://berth' ? Promise.resolve() : Promise.reject()))
+  const shell = { ...device.shell, browser: { openOutside } }
+  openLinksOutside(scope, { DeviceShell: shell, TavrikConfirmService: { confirm } } as never)
   expect(open('https://example.org', '_system')).toBe(true)
   globalThis.open = openWindow
-  const link = Object.assign(document.body.appendChild(document.createElement('a')), { href: 'https://example.org/b' })
-  link.click()
+  const link = document.body.appendChild(document.createElement('a'))
+  // What starts another program is shown first.
+  const addresses = ['https://example.org/b', 'mailto:anja@example.org', 'ms-msdt:/id PCWDiagnostic', 'maps://berth']
+  for (const href of addresses) Object.assign(link, { href }).click()
+  await expect.poll(() => openOutside.mock.calls.length).toBe(4)
   link.remove()
   scope.end()
-  expect(openOutside.mock.calls).toEqual([['https://example.org'], ['https://example.org/b']])
+  expect(openOutside.mock.calls.flat()).toEqual([
+    'https://example.org',
+    'https://example.org/b',
+    'mailto:anja@example.org',
+    'maps://berth',
+  ])
+  expect(confirm).toHaveBeenCalledTimes(2)
 })
 
 test.each(['android', 'ios'] as const)('on %s a shortcut and a share wait for the sign-in', async platform => {
