@@ -147,3 +147,26 @@ test('each screen shows all, or names what is missing, and heals by itself', asy
   }
   expect(problems).toEqual([])
 })
+
+test('a question whose requests get lost names what it could not find out, and finds out once they arrive', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', { viewport: { width: 1400, height: 900 } })
+  const main = page.getByRole('main')
+  const dialog = page.getByRole('dialog')
+  await main.getByRole('link', { name: 'Rebrand' }).first().waitFor()
+
+  app.faults.loseEach(request => /dependents|GET users$/.test(request))
+  await main.getByRole('button', { name: 'More about Rebrand' }).first().click()
+  await page.getByRole('menuitem', { name: 'Archive', exact: true }).click()
+  await page.getByText('It could not be found out what else depends on it.').waitFor()
+  await page.keyboard.press('Escape')
+
+  await main.getByRole('link', { name: 'Rebrand' }).first().click()
+  await page.locator(shareButton).click()
+  await page.getByRole('button', { name: 'Add member' }).click()
+  await page.getByRole('combobox').pressSequentially('Amira')
+  await dialog.getByText('This could not be loaded').waitFor()
+  expect(await dialog.getByText('Invite Amira').count()).toBe(0)
+  app.faults.loseEach(() => false)
+  await dialog.getByRole('option', { name: /^Amira Haddad/ }).waitFor()
+})
