@@ -57,6 +57,18 @@ test.each<[string, unknown]>([
   expect(await new Response(written).json()).toEqual(JSON.parse(JSON.stringify(answer)))
 })
 
+test.each<[string, unknown]>([
+  ['a list', many.slice(0, 60)],
+  [
+    'lists beside others',
+    { total: 3, entries: many.slice(0, 60), others: many.slice(5, 40), few: [1], gone: undefined },
+  ],
+  ['a list alone', { entries: many.slice(0, 26) }],
+])('a page of entries reads as if it was written at once: %s', async (_case, answer) => {
+  const written = writeJson(answer)
+  expect(JSON.parse(Buffer.from(written as Uint8Array).toString())).toEqual(JSON.parse(JSON.stringify(answer)))
+})
+
 test('what is made while it goes out arrives whole, or breaks off', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => said.mockRestore())

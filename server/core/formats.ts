@@ -1,7 +1,7 @@
 /** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
-import { isPlainObject, partition } from 'es-toolkit'
+import { chunk, isPlainObject, partition } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { packRows, rowsType } from '#shared/entries/rows'
 import { TavrikError } from '#shared/errors/errors'
@@ -241,9 +241,30 @@ const streamOf = (pieces: Iterator<string | Uint8Array> | AsyncIterator<string>,
     },
   })
 
-/** In pieces where it is long. */
+/** Node.js takes several times as long to turn a text of more than 60 kB into bytes as for the same in parts. */
+const recordsInPart = 25
+const isList = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > recordsInPart
+
+function writeParts(answer: unknown): string[] {
+  if (isList(answer)) {
+    const parts = chunk(answer, recordsInPart).map(part => JSON.stringify(part).slice(1, -1))
+    return [...parts.map((part, index) => (index ? ',' : '[') + part), ']']
+  }
+  if (!isPlainObject(answer) || !Object.values(answer).some(isList)) return [JSON.stringify(answer)]
+  const [lists, others] = partition(Object.entries(answer), ([, value]) => isList(value))
+  const beginning = JSON.stringify(Object.fromEntries(others)).slice(0, -1)
+  const written = lists.flatMap(([name, list], index) => [
+    `${index || beginning.length > 1 ? ',' : ''}${JSON.stringify(name)}:`,
+    ...writeParts(list),
+  ])
+  return [beginning, ...written, '}']
+}
+
+/** What is long goes out while it is written. */
 export function writeJson(answer: unknown, work?: Work): Written['body'] | ReadableStream<Uint8Array> {
-  return isLong(answer) ? streamOf(writeInPieces(answer), work) : toBody(JSON.stringify(answer))
+  if (isLong(answer)) return streamOf(writeInPieces(answer), work)
+  const parts = writeParts(answer)
+  return parts.length > 1 ? Buffer.concat(parts.map(part => Buffer.from(part))) : toBody(parts[0] ?? '')
 }
 
 /** Nothing is told by an empty answer. */
