@@ -56,9 +56,15 @@ async function openNotebook(blocks: readonly string[] = [], { roleId }: { roleId
   const place = document.createElement('div')
   place.style.cssText = 'display: flex; width: 900px; height: 600px'
   document.body.append(place)
-  const scope = page.scope.child('outline')
   const rootEntryUuid$ = ObservableValue('page')
-  mount(scope, place, <Outline rootEntryUuid$={rootEntryUuid$} />)
+  let scope = page.scope.child('outline')
+  /** As on the way to another page. */
+  const reopen = () => {
+    scope.end()
+    scope = page.scope.child('outline')
+    mount(scope, place, <Outline rootEntryUuid$={rootEntryUuid$} />)
+  }
+  reopen()
   onTestFinished(() => {
     scope.end()
     place.remove()
@@ -88,7 +94,7 @@ async function openNotebook(blocks: readonly string[] = [], { roleId }: { roleId
       ?.querySelector<HTMLElement>('.tavrik-outline-view__text')
       ?.click()
   await painted()
-  return { ...page, place, rows, show, read, press, rootEntryUuid$ }
+  return { ...page, place, rows, show, read, press, rootEntryUuid$, reopen }
 }
 
 test('an outline is written by keys alone, without a pause, and is the same in the store', async () => {
@@ -154,17 +160,50 @@ test('selected blocks are copied as a list, also by readers', async () => {
   )
 })
 
-test('Ctrl+X takes selected blocks away, and brings them along', async () => {
-  const { press, show, read } = await openNotebook(['one', 'two'])
+test('blocks that are cut come back where they are pasted, and are made anew where they stand already', async () => {
+  const code = '```\nif x:\n  y()\n\nz()\n```'
+  const { press, show, read, store, reopen } = await openNotebook(['one', 'two', code])
+  await expect.poll(() => show().slice(0, 2)).toEqual(['one', 'two'])
+  const uuidsOf = async (text: string) =>
+    (await store.entries({ listId: 1 }).load({})).filter(entry => entry.title_text === text).map(({ uuid }) => uuid)
+  const before = await uuidsOf(code)
+  press('two')
+  const clipboardData = new DataTransfer()
+  const tell = (name: string) =>
+    (document.activeElement ?? document.body).dispatchEvent(
+      new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }),
+    )
+  await userEvent.keyboard('{Escape}{ArrowDown}')
+  tell('cut')
+  await expect.poll(read).toEqual(['one', 'two'])
+  reopen()
   await expect.poll(show).toEqual(['one', 'two'])
   press('one')
-  let cut: string | undefined
-  const listening = new AbortController()
-  document.addEventListener('cut', event => (cut = event.clipboardData?.getData('text/plain')), listening)
-  await userEvent.keyboard('{Escape}{Control>}ax{/Control}')
-  await expect.poll(read).toEqual([])
-  listening.abort()
-  expect(cut).toBe('- one\n- two')
+  await userEvent.keyboard('{Home}{Enter}{ArrowUp}')
+  tell('paste')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual([code, 'one', 'two'])
+  expect(await uuidsOf(code)).toEqual(before)
+  press('two')
+  await userEvent.keyboard('{Escape}{ArrowUp}')
+  tell('paste')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual([code, 'one', code, 'two'])
+})
+
+test('keys select some blocks, from the one that was left and from all of them', async () => {
+  const { press, application } = await openNotebook(['one', 'two', 'three'])
+  const count = () =>
+    application.get('CollectionServiceSelectedEntries').getSelectedListEntryUuids({ listId: 1 }).length
+  press('one')
+  await userEvent.keyboard('{Escape}{Shift>}{ArrowDown}{/Shift}')
+  await expect.poll(count).toBe(2)
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await expect.poll(count).toBe(3)
+  await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
+  await expect.poll(count).toBe(2)
+  await userEvent.keyboard('{Control>}a{/Control}{ArrowDown}')
+  await expect.poll(count).toBe(1)
 })
 
 test('a reference that was closed a moment ago leaves Enter to the block', async () => {

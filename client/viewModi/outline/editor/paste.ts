@@ -2,7 +2,9 @@
 import { carryOut, type Scope, text } from '#client/core'
 import { MultilineTextService } from '#client/rich-text'
 import { findMarkdown } from '#client/rich-text/clipboard'
+import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import { type CopiedBlocks, readCopiedBlocks } from '../copy-blocks'
 import type { OutlineController } from '../outline-controller'
 import { replaceRange } from './text-edits'
 
@@ -54,10 +56,12 @@ async function pasteText(
   clipboardData: DataTransfer,
 ): Promise<void> {
   const { writing, take, steps } = outline
+  const { isMultiline, isMultilineWithListIndicators, getTextAndIndentationPerLine } = MultilineTextService
+  const copied = isMultiline(writing.read().text) ? undefined : readCopiedBlocks(clipboardData)
+  if (copied) return pasteBlocks(outline, copied)
   const markdown = scope.service('MarkdownService')
   // At once wherever that can be: the next key may follow in a millisecond.
   const pasted = findMarkdown(clipboardData) ?? (await markdown.extractMarkdownFromClipboard(clipboardData))
-  const { isMultiline, isMultilineWithListIndicators, getTextAndIndentationPerLine } = MultilineTextService
   if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(pasted)) {
     const lines = getTextAndIndentationPerLine({ text: widenIndentation(pasted) })
     take(({ root }, written) => steps().paste(root, written, lines))
@@ -73,6 +77,16 @@ async function pasteText(
     return stored
   }
   insertLate(outline, uuid, await markdown.uploadAndReplaceInlinedImages({ text: pasted, uploadFile }))
+}
+
+/** Where somebody writes, or behind the block that is given. What was cut comes back itself, as long as it is archived. */
+export function pasteBlocks(outline: OutlineController, { listId, cutUuids, lines }: CopiedBlocks, behind?: ListEntry) {
+  const { notes, take, steps, textOf } = outline
+  const canComeBack = listId === outline.listId && cutUuids.length > 0 && cutUuids.every(notes.isArchived)
+  take(({ root }, written) => {
+    const place = behind ? { uuid: behind.uuid, text: textOf(behind), caret: 0 } : written
+    return canComeBack ? steps().bringBack(root, place, cutUuids) : steps().paste(root, place, lines)
+  })
 }
 
 /** Many lists go in by two or three blanks. Read by levels of four, their tree would fall together. */

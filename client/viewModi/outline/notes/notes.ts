@@ -11,7 +11,7 @@ import type { ActionName, ActionObject } from '#contract/define'
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
-import { archiveEntries } from '#shared/entries/archive'
+import { archiveEntries, restoreEntries } from '#shared/entries/archive'
 import { createEntry, createSubentries, createSubentry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
 import { moveInTree } from '#shared/entries/move-in-tree'
@@ -27,6 +27,8 @@ export interface NotesReader {
   readonly elements: NotebookElements
   readonly keys: NotebookKeys
   get(uuid: string | undefined): ListEntry | undefined
+  /** Whether it was archived since this page is open, so that it can come back. */
+  isArchived(uuid: string): boolean
   /** Titles are compared without case and blanks around them. */
   findPageByTitle(title: string): ListEntry | undefined
 }
@@ -45,6 +47,8 @@ const rules: { readonly [Name in ActionName]?: (step: EntryStep, action: ActionO
     archiveEntries(step, { listId, listEntryUuids: (payload.listEntryUuids ?? []) as string[] }),
   DEPRECATE_LIST_ENTRY: (step, { identifiers: { listId, uuid } }) =>
     archiveEntries(step, { listId, listEntryUuids: [uuid] }),
+  RESTORE_LIST_ENTRIES: (step, { identifiers: { listId }, payload }) =>
+    restoreEntries(step, { listId, listEntryUuids: (payload.listEntryUuids ?? []) as string[] }),
 }
 
 interface Input {
@@ -53,6 +57,8 @@ interface Input {
   currentUser$: Observable<User | null>
   /** As the store has them. */
   entries$: Observable<ReadonlyMap<string, ListEntry>>
+  /** Archived before it was opened: the store has them no more. */
+  archived: ReadonlyMap<string, ListEntry>
 }
 
 /** The entries themselves, without store and screen. */
@@ -65,8 +71,16 @@ export class NotesCopy implements NotesReader {
   #elementsByUuid: Record<string, ListElement> = {}
   readonly #entries = new Map<string, ListEntry>()
   readonly #pagesByTitle = new Map<string, Set<string>>()
+  /** What was archived here: the store has it no more, and it may come back. */
+  readonly archived: Map<string, ListEntry>
 
-  constructor(list: List, elements: NotebookElements, user: () => User | null = () => null) {
+  constructor(
+    list: List,
+    elements: NotebookElements,
+    user: () => User | null = () => null,
+    archived: ReadonlyMap<string, ListEntry> = new Map(),
+  ) {
+    this.archived = new Map(archived)
     this.listId = list.id
     this.#list = list
     this.#user = user
@@ -92,6 +106,9 @@ export class NotesCopy implements NotesReader {
     const entry = uuid === undefined ? undefined : this.#entries.get(uuid)
     return entry?.deprecated_at ? undefined : entry
   }
+  isArchived(uuid: string): boolean {
+    return this.archived.has(uuid) && !this.get(uuid)
+  }
   values(): IterableIterator<ListEntry> {
     return this.#entries.values()
   }
@@ -104,6 +121,8 @@ export class NotesCopy implements NotesReader {
   apply(actions: readonly OutlineAction[]): ReadonlySet<string> {
     const before = new Map<string, ListEntry | undefined>()
     const step = this.#openStep(before)
+    if (actions.some(({ action }) => action === 'RESTORE_LIST_ENTRIES'))
+      for (const [uuid, entry] of this.archived) if (!this.#entries.has(uuid)) this.#put(uuid, entry)
     try {
       for (const action of actions) {
         const { listId } = action.identifiers as { listId?: number }
@@ -113,6 +132,10 @@ export class NotesCopy implements NotesReader {
     } catch (error) {
       for (const [uuid, entry] of before) this.#put(uuid, entry)
       throw error
+    }
+    for (const uuid of before.keys()) {
+      const entry = this.#entries.get(uuid)
+      if (entry?.deprecated_at) this.archived.set(uuid, entry)
     }
     return new Set(before.keys())
   }
@@ -187,14 +210,15 @@ export interface Notes extends NotesReader {
   /** When all of them have reached the store. */
   whenSent(): Promise<unknown>
   isSending(): boolean
+  readonly archived: ReadonlyMap<string, ListEntry>
 }
 
 /** In milliseconds: then what the store has counts, even without a new entry that should be in there. */
 const maxWaitMs = 5000
 
-export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$ }: Input): Notes {
+export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$, archived }: Input): Notes {
   const store = scope.service('TavrikStore')
-  const copy = new NotesCopy(list, peek(elements$), () => peek(currentUser$))
+  const copy = new NotesCopy(list, peek(elements$), () => peek(currentUser$), archived)
   const version$ = ObservableValue(0)
   const tellChange = () => version$.setValue(peek(version$) + 1)
   let lastSent: Promise<unknown> = Promise.resolve()
@@ -254,6 +278,8 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       return copy.keys
     },
     get: uuid => copy.get(uuid),
+    isArchived: uuid => copy.isArchived(uuid),
+    archived: copy.archived,
     findPageByTitle: title => copy.findPageByTitle(title),
     version$: version$.readOnly(),
     isSending: () => onTheirWay > 0,
@@ -288,40 +314,42 @@ export function shareNotes(scope: Scope, list: List): Notes {
   const entries = scope.service('QuillbrookEntriesService')
   const ofNotebooks = shared.get(entries) ?? new Map<number, Shared>()
   shared.set(entries, ofNotebooks)
-  const listId = list.id
-  let found = ofNotebooks.get(listId)
-  if (!found) {
+  const found: Shared = ofNotebooks.get(list.id) ?? { users: 0, archived: new Map() }
+  ofNotebooks.set(list.id, found)
+  if (!found.open) {
     const life = scope.service('PageScope').child('notes')
     const notes = openNotes(life, {
       list,
       elements$: entries.elements$,
       currentUser$: scope.service('AuthenticationService').currentUser$,
       entries$: entries.connectedListEntriesByUuid$,
+      archived: found.archived,
     })
-    found = { notes, life, users: 0 }
-    ofNotebooks.set(listId, found)
+    found.open = { notes, life }
   }
-  const { notes, life } = found
+  const { notes, life } = found.open
   found.users++
   scope.own(() => {
-    const still = ofNotebooks.get(listId)
-    if (!still || --still.users > 0) return
-    ofNotebooks.delete(listId)
+    if (--found.users > 0) return
+    found.open = undefined
+    found.archived = notes.archived
     // What was typed last may still be on its way.
     void notes.whenSent().then(() => life.end())
   })
   return notes
 }
 interface Shared {
-  notes: Notes
-  life: Scope
+  open?: { notes: Notes; life: Scope } | undefined
   users: number
+  /** Blocks are cut on one page and pasted on another, which opens the notes anew. */
+  archived: ReadonlyMap<string, ListEntry>
 }
 const shared = new WeakMap<object, Map<number, Shared>>()
 
 function createdBy(actions: readonly OutlineAction[]): string[] {
   return actions.flatMap(given => {
     if (given.action === 'CREATE_LIST_ENTRY') return given.identifiers.uuid
+    if (given.action === 'RESTORE_LIST_ENTRIES') return given.payload.listEntryUuids as string[]
     if (given.action === 'CREATE_SUBENTRY') return (given.payload.subentry as { uuid: string }).uuid
     if (given.action !== 'CREATE_SUBENTRIES_BULK') return []
     return (given.payload.subentryWrappers as unknown as { entry: { uuid: string } }[]).map(({ entry }) => entry.uuid)

@@ -128,6 +128,16 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
       identifiers: { listId, uuid },
       payload: { deprecated_at: now() },
     }),
+    archiveAll: (listEntryUuids: readonly string[]): ActionObject<'DEPRECATE_LIST_ENTRIES'> => ({
+      action: 'DEPRECATE_LIST_ENTRIES',
+      identifiers: { listId },
+      payload: { listEntryUuids: [...listEntryUuids] },
+    }),
+    restoreAll: (listEntryUuids: readonly string[]): ActionObject<'RESTORE_LIST_ENTRIES'> => ({
+      action: 'RESTORE_LIST_ENTRIES',
+      identifiers: { listId },
+      payload: { listEntryUuids: [...listEntryUuids] },
+    }),
     /** Nothing where the text is stored already. `joined`: the block whose text comes to it. */
     write(entry: ListEntry, text: string, joined?: ListEntry): OutlineAction[] {
       if (text === (entry[keys.text] ?? '')) return []

@@ -203,6 +203,30 @@ export function makeSteps(context: StepContext) {
     }
   }
 
+  /** Blocks that were cut, with all that lies below them and refers to them. An empty block makes room for them. */
+  function bringBack(
+    root: ListEntry,
+    { uuid, text }: EditedBlock,
+    cutUuids: readonly string[],
+  ): OutlineStep | undefined {
+    const entry = notes.get(uuid)
+    const last = cutUuids.at(-1)
+    if (!entry || !last) return undefined
+    const isRoot = uuid === root.uuid || isPage(entry, keys)
+    const target = depth(entry) + (isRoot ? 1 : 0)
+    const isRoomMade = !isRoot && !text.trim() && !hasChildren(notes, entry)
+    return {
+      actions: [
+        actions.restoreAll(cutUuids),
+        // All go behind the same one: the last of them first keeps their order.
+        ...cutUuids.toReversed().map(each => actions.move(each, uuid, target)),
+        ...(isRoomMade ? takeAway(entry) : []),
+      ],
+      focus: { uuid: last, caret: Number.POSITIVE_INFINITY },
+      ...(isRoot && { open: [uuid] }),
+    }
+  }
+
   /** An empty one at the end of what is shown. */
   function append(root: ListEntry): OutlineStep {
     const uuid = createUUID()
@@ -271,6 +295,7 @@ export function makeSteps(context: StepContext) {
     changeDepth,
     move,
     paste,
+    bringBack,
     append,
     createFirst,
     toPage,

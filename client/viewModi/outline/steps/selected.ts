@@ -26,6 +26,9 @@ export function makeSelectedSteps(context: StepContext) {
   }
 
   return {
+    archive: (selected: readonly ListEntry[]): OutlineStep => ({
+      actions: [actions.archiveAll(findTopmost(selected, keys).map(({ uuid }) => uuid))],
+    }),
     /** Each run of neighbours stays together, where it is. Those that can't go are left out. */
     changeDepth(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): OutlineStep {
       const moves = runsOf(findTopmost(selected, keys)).flatMap(run => {

@@ -143,6 +143,22 @@ test('selected blocks go deeper where they stand, and pass their neighbours toge
   expect(notes.get('page')?.tree_references).toHaveLength(3)
 })
 
+test('blocks that were cut come back in their order with what lay below them, in place of an empty one', () => {
+  const { notes, context, steps, find, shown, take, show, textOf } = open('Paper\n- a\n  - b\n  - c\n    - d\n- e\n- ')
+  const cut = [find('b'), find('c')]
+  take(makeSelectedSteps(context).archive(cut))
+  expect(show()).toBe('Paper\n- a\n- e\n- ')
+  // As the store tells of it.
+  notes.replace(new Map([...notes.values()].filter(entry => !entry.deprecated_at).map(entry => [entry.uuid, entry])))
+  expect(cut.every(({ uuid }) => notes.isArchived(uuid))).toBe(true)
+  const empty = shown().visible.find(entry => !textOf(entry)) as ListEntry
+  const uuids = cut.map(({ uuid }) => uuid)
+  take(steps.bringBack(shown().root, written(empty, '', 0), uuids))
+  expect(show()).toBe('Paper\n- a\n- e\n- b\n- c\n  - d')
+  expect([find('b').uuid, find('c').uuid]).toEqual(uuids)
+  expect(uuids.some(uuid => notes.isArchived(uuid))).toBe(false)
+})
+
 test('a list that is pasted into an empty block takes its place, and keeps what lies below it', () => {
   const { steps, shown, take, show, textOf } = open('Paper\n- \n  - old')
   const lines = [
