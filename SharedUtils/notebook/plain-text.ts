@@ -38,3 +38,12 @@ export function toPlainText(text: string, nameOf: NameReference): string {
   const plain = withoutMarkup(marked + text.slice(done))
   return plain.replace(/\uE000(\d+)\uE001/g, (_, index: string) => names[Number(index)] ?? '').trim()
 }
+
+/**
+ * Where only the text is at hand, as in lists of other places: pages bear their names in it, tasks and blocks don't. Empty for
+ * a block that is nothing but such a reference.
+ */
+export function nameFromText(text: string): string {
+  const name = toPlainText(text, reference => (reference.type === 'page' ? reference.alias || reference.title : '…'))
+  return /^[… ]*$/.test(name) ? '' : name
+}

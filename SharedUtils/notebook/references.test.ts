@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toPlainText } from './plain-text'
+import { nameFromText, toPlainText } from './plain-text'
 import {
   findMentions,
   getDefaultSyntaxForPageReference,
@@ -87,4 +87,9 @@ test('a text is told in one line, with what it refers to by name', () => {
   const nameOf = (reference: ReturnType<typeof parseReferences>[number]) =>
     reference.type === 'page' ? (reference.alias ?? reference.title) : '**Call** <i>'
   expect(toPlainText(text, nameOf)).toBe('See it, soon **Call** <i> snake_case_name A, B 1 x y a|b c')
+})
+
+test('in other places a block is called by its words, and one that only names a task by none', () => {
+  const task = '!((34b242d0-8986-4011-9d52-000000000001))'
+  expect([nameFromText(`**Ask** ${task} about [[Zucchini]]`), nameFromText(task)]).toEqual(['Ask … about Zucchini', ''])
 })

@@ -1,8 +1,10 @@
-import { uniqBy } from 'es-toolkit'
+import { partition, uniqBy } from 'es-toolkit'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Empty, findDialog, type Gaps, Icon, MissingLists, ResourceIcon, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
+import { isListNotesList } from '#shared/lists/resource-types'
+import { nameFromText } from '#shared/notebook/plain-text'
 import { restOfTyping } from './entry-section'
 import { findText } from './find-text'
 import type { Result } from './results'
@@ -16,6 +18,8 @@ interface GlobalSearchInput {
   /** Whether archived entries can be searched, too. */
   searchInArchive?: boolean
   offerToCreateNewEntry?: boolean
+  /** These stand before others that were found with them. */
+  comesFirst?: (entry: ListEntry) => boolean
   /** What the entry is wanted for. */
   title?: string
 }
@@ -78,7 +82,8 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
           ...(listIds && { listIds: [...listIds] }),
         })
         if (mine !== stamp || scope.isEnded) return
-        results$.setValue(uniqBy([...shown, ...answer.listEntries], ({ uuid }) => uuid))
+        const [first, others] = partition(answer.listEntries, entry => props.comesFirst(entry) === true)
+        results$.setValue(uniqBy([...shown, ...first, ...others], ({ uuid }) => uuid))
         thereAreMoreResults$.setValue(answer.thereAreMoreResults)
         const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
         missing$.setValue((answer.missingListIds ?? []).map(listId => ({ listId, error })))
@@ -134,7 +139,9 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
       return {
         key: entry.uuid,
         sign: <ResourceIcon resource={list} resourceType="list" size="bare" />,
-        title: entry.displayString || text('SEARCH.UNTITLED'),
+        title:
+          (list && isListNotesList(list) ? nameFromText(entry.displayString ?? '') : entry.displayString) ||
+          text('SEARCH.UNTITLED'),
         text: findText(entry, query$.getValue().split(/\s+/)),
         where: [workspace && getWorkspaceName(workspace), getListName(list)].filter(Boolean).join(' / '),
         open: () => choose(entry),

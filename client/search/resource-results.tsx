@@ -46,7 +46,7 @@ import {
 } from '#shared/lists/resource-types'
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { isConnected } from '#shared/notebook/outline'
-import { toPlainText } from '#shared/notebook/plain-text'
+import { nameFromText } from '#shared/notebook/plain-text'
 import { nameWithFolder } from '#shared/places/names'
 import { toSearchPattern } from '#shared/search/searched-text'
 import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
@@ -287,9 +287,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const list = listsById$.getValue()[note.listId]
     const fields = openUnderNotice(fieldsOfNotes$.getValue())?.[note.listId]
     if (!list || (fields && !isConnected(note, notebookKeysOf(findNotebookElements(fields))))) return []
-    const title = toPlainText(note.displayString ?? '', reference =>
-      reference.type === 'page' ? reference.alias || reference.title : '…',
-    )
+    const title = nameFromText(note.displayString ?? '')
     return {
       ...drawEntry(note),
       title: title || text('SEARCH.UNTITLED'),

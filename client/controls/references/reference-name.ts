@@ -1,7 +1,8 @@
-import { getEntryDisplayString, text } from '#client/core'
+import { text } from '#client/core'
 import type { EntryReference } from '#contract/entries'
 import { shorten } from '#shared/text/shorten'
 import type { CellContext } from '../field-view'
+import { nameOfEntry } from './entry-name'
 
 const cellLength = 30
 
@@ -9,4 +10,4 @@ const cellLength = 30
 export const getReferenceName = (reference: EntryReference, findList?: CellContext['findList']): string =>
   reference.ACCESS_DENIED
     ? text('ERRORS.FORBIDDEN.NAME')
-    : shorten(getEntryDisplayString(reference, findList?.(reference.listId)), cellLength)
+    : shorten(nameOfEntry(reference, findList?.(reference.listId)), cellLength)

@@ -1,6 +1,6 @@
 import './entry-line.css'
 import type { ComponentChildren } from 'preact'
-import { getEntryDisplayString, text } from '#client/core'
+import { text } from '#client/core'
 import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -10,6 +10,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
+import { nameOfEntry } from '../references/entry-name'
 
 interface EntryLineProps {
   entry: ListEntry
@@ -74,7 +75,7 @@ export function EntryLine(props: EntryLineProps) {
       <h3 class="tavrik-entry-line__name">
         {left ?? (icon && <Icon name={icon} />)}
         <button type="button" class="tavrik-entry-line__title ui-truncate" dir="auto" onClick={onPress}>
-          {getEntryDisplayString(entry, list)}
+          {nameOfEntry(entry, list)}
         </button>
       </h3>
       {tools && <span class="tavrik-entry-line__tools">{tools}</span>}

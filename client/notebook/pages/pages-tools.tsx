@@ -55,7 +55,7 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
           <Button
             kind="quiet"
             icon={direction === 'asc' ? 'sort-ascending' : 'sort-descending'}
-            aria-label={text('NOTEBOOK.SORT')}
+            aria-label={[text('NOTEBOOK.SORT'), column && text(column.title)].filter(Boolean).join(': ')}
           >
             {!isNarrow && column && text(column.title)}
           </Button>

@@ -2,6 +2,7 @@
 import { allIdOf, carryOut, copyToClipboardWithToast, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { isPage } from '#shared/notebook/outline'
 import { getSyntaxForBlockReference } from '#shared/notebook/references'
 import { toPageTitle } from '#shared/notebook/titles'
 import { walkBelow } from './notes/tree'
@@ -45,6 +46,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
       resolveWithEntry: true,
       listIds: [outline.listId],
       searchInArchive: false,
+      comesFirst: found => isPage(found, notes.keys),
     }).open()
     const found = target && notes.get((target as ListEntry).uuid)
     if (found && !outline.take(() => steps().moveBelow(entry.uuid, found)))
