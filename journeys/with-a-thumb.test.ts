@@ -161,3 +161,17 @@ test('a tap on the arrow of a block folds it, and does not begin to write', asyn
   await page.getByRole('button', { name: 'Hide what lies below' }).first().tap()
   await below.waitFor({ state: 'hidden' })
 })
+
+test('what a thumb has ticked by mistake comes back by the notice, with all that lay below it', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', 'phone')
+  await page.getByRole('main').getByRole('link', { name: 'Harbour Street café' }).first().tap()
+  const countDone = () => page.getByRole('checkbox', { name: 'Done', checked: true }).count()
+  const first = page.getByRole('checkbox', { name: 'Done' }).first()
+  await first.waitFor()
+  await expect.poll(countDone).toBe(2)
+  await first.tap()
+  await expect.poll(countDone).toBe(5)
+  await page.getByRole('button', { name: 'Undo', exact: true }).tap()
+  await expect.poll(countDone).toBe(2)
+})

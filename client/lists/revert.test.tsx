@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { peek, setTexts } from '#client/core'
+import { applicationScope, peek, setTexts } from '#client/core'
 import shellTexts from '#localization/en/changes.json'
 import entryTexts from '#localization/en/lists.entries.json'
 import listTexts from '#localization/en/lists.json'
@@ -7,7 +7,8 @@ import { anEntry, taskFields } from '#shared/entries/testing'
 import { pageServices } from '../core/testing'
 import { openTestStore } from '../store/testing'
 import toasts from '../ui/toast/tavrik.ui.module'
-import { revert } from './revert'
+import { changeByTouch } from '../ui/touch/changed-by-touch'
+import { offerAfterTouches, revert } from './revert'
 
 async function open(...names: readonly string[]) {
   setTexts({ ...listTexts, ...entryTexts, ...shellTexts })
@@ -15,7 +16,10 @@ async function open(...names: readonly string[]) {
   const application = pageServices()
   application.add([toasts])
   const ToastService = application.get('ToastService')
+  offerAfterTouches({ ApplicationEventBus: application.get('ApplicationEventBus'), TavrikStore: store, ToastService })
+  const scope = applicationScope(application)
   return {
+    touch: (change: () => unknown) => changeByTouch(scope, change),
     ToastService,
     store,
     server,
@@ -39,6 +43,22 @@ test('after a step back a toast says what was undone, and no other offers to und
   expect(titles()).toEqual(['Undone: Entry archived'])
   await revert('REDO')
   expect(titles()).toContain('Redone: Entry archived')
+})
+
+test('what a finger has changed is offered back, until the next one; what has a notice of its own keeps that', async () => {
+  const { ToastService, store, touch, archive } = await open('Logo', 'Poster')
+  const offers = () => peek(ToastService.toasts$).filter(({ offersUndo }) => offersUndo)
+  await touch(() => store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).update({ title_text: 'Slip' })))
+  await expect.poll(() => offers().map(({ title }) => title)).toEqual(['Entry changed'])
+  await touch(() => archive('Poster'))
+  await expect.poll(() => offers().map(({ title }) => title)).toEqual(['Entry archived'])
+  offers()[0]?.onCustomButtonClicked?.(new MouseEvent('click'), offers()[0] as never)
+  await expect.poll(async () => (await store.entry({ listId: 1, uuid: 'Poster' }).load()).deprecated_at).toBeFalsy()
+  // A press that changed nothing has nothing to take back.
+  await touch(() => undefined)
+  ToastService.success('Moved', { action: { title: 'Undo', isUndo: true, onPress: () => {} } })
+  await touch(() => archive('Poster'))
+  expect(offers().map(({ title }) => title)).toEqual(['Moved'])
 })
 
 test('keys pressed twice at once take back two changes', async () => {

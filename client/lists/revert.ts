@@ -3,8 +3,8 @@
  * went.
  */
 import { delay } from 'es-toolkit'
-import { type Needs, text } from '#client/core'
-import { describeError, dismissUndoOffers, nameChange } from '#client/shell'
+import { type Needs, peek, text } from '#client/core'
+import { describeError, dismissUndoOffers, nameChange, offerUndo } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
@@ -51,6 +51,25 @@ async function revertOne(
     toast.update({ ...over, type: 'error', title: text(`${way}_FAILED`), message: sayWhy(error) })
     toast.setToastTimeout(reading)
   }
+}
+
+/** On the phone, where no keys take a slip of the thumb back. Whatever has a notice of its own keeps that. */
+export function offerAfterTouches({
+  ApplicationEventBus,
+  TavrikStore,
+  ToastService,
+}: Needs<'ApplicationEventBus' | 'TavrikStore' | 'ToastService'>): void {
+  let offer: Toast | undefined
+  ApplicationEventBus.on('tavrik-changed-by-touch', async isOver => {
+    const before = TavrikStore.getLastStep()
+    await isOver
+    await TavrikStore.whenChangesAreNoted()
+    const [step, change] = [TavrikStore.getLastStep(), TavrikStore.getNextChange('undo')]
+    if (!step || step === before || !change) return
+    offer?.dismiss()
+    if (peek(ToastService.toasts$).some(({ offersUndo }) => offersUndo)) return
+    offer = offerUndo({ TavrikStore, ToastService }, { title: nameChange(change), step })
+  })
 }
 
 /** They leave their entries in the list. */

@@ -1,11 +1,12 @@
 import { findService, module } from '#client/core'
 import type texts from '#localization/en/lists.json'
-import { revert } from './revert'
+import { offerAfterTouches, revert } from './revert'
 
 /** What was done can be taken back from every screen. */
 export default module('tavrik.lists', { requires: ['tavrik.ui'] }).run(
-  ['GlobalShortcutsService', 'Injector', 'TavrikStore', 'ToastService'],
+  ['ApplicationEventBus', 'GlobalShortcutsService', 'Injector', 'TavrikStore', 'ToastService'],
   needed => {
+    offerAfterTouches(needed)
     for (const way of ['UNDO', 'REDO'] as const)
       needed.GlobalShortcutsService.handle(way, async () => {
         // The toast's words come with the areas, and the keys may be pressed before.

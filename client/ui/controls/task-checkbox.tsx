@@ -5,12 +5,14 @@ import {
   nameInSentence,
   type Observable,
   ObservableValue,
+  tavrikIsOnMobile,
   text,
 } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TaskData } from '#shared/tasks/tasks'
 import { Button } from '../button/button'
+import { changeByTouch } from '../touch/changed-by-touch'
 import { Checkbox } from './box'
 import { type TaskState, taskStateOf } from './task'
 
@@ -48,7 +50,9 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   const isTicked$ = ObservableValue(false)
   scope.own(ObservableValue.stream([isDone$, uuid$], isDone => isTicked$.setValue(isDone)))
 
-  const toggle = (willBeDone: boolean) => {
+  const toggle = (willBeDone: boolean) =>
+    tavrikIsOnMobile ? changeByTouch(scope, () => tick(willBeDone)) : tick(willBeDone)
+  const tick = (willBeDone: boolean) => {
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
     if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())

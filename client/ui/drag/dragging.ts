@@ -31,6 +31,7 @@ import {
   text,
 } from '#client/core'
 import type texts from '#localization/en/ui.drag.json'
+import { changeByTouch } from '../touch/changed-by-touch'
 import { announce } from './announce'
 import { type ArrowStep, followKeys, isLiftKey } from './keys'
 
@@ -183,7 +184,8 @@ function run(outer: Scope, options: Dragging, { element, by, start, pointer }: B
     if (isDropped) move()
     held.end()
     if (by === 'keys') announce(text(isDropped ? 'UI.DRAG.DROPPED' : 'UI.DRAG.CANCELLED'))
-    void settle(handlers, isDropped).finally(() => scope.end())
+    const drop = () => (by === 'touch' ? changeByTouch(scope, () => handlers.onDrop()) : handlers.onDrop())
+    void settle(isDropped ? drop() : handlers.onCancel?.(), handlers, isDropped).finally(() => scope.end())
   }
 
   if (pointer) {
@@ -208,8 +210,7 @@ function run(outer: Scope, options: Dragging, { element, by, start, pointer }: B
   return { end }
 }
 
-async function settle(handlers: DragHandlers, isDropped: boolean): Promise<void> {
-  const result = isDropped ? handlers.onDrop() : handlers.onCancel?.()
+async function settle(result: unknown, handlers: DragHandlers, isDropped: boolean): Promise<void> {
   const [outcome] = await Promise.allSettled([result])
   // What the change draws is there by the next frame.
   await new Promise(requestAnimationFrame)
