@@ -14,9 +14,11 @@ import { hasSlices, tavrikChartTypes } from './chart-types'
 
 /** What a chart counts, and how it divides that. */
 export const ChartWidgetSettings = component<WidgetSettingsProps>('tavrikChartWidgetSettings', (props, scope) => {
-  const { settings$, change } = props
+  const { settings$, change, nameAfter } = props
   const dashboard = peek(props.dashboard$)
   const kind = openChartKind(scope, dashboard)
+  const groups$ = scope.ComputedObservableValue(() => readChartSettings(kind, settings$.getValue()).first?.name)
+  scope.own(groups$.stream(name => name && nameAfter(name)))
   const { first, second, measure } = kind.names
   const usual = { settings$, change, dashboard, supportedLists$: props.supportedLists$ }
   return () => {

@@ -36,6 +36,15 @@ test('Enter adds the first widget that a search finds, and nothing before anybod
   expect(await added).toMatchObject({ type: 'stickyNote' })
 })
 
+test('a chart that nobody names is called after its groups', async () => {
+  const { added } = await addWidget()
+  await userEvent.click(page.getByText('Custom chart', { exact: true }))
+  const findTitle = () => document.querySelector('.tavrik-widget-editor__preview .tavrik-widget__header')?.textContent
+  await expect.poll(findTitle).toBe('Location')
+  await userEvent.click(page.getByRole('button', { name: 'Create', exact: true }))
+  expect(await added).toMatchObject({ title: 'Location' })
+})
+
 test('a typed title takes the place of the proposed one, and the preview has nothing to press', async () => {
   const { added } = await addWidget()
   await userEvent.click(page.getByText('Custom chart', { exact: true }))

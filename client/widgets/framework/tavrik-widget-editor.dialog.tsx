@@ -37,12 +37,15 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
     const definition = peek(definition$)
     const dashboard = peek(dashboard$)
     const isNew = peek(isNewWidget$) === true
-    const title$ = ObservableValue(stored.title)
+    // Of all that is ready-made only this one says nothing of what it will show.
+    const isUnnamed = isNew && stored.title === text('CUSTOM_CHART')
+    const title$ = ObservableValue(isUnnamed ? '' : stored.title)
+    const usualTitle$ = ObservableValue(stored.title)
     const settings$ = ObservableValue<Readonly<Record<string, unknown>>>(stored.settings ?? {})
     const edited$ = scope.ComputedObservableValue(
       (): WidgetRecord => ({
         ...stored,
-        title: title$.getValue().trim() || stored.title,
+        title: title$.getValue().trim() || usualTitle$.getValue(),
         settings: settings$.getValue(),
       }),
     )
@@ -84,6 +87,7 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
                       <Settings
                         {...{ settings$, dashboard, supportedLists$ }}
                         change={changed => settings$.setValue({ ...peek(settings$), ...changed })}
+                        nameAfter={content => isUnnamed && usualTitle$.setValue(content)}
                       />
                     )
                   }

@@ -105,6 +105,8 @@ export interface WidgetSettingsProps {
   dashboard: Dashboard
   /** Those that a widget of this type can draw on. */
   supportedLists$: Observable<readonly List[]>
+  /** Of a new one, for as long as nobody has typed its title. */
+  nameAfter?: (content: string) => void
 }
 
 export interface PresetQuestion {
