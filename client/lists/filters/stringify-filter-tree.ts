@@ -82,7 +82,10 @@ function levels({ lower, upper, connected }: FilterTerm): string {
 }
 
 type Say = (term: FilterTerm, known: FilterNames, element: NamedElement) => string
-const sayReferences: Say = ({ filterReferences = [] }, { countEntries }) => countEntries(filterReferences.length)
+const sayDependencies: Say = ({ filterReferences = [] }, { countEntries }) => countEntries(filterReferences.length)
+/** Of another list, whose entries have another name. */
+const sayReferences: Say = ({ filterReferences = [] }) =>
+  text('LIST_ENTRIES.COUNT', { count: filterReferences.length, entryType: 'other' })
 /** Equal numbers are held as both ends of a range. */
 const sayNumbers: Say = ({ numberFrom, numberTo }, known) => {
   const given = [numberFrom, numberTo].filter(number => number != null && number !== '')
@@ -115,7 +118,7 @@ const values: { readonly [Name in FieldTypeName]: Say | null } = {
   Updated_by: namesOfPersons,
   Deprecated_by: namesOfPersons,
   References: sayReferences,
-  Dependencies: sayReferences,
+  Dependencies: sayDependencies,
   Subentries: levels,
   Hierarchy: null,
 }
