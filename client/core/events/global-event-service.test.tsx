@@ -5,6 +5,7 @@ import type { DeviceShell } from '../device-shell'
 import { ObservableValue } from '../reactive/observable'
 import { component } from '../screen/component'
 import { pageServices, show } from '../testing'
+import { isSecondPress } from './pointer'
 
 function open(shell?: DeviceShell) {
   const services = pageServices().provide('DeviceShell', shell)
@@ -40,7 +41,7 @@ test.each([
   ['two taps', { pointerType: 'touch', detail: 1, clientX: 10 }, 200, true],
   ['a tap on what is beside', { pointerType: 'touch', detail: 1, clientX: 60 }, 200, false],
 ])('%s: %j after %s ms are one press: %s', (_case, next, wait, isSecond) => {
-  const { events } = open()
+  open()
   const began = performance.now() + 1
   const heard: boolean[] = []
   const click = (init: PointerEventInit, timeStamp: number) => {
@@ -48,7 +49,7 @@ test.each([
       Object.defineProperty(new PointerEvent(type, { bubbles: true, ...init }), 'timeStamp', { value: timeStamp })
     document.body.dispatchEvent(make('pointerdown'))
     document.body.dispatchEvent(make('click'))
-    heard.push(events.isSecondPress())
+    heard.push(isSecondPress())
   }
   click({ ...next, detail: 1, clientX: 0 }, began)
   click(next, began + wait)

@@ -67,3 +67,4 @@ export const didUserIntentToOpenContentInANewTab = (event: MouseEvent | Keyboard
 
 /** Whoever presses a key twice in less time, in milliseconds, has not looked at what the first press has brought. */
 export const hasteMs = 500
+export const isHasty = (since: number, now = performance.now()): boolean => now - since < hasteMs

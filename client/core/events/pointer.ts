@@ -15,6 +15,9 @@ const doublePressTime = 350
 /** In pixels. Browsers count the clicks of a mouse themselves, but not all of them count taps. */
 const tapTolerance = 20
 
+/** Before all other listeners: they read the position of the event that they hear, and may keep it from going further. */
+const first = { capture: true, passive: true }
+
 type PointerLikeEvent = MouseEvent | TouchEvent
 
 /** The position in the window. There is none once the last finger is lifted. */
@@ -23,6 +26,46 @@ const getClientX = (event: PointerLikeEvent): number | undefined =>
 const getClientY = (event: PointerLikeEvent): number | undefined =>
   'touches' in event ? event.touches[0]?.clientY : event.clientY
 const isMultiTouchGesture = (event: Event): boolean => 'touches' in event && (event as TouchEvent).touches.length > 1
+
+// ---- Presses that follow each other. There is one pointer, so whoever hears of a press asks here.
+let last: MouseEvent | undefined
+let isSecond = false
+const measureWay = (event: MouseEvent, { clientX, clientY }: MouseEvent) =>
+  Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
+const isTap = (event: MouseEvent) => (event as PointerEvent).pointerType === 'touch'
+/** For the `mousedown` of a click that follows another one at once: it moves the focus before that is handled. */
+export const beginsSecondPress = (event: MouseEvent): boolean =>
+  last !== undefined &&
+  event.timeStamp - last.timeStamp < doublePressTime &&
+  (isTap(event) ? measureWay(event, last) < tapTolerance : event.detail > 1)
+/**
+ * While a click is handled that follows another one at once, as many people press everything twice. It is not meant for
+ * what the first one has moved under the pointer.
+ */
+export const isSecondPress = (): boolean => isSecond
+/** For the `mousedown` of a click in the place of the last one, however long that is ago. */
+export const isAtLastPress = (event: MouseEvent): boolean =>
+  last !== undefined && measureWay(event, last) < (isTap(last) ? tapTolerance : clickTolerance)
+
+function followPresses(scope: Scope): void {
+  last = undefined
+  let isNewPress = false
+  scope.listen(window, 'pointerdown', () => (isNewPress = true), first)
+  scope.listen<MouseEvent>(
+    window,
+    'click',
+    event => {
+      // The click that a label hands on to its field is the same press.
+      if (!isNewPress || event === last) return
+      isNewPress = false
+      isSecond = beginsSecondPress(event)
+      // Whoever goes on after a second press means what they do.
+      if (!isSecond) last = event
+      scope.after(0, () => (isSecond = false))
+    },
+    first,
+  )
+}
 
 export function makePointer(scope: Scope) {
   const clientX$ = ObservableValue<number | undefined>(undefined)
@@ -42,8 +85,6 @@ export function makePointer(scope: Scope) {
       didMove ||= Math.max(Math.abs(x - press.x), Math.abs(y - press.y)) > clickTolerance
   }
 
-  // Before all other listeners: they read the position of the event that they hear, and may keep it from going further.
-  const first = { capture: true, passive: true }
   for (const type of ['mousemove', 'touchmove', 'touchstart', 'touchend']) scope.listen(window, type, follow, first)
   scope.listen<MouseEvent>(
     window,
@@ -63,30 +104,7 @@ export function makePointer(scope: Scope) {
   scope.listen(window, 'keydown', forgetDrag, first)
 
   followMovedPress(scope, () => didMove)
-
-  let last: MouseEvent | undefined
-  let [isNewPress, isSecond] = [false, false]
-  scope.listen(window, 'pointerdown', () => (isNewPress = true), first)
-  const measureWay = (event: MouseEvent, { clientX, clientY }: MouseEvent) =>
-    Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
-  const isTap = (event: MouseEvent) => (event as PointerEvent).pointerType === 'touch'
-  const follows = (event: MouseEvent, before: MouseEvent) =>
-    event.timeStamp - before.timeStamp < doublePressTime &&
-    (isTap(event) ? measureWay(event, before) < tapTolerance : event.detail > 1)
-  scope.listen<MouseEvent>(
-    window,
-    'click',
-    event => {
-      // The click that a label hands on to its field is the same press.
-      if (!isNewPress) return
-      isNewPress = false
-      isSecond = last !== undefined && follows(event, last)
-      // Whoever goes on after a second press means what they do.
-      if (!isSecond) last = event
-      scope.after(0, () => (isSecond = false))
-    },
-    first,
-  )
+  followPresses(scope)
 
   return {
     clientX$: clientX$.readOnly(),
@@ -96,15 +114,5 @@ export function makePointer(scope: Scope) {
     isMultiTouchGesture,
     /** True for the click that ends a drag. */
     didCursorMoveDuringLastClick: (): boolean => didMove,
-    /**
-     * While a click is handled that follows another one at once, as many people press everything twice. It is not meant
-     * for what the first one has moved under the pointer.
-     */
-    isSecondPress: (): boolean => isSecond,
-    /** For the `mousedown` of such a click, which moves the focus before that is handled. */
-    beginsSecondPress: (event: MouseEvent): boolean => last !== undefined && follows(event, last),
-    /** For the `mousedown` of a click in the place of the last one, however long that is ago. */
-    isAtLastPress: (event: MouseEvent): boolean =>
-      last !== undefined && measureWay(event, last) < (isTap(last) ? tapTolerance : clickTolerance),
   }
 }

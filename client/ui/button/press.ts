@@ -2,7 +2,7 @@
  * What presses do that follow each other quickly, or come while the work of the first one is under way. It holds for
  * whatever people press, so no screen has to see to it.
  */
-import { carryOut, type Scope, type TavrikGlobalEventService } from '#client/core'
+import { beginsSecondPress, carryOut, isSecondPress, type Scope } from '#client/core'
 
 /** Whatever does something at once. A box that is ticked in a form can be ticked off again as quickly. */
 const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [aria-haspopup], .ui-check--task'
@@ -39,10 +39,7 @@ const readPress = ({ target, timeStamp }: Event) => {
  * same page of a dialog, or outside of all, as when somebody selects a word. A cell that the first one has scrolled into
  * sight makes room for its neighbour, which takes none.
  */
-export function ignoreSecondPresses(
-  scope: Scope,
-  { isSecondPress, beginsSecondPress }: TavrikGlobalEventService,
-): void {
+export function ignoreSecondPresses(scope: Scope): void {
   let last = readPress(new Event('click'))
   const isOfNextRow = ({ timeStamp, button, icon, page }: typeof last) =>
     button !== last.button &&

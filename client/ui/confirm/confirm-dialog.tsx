@@ -1,5 +1,5 @@
 import './confirm.css'
-import { hasteMs, type Observable, ObservableValue, text } from '#client/core'
+import { isHasty as isTooSoon, type Observable, ObservableValue, text } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { Button } from '../button/button'
 import { defineDialog } from '../dialog/dialog'
@@ -66,7 +66,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
     const openedAt = performance.now()
     /** Only for an answer that something is lost by. Its button is always meant. */
     function isHasty(reasonToClose?: string): boolean {
-      if (performance.now() - openedAt > hasteMs) return false
+      if (!isTooSoon(openedAt)) return false
       if (reasonToClose === submitShortcut)
         return options.okButtonClass$.getValue() === danger || options.isAnswerLoss$.getValue() === true
       return (

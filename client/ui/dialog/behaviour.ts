@@ -5,10 +5,11 @@ import {
   device,
   findService,
   type Injector,
+  isAtLastPress,
+  isSecondPress,
   peek,
   type Scope,
   type Stop,
-  type TavrikGlobalEventService,
 } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { holdBackButton } from './back-button'
@@ -109,11 +110,7 @@ const keepsDialogsOpen = (path: readonly EventTarget[]) =>
  * A click outside asks the front dialog only, and those inside the page that want it. One that comes at once was meant for
  * what stood there before; but whoever has pressed the wrong cell presses the right one as quickly.
  */
-export function closeOnClickOutside(
-  scope: Scope,
-  { isSecondPress, isAtLastPress }: TavrikGlobalEventService,
-  getOpen: () => readonly DialogContainer[],
-): void {
+export function closeOnClickOutside(scope: Scope, getOpen: () => readonly DialogContainer[]): void {
   let pressed: readonly EventTarget[] = []
   let isElsewhere = false
   const inCapture = { capture: true }

@@ -58,7 +58,7 @@ export function makeDialogService({
   // Dialogs outlive the screens that open them, so they belong to the page.
   const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
-  closeOnClickOutside(scope, TavrikGlobalEventService, getContainers)
+  closeOnClickOutside(scope, getContainers)
   closeOnRightClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
   const watchLeaving = followLeaving(scope, Injector)

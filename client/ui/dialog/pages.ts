@@ -4,15 +4,12 @@
  * Closing is a conversation: somebody asks with a reason, and the page's close handler decides. Knows nothing of the
  * screen. Always true: one close handler is asked at a time, and a page that is closed hears nothing more.
  */
-import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { isHasty, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { OpenDialog } from './open-dialog'
 
 type Verb = 'submit' | 'cancel'
 export type PageTransition = 'to-next-page' | 'to-previous-page'
-
-/** In milliseconds. Pages that join until then do not slide in, and clicks outside belong to what opened the dialog. */
-const openingTime = 500
 
 export class DialogPages {
   readonly allDialogs$: Observable<readonly OpenDialog[]>
@@ -50,8 +47,9 @@ export class DialogPages {
     this.topDialog$ = scope.ComputedObservableValue([this.#all$], all => all.at(-1))
   }
 
+  /** Pages that join until then do not slide in, and clicks outside belong to what opened the dialog. */
   get isYoung(): boolean {
-    return performance.now() - this.#beganAt < openingTime
+    return isHasty(this.#beganAt)
   }
 
   async join(dialog: OpenDialog): Promise<void> {

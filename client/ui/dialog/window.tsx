@@ -1,5 +1,15 @@
 import './dialog.css'
-import { component, device, directive, mount, ObservableValue, peek, type Scope, TavRepeat } from '#client/core'
+import {
+  component,
+  device,
+  directive,
+  isAtLastPress,
+  mount,
+  ObservableValue,
+  peek,
+  type Scope,
+  TavRepeat,
+} from '#client/core'
 import { classes } from '../styles/classes'
 import { followBackButton, listenForKeys } from './behaviour'
 import { DialogContainer } from './container'
@@ -66,7 +76,6 @@ const ignoreSlowSecondPress =
   ({ dialogConfig }: DialogContainer, scope: Scope) =>
   (window: HTMLElement): undefined => {
     if (!dialogConfig.options.coverUpToggleElement) return
-    const { isAtLastPress } = scope.service('TavrikGlobalEventService')
     const opened = performance.now()
     let isIgnored = false
     const inCapture = { capture: true }

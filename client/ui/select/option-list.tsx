@@ -4,8 +4,8 @@ import {
   component,
   directive,
   EventKeyCodes,
-  hasteMs,
   insertTextAtCaretPosition,
+  isHasty,
   isTextField,
   ObservableValue,
   peek,
@@ -276,7 +276,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const isRight = () => !isTyped() && !isMoved && (peek(isMultiple$) || peek(overCell$))
   function finish({ repeat, timeStamp }: KeyboardEvent): void {
     // Many people press Enter twice, also to open a list.
-    if (repeat || timeStamp - enteredAt < hasteMs) return
+    if (repeat || isHasty(enteredAt, timeStamp)) return
     const overCell = peek(overCell$)
     if (overCell) overCell.close()
     else props.onFinish()
