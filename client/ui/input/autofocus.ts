@@ -88,6 +88,9 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
     let hadFocus = false
     const noteFocus = () => {
       hadFocus = true
+      // Its dialog may focus it, and the first key come before the timer.
+      const field = findField(element)
+      if (selectText && !isTyped && isFilledIn(field)) field.select()
     }
     element.addEventListener('focusin', noteFocus, { once: true })
     const focus = () => {

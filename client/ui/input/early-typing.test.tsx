@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue } from '#client/core'
 import { pageServices, show } from '../../core/testing'
+import { Button } from '../button'
 import { DynamicInput } from './dynamic-input'
 import {
   holdTyping,
@@ -78,6 +79,17 @@ test.each(cases)('for $place: $what, and nothing for the field that was left', a
   await expect.poll(() => field.value).toBe(expected)
   await userEvent.keyboard('!')
   expect(field.value).toBe(`${expected}!`)
+})
+
+test('whoever presses twice what opens a field types into that field', async () => {
+  pageServices().get('TavrikGlobalEventService')
+  const place = show(<Button onPress={() => holdTypingForNextField()}>New</Button>)
+  await userEvent.dblClick(place.querySelector('button') as Element)
+  await userEvent.keyboard('Tea')
+  const field = document.createElement('input')
+  place.append(field)
+  field.focus()
+  await expect.poll(() => field.value).toBe('Tea')
 })
 
 test('words that no field comes for are offered to whoever typed them', async () => {

@@ -8,7 +8,14 @@
  *
  * Always true: while it has the focus, no key reaches the field that was left, a shortcut of ours or the screen behind.
  */
-import { insertTextAtCaretPosition, isSomeKindOfInput, isTextField, pressKey, tavrikIsOnMobile } from '#client/core'
+import {
+  beginsSecondPress,
+  insertTextAtCaretPosition,
+  isSomeKindOfInput,
+  isTextField,
+  pressKey,
+  tavrikIsOnMobile,
+} from '#client/core'
 import { focusedElement, reachable, standIns } from '../dialog/focus'
 import { takeTypedOver } from './autofocus'
 
@@ -77,6 +84,11 @@ const plain = (typed: string): string =>
     .map(part => pasted.get(part)?.getData('text/plain') ?? part)
     .join('')
 
+/** A single letter was meant as a shortcut. */
+function offer(typed: string): void {
+  if (typed.trim().length > 1) dispatchEvent(new CustomEvent(typedInVain, { detail: plain(typed) }))
+}
+
 function insert(typed: string): void {
   for (const part of typed.split(marks)) {
     const clipboardData = pasted.get(part)
@@ -137,7 +149,10 @@ async function play(typed: string, element: HTMLElement): Promise<void> {
   if (isLine(next) && isTextField(next) && !next.value) {
     const rest = takeFollowing()
     if (rest) await play(rest, next)
-  } else setTimeout(takeFollowing)
+  } else {
+    const mayBeSecret = element.closest('.tavrik-ui-dialog, form')?.querySelector('[type=password]')
+    setTimeout(() => (mayBeSecret ? takeFollowing() : offer(takeFollowing())))
+  }
 }
 
 /** Tab leads on to the next field. Where that is a button, what was typed behind it presses nothing. */
@@ -244,9 +259,7 @@ function hold(given: HoldOptions): Hold {
     const typed = field.value
     end()
     if (typed && left === document.activeElement && isTextField(left)) void play(typed, left)
-    // A single letter was meant as a shortcut.
-    else if (typed.trim().length > 1 && !mayBeSecret)
-      dispatchEvent(new CustomEvent(typedInVain, { detail: plain(typed) }))
+    else if (!mayBeSecret) offer(typed)
   }
   function playInto(element: Element | null): boolean {
     if (element === field || !isTextField(element)) return false
@@ -318,7 +331,9 @@ function hold(given: HoldOptions): Hold {
     insertTextAtCaretPosition(markOf(event.clipboardData))
   }
   addEventListener('paste', paste, options)
-  if (!isForRecord) addEventListener('pointerdown', giveUp, options)
+  // Many people press everything twice.
+  const leave = (event: MouseEvent) => beginsSecondPress(event) || giveUp()
+  if (!isForRecord) addEventListener('mousedown', leave, options)
   setTimeout(() => (field.value || isForRecord ? setTimeout(giveUp, maxWaitWithTextMs) : end()), maxWaitMs)
 
   return {
