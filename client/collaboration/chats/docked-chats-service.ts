@@ -12,9 +12,9 @@ export interface DockedChatsService {
   /** Never on phones and tablets. */
   isSupported(): boolean
   dockedChats$: Observable<readonly Chat[]>
-  open(uuid: string, options?: { moveToLastPosition?: boolean }): void
-  /** Whoever shows the windows makes room for the one that was opened. */
-  onOpen(listener: (uuid: string) => void): Stop
+  open(uuid: string, options?: { moveToLastPosition?: boolean; leavesCaret?: boolean }): void
+  /** Whoever shows the windows makes room for the one that was opened, and brings the caret there. */
+  onOpen(listener: (uuid: string, leavesCaret: boolean) => void): Stop
   close(key: string): void
   dock(uuid: string): void
   undock(uuid: string): void
@@ -69,13 +69,13 @@ export function makeDockedChatsService({
     if (!peek(uuids$).includes(uuid)) uuids$.setValue([...peek(uuids$), uuid])
   }
   const undock = (uuid: string) => uuids$.setValue(peek(uuids$).filter(each => each !== uuid))
-  const listeners = new Set<(uuid: string) => void>()
-  function open(uuid: string, { moveToLastPosition = false } = {}): void {
+  const listeners = new Set<(uuid: string, leavesCaret: boolean) => void>()
+  function open(uuid: string, { moveToLastPosition = false, leavesCaret = false } = {}): void {
     if (moveToLastPosition) undock(uuid)
     dock(uuid)
     setOpen(uuid, true)
     // At the end there is room, or nowhere.
-    if (!moveToLastPosition) for (const listener of listeners) listener(uuid)
+    if (!moveToLastPosition) for (const listener of listeners) listener(uuid, leavesCaret)
   }
 
   const leavingCaret = new Set<string>()
@@ -97,7 +97,7 @@ export function makeDockedChatsService({
     async openChatForResource(place, { leavesCaret = false } = {}) {
       const { uuid } = await ChatService.ensureChat(place)
       if (leavesCaret && !(isOpen(uuid) && peek(uuids$).includes(uuid))) leavingCaret.add(uuid)
-      open(uuid)
+      open(uuid, { leavesCaret })
     },
     undockChatForResource(place) {
       const chat = ChatService.findChat(place)

@@ -94,6 +94,17 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     }),
   )
   const titleKeepsFocus = keepsFocus(scope, isOpen$)
+  let line: () => HTMLElement | null = () => null
+  const findsLine = directive((window: HTMLElement) => {
+    line = () => window.querySelector('.ui-composer [contenteditable]')
+    return undefined
+  })
+  // One that stood open already: whoever chooses it again writes there.
+  scope.own(
+    docked.onOpen((opened, leavesCaret) => {
+      if (opened === uuid && !leavesCaret) scope.after(0, () => line()?.focus({ preventScroll: true }))
+    }),
+  )
   const isScrolled$ = ObservableValue(false)
   const part = <Key extends keyof Chat>(key: Key): Observable<Chat[Key]> =>
     scope.ComputedObservableValue(() => chat$.getValue()[key])
@@ -164,7 +175,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
           <Button kind="quiet" size="s" icon="x" label={text('CHATS.CLOSE')} onPress={() => docked.undock(uuid)} />
         </header>
         {wasOpened$.getValue() && (
-          <div class="tavrik-docked-chat__body" hidden={!isOpen}>
+          <div class="tavrik-docked-chat__body" hidden={!isOpen} ref={findsLine}>
             {chat.error ? (
               <Empty
                 icon="alert-circle"
