@@ -51,3 +51,12 @@ test.each(['en', 'de'])('every text that the tables name stands in one file (%s)
   expect(named.filter(key => !written.includes(key) && !(waiting as string[]).includes(key))).toEqual([])
   expect(written.filter((key, index) => written.indexOf(key) !== index)).toEqual([])
 })
+
+test('Chinese is written as in Taiwan throughout', () => {
+  const onlyInSimplified =
+    /[动将这们为从对会时发开关进还给说话见观车门问间应该项选择单显计变码设备链标签页权数录达网络线状态频输约读写语议记试详误调护转较边过运违连适递邻钟钮银销锁错键长际难顺须预领题额风飞马验鸟]/
+  const slips = Object.entries(translations).flatMap(([file, texts]) =>
+    file.startsWith('/localization/zh/') ? Object.values(texts).filter(words => onlyInSimplified.test(words)) : [],
+  )
+  expect(slips).toEqual([])
+})
