@@ -1,7 +1,8 @@
 /**
  * What somebody types or pastes between a press that opens something and the field that it brings. Whoever handles the
  * press says when that begins and which field it is for: that of the next dialog, the next one that takes the focus, or
- * the one of a record that is being made. The rest is done here, and nobody else listens to early keys.
+ * the one of a record that is being made. The rest is done here. Only what has a field already, such as the cells of a table
+ * and the search of a choice, keeps in that what comes before its answer.
  *
  * An unseen field takes them, with compositions and corrections. The field that comes gets them in their order, as if they
  * were typed there: Enter and Tab, which lead on, stand among them as the characters that they write.
