@@ -108,7 +108,8 @@ test('a newer build opens with the next page, also without the server, and open 
   await page.reload()
   await page.getByLabel('Full name').click()
 
-  const [oldFile] = await readdir(join(folder, 'assets'))
+  // Not any: of fonts and languages the device keeps those that it needs.
+  const oldFile = (await readdir(join(folder, 'assets'))).find(name => /^start-.*\.js$/.test(name))
   await bringNewerBuild(folder)
   const next = await page.context().newPage()
   let visits = 0

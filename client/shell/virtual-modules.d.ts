@@ -16,6 +16,8 @@ declare module 'virtual:server-texts' {
 
 declare module 'virtual:build' {
   export const files: readonly string[]
+  /** Those with the texts of each language but English, which are not among them. */
+  export const texts: Readonly<Record<string, readonly string[]>>
   /** Those of them that are small, and where they lie together: their texts by their addresses. */
   export const small: { readonly address: string; readonly files: readonly string[] }
   /** The one that the page names. */

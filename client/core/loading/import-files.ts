@@ -38,8 +38,12 @@ function bring(address: string): Promise<void> {
   return coming
 }
 
+/** The service worker has all other files. It keeps the languages that were shown on this device. */
+const mayBeMissing = (address: string) =>
+  !navigator.serviceWorker?.controller || address.startsWith('/assets/wordings-')
+
 async function add(address: string): Promise<void> {
-  if (!navigator.serviceWorker?.controller) {
+  if (mayBeMissing(address)) {
     const fetchAll = async () => {
       const answer = await fetch(address)
       await answer.blob()

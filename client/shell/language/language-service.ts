@@ -55,7 +55,14 @@ export function makeLanguageService({
     if (wanted !== key) TavrikStore.setLanguage(key).catch(() => {})
     wanted = key
     if (key === getLanguage()) return languages[key]
-    const show = await loadWordings(key)
+    const show = await loadWordings(key).catch(error => {
+      // The page stays as it is, and so do the answers.
+      if (wanted === key) {
+        wanted = getLanguageForTag(getLanguage())
+        TavrikStore.setLanguage(wanted).catch(() => {})
+      }
+      throw error
+    })
     if (wanted !== key || key === getLanguage()) return languages[key]
     show()
     LocalStorageService.setItem(lastLanguageKey, key)

@@ -19,7 +19,7 @@ test.each([
   )
   const { connected, checkConnection } = fakeConnection()
   const page = new Scope('page')
-  await followBuilds(page, connected as never, vi.fn(), vi.fn())
+  await followBuilds(page, connected as never, { onChange: () => () => {} }, vi.fn(), vi.fn())
   await settled()
   worker.state = state
   worker.dispatchEvent(new Event('statechange'))

@@ -2,9 +2,9 @@
  * The service worker keeps one whole build, so that the page opens at once, also without a connection. A newer build is
  * fetched beside it and opens with the next page; pages that are open go on with the files of theirs.
  */
-import { afterContent, keepTrying, type Scope, type Services } from '#client/core'
+import { afterContent, getLanguage, keepTrying, type Scope, type Services } from '#client/core'
 import { whenHeadStartIsOver } from '../page/loading-screen'
-import { buildLock } from './build-lock'
+import { buildLock, latestBuild, noteOfLanguage } from './build-lock'
 
 /** A page that stays open for days asks so often. */
 const lookEvery = 3_600_000
@@ -28,9 +28,14 @@ export async function isBuildReplaced(): Promise<boolean> {
   return response.ok && !(await response.text()).includes(findOwnScript())
 }
 
+/** In a browser that keeps nothing there is no need for it. */
+const noteLanguage = async (): Promise<unknown> =>
+  (await caches.open(latestBuild)).put(noteOfLanguage(getLanguage()), new Response())
+
 export async function followBuilds(
   scope: Scope,
   store: Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>,
+  languages: Pick<Services['TavrikLanguageService'], 'onChange'>,
   onNewerBuild: () => void,
   /** The browser keeps no build here, for want of space or by its settings. */
   onRefused: (error: unknown) => void,
@@ -39,11 +44,16 @@ export async function followBuilds(
   if (!serviceWorker) return
   const ownScript = findOwnScript()
 
-  // The worker may have changed while the page was loading, so it is asked at once too.
-  const ask = () => serviceWorker.controller?.postMessage(ownScript)
+  // The worker may have changed while the page was loading, so it is asked at once too. It then brings the texts of a
+  // language that is new here.
+  async function ask(): Promise<void> {
+    await noteLanguage().catch(() => {})
+    serviceWorker.controller?.postMessage(ownScript)
+  }
+  scope.own(languages.onChange(ask))
   serviceWorker.addEventListener('controllerchange', ask)
   serviceWorker.addEventListener('message', ({ data }) => data === 'there is a newer build' && onNewerBuild())
-  ask()
+  await ask()
   // On a first visit it fetches the whole build: a list then waited for its entries behind a megabyte.
   if (!serviceWorker.controller) {
     await new Promise<void>(resolve => afterContent(scope, resolve))

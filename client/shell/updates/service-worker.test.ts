@@ -1,6 +1,6 @@
 import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
-import { buildLock } from './build-lock'
+import { buildLock, latestBuild, noteOfLanguage } from './build-lock'
 
 const origin = 'https://tavrik.example'
 const pathOf = (request: string | { url: string }) =>
@@ -73,8 +73,16 @@ function openBrowser() {
       address: `/assets/small-${version}.json`,
       files: range(smallFiles).map(icon => `/assets/icon-${icon}-${version}.js`),
     }
+    const texts = Object.fromEntries(
+      ['de', 'fr'].map(language => [
+        language,
+        ['home', 'areas'].map(step => `/assets/${step}-${language}-${version}.js`),
+      ]),
+    )
     const files = [firstScript, ...range(10).map(screen => `/assets/screen-${screen}-${version}.js`), ...small.files]
-    server.files = new Map([...files, '/'].map(file => [file, `${file} with ${firstScript}`]))
+    server.files = new Map(
+      [...files, ...Object.values(texts).flat(), '/'].map(file => [file, `${file} with ${firstScript}`]),
+    )
     // One is missing.
     const packed = small.files.slice(1).map(file => [file, `${file} with ${firstScript}`])
     server.files.set(small.address, JSON.stringify(Object.fromEntries(packed)))
@@ -85,7 +93,7 @@ function openBrowser() {
       clients: { claim: async () => {}, matchAll: async () => range(held.length + pages.loading) },
     })
     vi.resetModules()
-    vi.doMock('virtual:build', () => ({ files, small, firstScript, version }))
+    vi.doMock('virtual:build', () => ({ files, small, texts, firstScript, version }))
     await import('./service-worker')
 
     async function say(type: string, event: object = {}): Promise<void> {
@@ -110,9 +118,13 @@ function openBrowser() {
       load: (path: string) => ask(path, 'cors'),
       firstScript,
       files,
+      texts,
     }
   }
-  return { server, held, pages, bringBuild }
+  /** As a page does that shows it. */
+  const showLanguage = async (language: string) =>
+    (await caches.open(latestBuild)).put(noteOfLanguage(language), new Response())
+  return { showLanguage, server, held, pages, bringBuild }
 }
 
 test('a build that is fetched while the one before it takes over is complete without the server', async () => {
@@ -169,6 +181,28 @@ test('a build stays for the pages that it has opened, and goes once the next one
   held.pop()
   await next.showPage()
   await expect(next.load(first.firstScript)).rejects.toThrow('Failed to fetch')
+})
+
+test('of all languages those are there without the server that were shown here, also after an update', async () => {
+  const { server, showLanguage, bringBuild } = openBrowser()
+  const findKept = async ({ texts, load }: Awaited<ReturnType<typeof bringBuild>>) => {
+    const { files } = server
+    server.files = new Map()
+    const answers = await Promise.allSettled(Object.values(texts).flat().map(load))
+    server.files = files
+    return answers.flatMap(answer => (answer.status === 'fulfilled' ? /\w+-\w+(?=-)/.exec(answer.value) : []))
+  }
+  const first = await bringBuild('first')
+  await first.install()
+  await first.activate()
+  expect(await findKept(first)).toEqual([])
+  await showLanguage('de')
+  await first.showPage()
+  expect(await findKept(first)).toEqual(['home-de', 'areas-de'])
+
+  const next = await bringBuild('next')
+  await next.install()
+  expect(await findKept(next)).toEqual(['home-de', 'areas-de'])
 })
 
 test('a line that swallows what a page asks keeps the worker busy for a while only', async () => {

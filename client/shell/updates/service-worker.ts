@@ -2,9 +2,9 @@
  * Keeps whole builds, so that a page never gets files of two. Pages open with the newest one that is complete.
  * Built to the root of the page: it rules over its own folder only.
  */
-import { files, firstScript, small, version } from 'virtual:build'
+import { files, firstScript, small, texts, version } from 'virtual:build'
 import { filterAsync, forEachAsync, retry } from 'es-toolkit'
-import { buildLock } from './build-lock'
+import { buildLock, latestBuild, noteOfLanguage } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
 
@@ -23,7 +23,7 @@ self.addEventListener('activate', () => void self.clients.claim().catch(() => {}
  * a page that the last worker has just opened could not yet say that it needs its build.
  */
 self.addEventListener('message', event => {
-  if (event.data === firstScript) event.waitUntil(dropUnusedBuilds())
+  if (event.data === firstScript) event.waitUntil(Promise.all([dropUnusedBuilds(), keepNewLanguages().catch(() => {})]))
   else event.source?.postMessage('there is a newer build')
 })
 self.addEventListener('fetch', event => {
@@ -60,8 +60,30 @@ async function keepBuild(): Promise<void> {
     const known = await caches.match(file)
     await (known ? cache.put(file, known) : fetchUntilKept(() => cache.add(file)))
   }
-  await forEachAsync(files, keepFile, { concurrency: filesAtOnce })
+  await forEachAsync([...files, ...(await findTexts())], keepFile, { concurrency: filesAtOnce })
   await fetchUntilKept(keepPage)
+}
+
+/** In the languages that were shown on this device. All ten have two thirds of a megabyte. */
+async function findTexts(): Promise<string[]> {
+  const latest = await caches.open(latestBuild)
+  const isShown = async (language: string) => Boolean(await latest.match(noteOfLanguage(language)))
+  return (await filterAsync(Object.keys(texts), isShown)).flatMap(language => texts[language] ?? [])
+}
+
+/** Somebody has chosen one since this build was kept. What does not come now is asked for with the next page. */
+async function keepNewLanguages(): Promise<void> {
+  const missing = await filterAsync(await findTexts(), async file => !(await caches.match(file)))
+  const cache = await caches.open(version)
+  const signal = AbortSignal.timeout(maxLookMs)
+  await forEachAsync(
+    missing,
+    async file => {
+      const answer = await fetch(file, { signal })
+      if (answer.ok) await cache.put(file, answer)
+    },
+    { concurrency: filesAtOnce },
+  )
 }
 
 /** An update that changes fewer files than this fetches them alone. */
@@ -110,9 +132,6 @@ async function keepPage(signal?: AbortSignal): Promise<void> {
 /** A storage that was cleared, or can't be read, keeps nobody from a server that answers. */
 const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) =>
   (await caches.match(file, where).catch(() => undefined)) ?? fetch(request)
-
-/** The cache, and the file in it, that name the build whose worker was the last to install. */
-const latestBuild = '/latest-build'
 
 /** One worker at a time: the next one may install while this one is at work. */
 const changeBuilds = (change: (latest: Cache) => Promise<void>): Promise<void> =>

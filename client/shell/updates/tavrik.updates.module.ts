@@ -53,6 +53,7 @@ function keepPageFresh({
   TavrikStore,
   TavrikGlobalEventService,
   LocalStorageService,
+  TavrikLanguageService,
   Injector,
   PageScope,
 }: Dependencies): void {
@@ -83,7 +84,9 @@ function keepPageFresh({
     if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
     console.error('Could not install the newest version of Tavrik.', error)
   }
-  void whenFirstScreenIsThere(TavrikRouter).then(() => followBuilds(PageScope, TavrikStore, onNewerBuild, onRefused))
+  void whenFirstScreenIsThere(TavrikRouter).then(() =>
+    followBuilds(PageScope, TavrikStore, TavrikLanguageService, onNewerBuild, onRefused),
+  )
 }
 
 /** The phone app gets its new versions from its store. */
