@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest'
 import type { Access } from '#contract/accesses'
 import { type ActionDescription, allActions, allRequests, type RequestDescription } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
+import { constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { findFilledIds } from '#shared/forms/accepted'
@@ -15,12 +16,14 @@ import { createUUID, makeRandom } from '#shared/utils/random'
 import type { Description, Descriptions } from '#shared/utils/validate'
 import { viewTypes } from '#shared/views/view-types'
 import type { SampleName } from '../accounts/samples'
+import { automations } from '../automations/automations'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList } from '../entries/visible-list'
 import { findForms, readFormPages } from '../forms/asked'
 import { findRecords } from '../lists/records'
 import type { Caller, Database } from '../runtime'
 import { startServer } from '../testing'
+import { actingFor } from './lent'
 import { findRight, findSeenPlaces, listTarget } from './rights'
 
 const seed = Number(process.env.RIGHTS_SEED ?? 1)
@@ -164,12 +167,26 @@ type World = Awaited<ReturnType<typeof openWorld>>
 function makeGenerator({ database, people, pick, newToken }: World, random: ReturnType<typeof makeRandom>) {
   /** Mostly people ask for what they know. */
   let reached: ReturnType<typeof findSeenPlaces> = { workspaceIds: [], listIds: [] }
-  const find = (table: string, column: string, listId?: number, where = 'TRUE'): unknown[] =>
-    (
-      database
-        .prepare(`SELECT ${column} AS value FROM ${table} WHERE ${listId === undefined ? where : `listId = ${listId}`}`)
-        .all() as { value: unknown }[]
-    ).map(({ value }) => value)
+  let ownOrganizationId: number | undefined
+  /** What the request has named last: accesses and groups are those of this place. */
+  let place: Place = { resourceType: 'List', resourceId: 0 }
+  const find = (table: string, column: string, where = 'TRUE'): unknown[] =>
+    (database.prepare(`SELECT ${column} AS value FROM ${table} WHERE ${where}`).all() as { value: unknown }[]).map(
+      ({ value }) => value,
+    )
+  function findNear(table: string, column: string, listId: number, isOfList: boolean | undefined): unknown[] {
+    const { resourceType, resourceId } = place
+    if (isOfList) return find(table, column, `listId = ${listId}`)
+    if (table === 'accesses')
+      return find(
+        table,
+        column,
+        `resourceType = '${resourceType}' AND resourceId = ${resourceId} AND deprecated_at IS NULL`,
+      )
+    if (/groups|automations/.test(table) && resourceType === 'Organization')
+      return find(table, column, `organizationId = ${resourceId}`)
+    return []
+  }
   const tables: readonly [RegExp, string, isOfList?: boolean][] = [
     [/workspace/i, 'workspaces'],
     [/organization/i, 'organizations'],
@@ -187,10 +204,13 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
     const [, table, isOfList] = tables.find(([pattern]) => pattern.test(name)) ?? []
     if (/user/i.test(name)) return isUuid ? pick(people).user.uuid : pick(people).user.id
     if (!table) return isUuid ? createUUID() : undefined
-    if (/target.*list/i.test(name) && random.below(2)) return pick(find('lists', 'id', undefined, 'isPublic'))
+    if (/target.*list/i.test(name) && random.below(2)) return pick(find('lists', 'id', 'isPublic'))
     if (table === 'workspaces' && !isUuid && reached.workspaceIds.length && random.below(6))
       return pick(reached.workspaceIds)
-    return pick(find(table, isUuid ? 'uuid' : 'id', isOfList && random.below(8) ? listId : undefined)) ?? 1
+    if (table === 'organizations' && !isUuid && ownOrganizationId && random.below(3)) return ownOrganizationId
+    const column = isUuid ? 'uuid' : 'id'
+    const near = random.below(8) ? findNear(table, column, listId, isOfList) : []
+    return pick(near.length ? near : find(table, column)) ?? (isUuid ? createUUID() : 1)
   }
 
   /** With something in every kind of field that others could read. */
@@ -208,6 +228,24 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
         ofType('References').map(({ uuid }) => [`${uuid}_references`, [pick(find('entries', 'uuid'))]]),
       ),
     }
+  }
+
+  /** A rule that tells in one list of an organization what is written in another. */
+  function makeSteps() {
+    const near = findRecords(database, 'workspaces', 'organizationId = ?', place.resourceId).map(({ id }) => id)
+    const lists = findRecords(
+      database,
+      'lists',
+      'workspaceId IN (SELECT value FROM json_each(?))',
+      JSON.stringify(near),
+    )
+    const [from, to] = [pick(lists)?.id ?? 1, pick(lists)?.id ?? 1]
+    const titleOf = (id: number) => constant(findRecords(database, 'elements', 'listId = ? AND isPrimary', id)[0]?.uuid)
+    const entryIdentifiers = { type: 'automation-trigger-entry' }
+    const told = { type: 'entry-element-value', entryIdentifiers, elementUUID: titleOf(from) }
+    const text = { type: 'template', values: [{ type: 'format-textfield-element-value', value: told }] }
+    const value = { type: 'textfield-element-value', text, textType: constant('plain') }
+    return { trigger: whenCreatedIn(from), actions: [createIn(to, [{ elementUUID: titleOf(to), value }])] }
   }
 
   function make(name: string, description: Description, listId: number): unknown {
@@ -249,19 +287,22 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
 
   function makeRequest([name, { query, body }]: readonly [string, RequestDescription], listId: number) {
     const [method = '', path = ''] = name.split(' ')
-    const address = path.replace(/:(\w+)/g, (_, part: string) =>
-      String(
-        /^listAllId/.test(part)
-          ? listId
-          : (findId(part, listId, !/user|workspace|organization|^id|subgroup/i.test(part)) ?? 1),
-      ),
-    )
+    place = { resourceType: 'List', resourceId: listId }
+    const address = path.replace(/:(\w+)/g, (_, part: string) => {
+      if (/^listAllId/.test(part)) return String(listId)
+      if (part === 'automationUUID' && method === 'POST') return createUUID()
+      const id = findId(part, listId, !/user|workspace|organization|^id|subgroup/i.test(part))
+      if (/^workspace/.test(part)) place = { resourceType: 'Workspace', resourceId: Number(id) }
+      if (/^organization/.test(part)) place = { resourceType: 'Organization', resourceId: Number(id) }
+      return String(id ?? 1)
+    })
     const asked = new URLSearchParams(
       Object.entries(makeAll(query ?? {}, listId)).flatMap(([key, value]) =>
         value === undefined ? [] : [[key, typeof value === 'string' ? value : JSON.stringify(value)]],
       ),
     )
-    const given = body ? makeAll(body, listId) : makeEntry(listId)
+    const steps = /automations\/:automationUUID$/.test(name) && body ? makeSteps() : {}
+    const given = body ? { ...makeAll(body, listId), ...steps } : makeEntry(listId)
     return { name, method, path: `${address}?${asked}`, body: /-bulk$|elements$/.test(name) ? [given] : given }
   }
   /** What the uuid among the identifiers names. */
@@ -271,6 +312,7 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
     listId: number,
   ) {
     const kind = ofResource[resource as keyof typeof ofResource]
+    place = { resourceType: 'List', resourceId: listId }
     const named = {
       ...makeAll(identifiers, listId),
       ...('listId' in identifiers && { listId }),
@@ -287,7 +329,8 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
   }
   return (caller: Caller) => {
     reached = findSeenPlaces({ database, caller })
-    const open = reached.listIds.length ? reached.listIds : find('lists', 'id', undefined, 'isPublic')
+    ownOrganizationId = caller.user?.organizationId
+    const open = reached.listIds.length ? reached.listIds : find('lists', 'id', 'isPublic')
     const listId = (random.below(6) && open.length ? pick(open) : pick(find('lists', 'id'))) as number
     const isOpen = ([, description]: readonly [string, object]) => caller.user || 'isOpenToGuests' in description
     return random.below(3)
@@ -306,6 +349,12 @@ const readFillable = (database: Database, caller: Caller) =>
     }),
   )
 
+/** What rules may tell, with the rights that whoever saved them has now. */
+const readLentTo = ({ database, readAll }: World) =>
+  automations
+    .findAll(database, 'deprecated_at IS NULL')
+    .flatMap(({ id, stepsBy }) => [...readAll(actingFor(database, stepsBy, 'automationId', id))])
+
 test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const random = makeRandom(seed)
@@ -321,6 +370,7 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
   for (let step = 0; step < steps; step++) {
     const actor = random.below(5) ? pick(people) : guest
     const before = takeSnapshot(database)
+    const lentBefore = readLentTo(world)
     const fillable = readFillable(database, actor.caller)
     const { lastEntry } = database.prepare('SELECT max(id) AS lastEntry FROM entries').get() as { lastEntry: number }
     const request = next(actor.caller)
@@ -343,6 +393,7 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
       console.info('RR', response.status, request.name, actor.name, response.ok ? '' : answer.slice(0, 160))
     if (!response.ok) continue
     done++
+    await vi.waitFor(() => expect(database.prepare('SELECT id FROM automationRuns').all()).toEqual([]), 60_000)
     history.push(`${actor.name}: ${request.method} ${request.path} ${body.slice(0, 600)}`)
     const why = () => `step ${step}\n${history.slice(-12).join('\n')}`
 
@@ -373,7 +424,7 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
         ),
       )
     for (const token of tokensIn(body)) known.get(actor.name)?.add(token)
-    const told = new Set([...(known.get(actor.name) ?? []), ...ofManaged])
+    const told = new Set([...(known.get(actor.name) ?? []), ...ofManaged, ...lentBefore, ...readLentTo(world)])
     const leaked = tokensIn(answer).filter(token => !told.has(token) && !readAll(actor.caller).has(token))
     expect(leaked, `${actor.name} was answered with what they may not read: ${why()}`).toEqual([])
     for (const person of all) {
