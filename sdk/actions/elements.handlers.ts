@@ -68,8 +68,9 @@ const categoryKeys = [
   'deprecated_at',
 ]
 
-/** In characters. */
+/** In characters. What a large drawing was before, or thousands of labels, is not kept for an undo. */
 const maxUndoLength = 200_000
+const isKept = (payload: object) => JSON.stringify(payload).length <= maxUndoLength
 
 /** What the server is told of a changed field. */
 function bodyOf(payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): Partial<ListElement> {
@@ -123,7 +124,7 @@ export default defineHandlers(() => ({
     getUndoAction(data, { identifiers, payload, timestamp }) {
       const held = data.get('LIST_ELEMENT', identifiers)
       const undo = held && undoOfFieldChange(held, payload, timestamp)
-      return undo ? ({ action: 'UPDATE_LIST_ELEMENT', identifiers, payload: undo } as AnyAction) : null
+      return undo && isKept(undo) ? ({ action: 'UPDATE_LIST_ELEMENT', identifiers, payload: undo } as AnyAction) : null
     },
     isReplacedByLater: true,
     save: async ({ ask, identifiers, payload }) =>
@@ -152,13 +153,10 @@ export default defineHandlers(() => ({
       change(step, action, ({ elementData }) => ({
         elementData: { ...elementData, ...mergeChange(elementData ?? {}, action.payload) },
       })),
-    /** The drawing is stored as a whole, and the way back would hold two of a large one. */
     getUndoAction(data, { identifiers, payload }) {
       const { mindmapData = null } = data.get('LIST_ELEMENT', identifiers)?.elementData ?? {}
       const before = takingBack(payload, { mindmapData: mindmapData as object | null })
-      return JSON.stringify(before).length > maxUndoLength
-        ? null
-        : { action: 'UPDATE_MINDMAP', identifiers, payload: before }
+      return isKept(before) ? { action: 'UPDATE_MINDMAP', identifiers, payload: before } : null
     },
     isReplacedByLater: true,
     save: async ({ askQuietly, identifiers, payload }) =>
