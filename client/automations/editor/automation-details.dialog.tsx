@@ -284,7 +284,8 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
 
     return () => {
       const isFixed = isReadOnly()
-      const isStopped = isStopped$.getValue()
+      const lacksRights = lacksRights$.getValue()
+      const isStopped = isStopped$.getValue() || lacksRights
       const trigger = trigger$.getValue()
       const actions = actions$.getValue()
       const isStepOpen = open$.getValue() !== undefined && open$.getValue() !== 'history'
@@ -341,7 +342,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
             {isFixed && (
               <Notice icon="lock">{text(given.deprecated_at ? 'AUTOMATIONS.DELETED' : 'AUTOMATIONS.READ_ONLY')}</Notice>
             )}
-            {lacksRights$.getValue() && (
+            {lacksRights && (
               <Notice
                 kind="error"
                 icon="alert-triangle"
@@ -350,7 +351,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
                 {text('AUTOMATIONS.LACKS_RIGHTS')}
               </Notice>
             )}
-            {isStopped && !lacksRights$.getValue() && (
+            {isStopped && !lacksRights && (
               <Notice
                 kind="error"
                 icon="alert-triangle"
