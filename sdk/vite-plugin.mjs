@@ -101,6 +101,8 @@ function readGraph(graph) {
   /** `isFollowed`: of what is imported later. */
   return (/** @type {string[]} */ sources, isFollowed = (/** @type {string} */ _id) => false) => {
     const found = new Set(sources.map(source => join(root, source)))
+    for (const id of found)
+      if (!graph.getModuleInfo(id)) throw new Error(`${id}, which sdk/vite-plugin.mjs names, is gone`)
     for (const id of found) {
       for (const { from, names, isHandedOn } of importsOf(id))
         if (!isHandedOn)
