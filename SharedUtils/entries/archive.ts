@@ -124,6 +124,13 @@ export function undoOfArchiveEntries(
   }
 }
 
+/** Whoever takes back that they archived entries leaves those in the archive that somebody else has put there. */
+export const isLeftInArchive = (
+  { user }: EntryData,
+  restoring: Based,
+  { deprecated_at, deprecated_by }: ListEntry,
+): boolean => Boolean(baseOf(restoring).undoes && deprecated_at && deprecated_by && deprecated_by !== user?.id)
+
 export function undoOfRestoreEntries(
   data: EntryData,
   { listId, listEntryUuids, references, ...given }: Restoring,

@@ -73,16 +73,20 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   }))
 }
 
-/** Of what somebody made, or archived for what it was, that stays on which others have worked since. */
+/**
+ * Of what somebody made, or archived for what it was, that stays on which others have worked since; of what they archived,
+ * that which others have archived, too.
+ */
 function findStillThere(data: Data, { action, identifiers, payload: sent }: QueuedAction): ListEntry[] {
   const payload: unknown = sent
-  if (action !== 'DEPRECATE_LIST_ENTRIES') return []
+  if (action !== 'DEPRECATE_LIST_ENTRIES' && action !== 'RESTORE_LIST_ENTRIES') return []
   const { undoes, until } = baseOf(payload as object)
   if (!undoes && !until) return []
   const { listId } = identifiers as { listId: number }
-  const { listEntryUuids } = payload as PayloadOf<'DEPRECATE_LIST_ENTRIES'>
+  const { listEntryUuids } = payload as PayloadOf<typeof action>
   const named = (listEntryUuids as string[]).map(uuid => data.get('LIST_ENTRY', { listId, uuid }))
-  return named.filter(entry => entry !== undefined && !entry.deprecated_at) as ListEntry[]
+  const isArchiving = action === 'DEPRECATE_LIST_ENTRIES'
+  return named.filter(entry => entry !== undefined && Boolean(entry.deprecated_at) !== isArchiving) as ListEntry[]
 }
 
 /** Of lists, folders and views: the names of those that others have named, moved or set up anew. */

@@ -8,13 +8,14 @@ import {
   archiveEntries,
   deleteEntries,
   type HeldReferences,
+  isLeftInArchive,
   restoreEntries,
   undoOfArchiveEntries,
   undoOfRestoreEntries,
 } from '#shared/entries/archive'
 import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
-import { findEntries } from '#shared/entries/rules'
+import { findEntries, uuidsOf } from '#shared/entries/rules'
 import { type SavedOrder, saveSortOrder, undoOfSortOrder } from '#shared/entries/save-sort-order'
 import {
   areAffectedListEntriesCached,
@@ -282,10 +283,14 @@ export default defineHandlers(collaborators => ({
       canBeChanged(data, selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
       const selection = selectionOf(step, listId, payload, payload.shouldRestoreAll, isArchived)
-      const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selection) ?? []
+      const known = entryData(step, timestamp)
+      const listEntryUuids = getAffectedListEntryUuids(known, selection) ?? []
+      const restored = findEntries(known, listId, listEntryUuids).filter(
+        entry => !isLeftInArchive(known, payload, entry),
+      )
       restoreEntries(entryStep(step, { timestamp }), {
         listId,
-        listEntryUuids,
+        listEntryUuids: uuidsOf(restored),
         references: payload.references as HeldReferences,
       })
     },

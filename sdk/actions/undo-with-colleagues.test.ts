@@ -114,6 +114,42 @@ test('what somebody made stays when others have worked on it, and goes when they
   mara.end()
 })
 
+test('what a colleague has archived stays so when somebody takes their own archiving back', async () => {
+  const { mara, jonas, create, undo, read, told, act, list, listId } = await openTeam()
+  const archiving = (...uuids: [string, ...string[]]): AnyAction[] => [
+    { action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId, uuid: uuids[0] }, payload: {} },
+    { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: uuids } },
+  ]
+  for (const way of [0, 1]) {
+    for (const isFirst of [true, false]) {
+      const [[uuid], [own]] = [await create('Both'), await create('Own')]
+      const at = { ...list, entryAllId: uuid }
+      const byJonas = () => jonas.ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, at)
+      mara.setOnline(!isFirst)
+      const archived = act(archiving(uuid, own)[way] as AnyAction)
+      if (isFirst) await byJonas()
+      mara.setOnline(true)
+      const action = await archived
+      if (!isFirst) {
+        await jonas.ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', at)
+        await byJonas()
+      }
+      const known = told().length
+      await undo(action)
+      const areArchived = await Promise.all([uuid, own].map(async each => Boolean((await read(each)).deprecated_at)))
+      expect([way, isFirst, ...areArchived, Boolean(mara.find(uuid)?.deprecated_at), told().slice(known)]).toEqual([
+        way,
+        isFirst,
+        true,
+        false,
+        true,
+        ['CHANGED_SINCE'],
+      ])
+    }
+  }
+  mara.end()
+})
+
 test('what is taken back from the history of an entry leaves what others have done since', async () => {
   const { mara, jonas, field, addField, update, byJonas, create, read, undo, told, title, act, listId, list, ask } =
     await openTeam()

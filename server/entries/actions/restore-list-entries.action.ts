@@ -1,5 +1,6 @@
-import { mapValues, pick, uniqBy } from 'es-toolkit'
-import { type HeldReferences, restoreEntries } from '#shared/entries/archive'
+import { mapValues, partition, pick, uniqBy } from 'es-toolkit'
+import { type HeldReferences, isLeftInArchive, restoreEntries } from '#shared/entries/archive'
+import { findEntries, uuidsOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { findPlaceInSeries, takeFormerPlace } from '../../recurrence/occurrences'
 import { permits } from '../../rights/rights'
@@ -20,7 +21,13 @@ export default defineEntryAction(
   'RESTORE_LIST_ENTRIES',
   (work, { database, identifiers: { listId }, payload }) => {
     const { shouldRestoreAll = false, references } = payload
-    const listEntryUuids = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))
+    const selected = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))
+    const [left, own] = partition(findEntries(work.step, listId, selected), entry =>
+      isLeftInArchive(work.step, payload, entry),
+    )
+    // As they are, so that the answer names them.
+    for (const entry of left) work.step.put(entry)
+    const listEntryUuids = uuidsOf(own)
     const places = listEntryUuids.flatMap(uuid => {
       const occurrence = takeFormerPlace(database, work.step, work.sight.getEntry(uuid))
       return occurrence ? [[uuid, { occurrence }] as const] : []
