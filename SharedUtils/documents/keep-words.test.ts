@@ -235,3 +235,32 @@ test.each<[string, Record<'mara' | 'jonas', (text: Y.XmlFragment) => unknown>, s
       expect([name, devices[name].text.toString()]).toEqual([name, `<paragraph>Agenda</paragraph>${expected}`])
   }
 })
+
+test('a line that two part stands there once, also where their pages say nothing of what they write anew', () => {
+  const part = ({ text }: { text: Y.XmlFragment }, at: number) =>
+    text.doc?.transact(() => {
+      const line = wordsIn(text, 1)
+      const rest = line.toString().slice(at)
+      line.delete(at, rest.length)
+      text.insert(2, [makeLine(rest)])
+    })
+  for (const places of [
+    [6, 6],
+    [6, 10],
+    [10, 6],
+  ] as const) {
+    const { mara, jonas, exchange } = meet()
+    wordsIn(mara.text, 1).insert('Three bands'.length, ' play all night')
+    exchange()
+    part(mara, places[0])
+    part(jonas, places[1])
+    mara.send()
+    jonas.send()
+    exchange()
+    const words = 'Three bands play all night'
+    const [first, second] = [...places].sort((one, other) => one - other) as [number, number]
+    const lines = [words.slice(0, first), words.slice(first, second), words.slice(second)].filter(Boolean)
+    for (const { text } of [mara, jonas])
+      expect(text.toString()).toBe(['Agenda', ...lines].map(line => `<paragraph>${line}</paragraph>`).join(''))
+  }
+})

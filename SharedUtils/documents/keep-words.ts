@@ -1,12 +1,18 @@
 /**
+ * What the library for shared texts lacks, as far as it concerns the text alone: store and server need it as well. What needs the
+ * editor begins in `client/documents/schema/shared-writing.ts`. What both are to keep: nobody's words vanish, none stand there
+ * twice, a step back takes only one's own, and all devices end with the same text.
+ *
  * Whoever makes a heading or a list of a line puts another in its place. What somebody else was writing in the former one
- * would go with it: the end of a word on a slow connection, and all that was written while one of them had none.
+ * would go with it: the end of a word on a slow connection, and all that was written while one of them had none. Letters follow
+ * their neighbours by the notes of `copies.ts`. Where there are none, the words of the lines tell which one goes on.
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
+import { followWords, hasNotes, nameOf, noteCopies, removeDoubles } from './copies'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
-import { findTextsOfTwins, joinTwins, noteReplacement, openSameLines } from './twins'
+import { findTextsOfTwins, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
 
 interface Part {
   words: string
@@ -124,13 +130,18 @@ interface Authorship {
   /** Probably nobody has read it yet: that counts where the line goes on in another one, which lacks it. */
   isNews: IsUnheard
 }
-function findLost(fragment: Y.XmlFragment, transaction: Y.Transaction, { isUnheard, isNews }: Authorship): LostLine[] {
+function findLost(
+  fragment: Y.XmlFragment,
+  transaction: Y.Transaction,
+  { isUnheard, isNews }: Authorship,
+  followed: ReadonlySet<string>,
+): LostLine[] {
   const isLost = (id: Y.ID) => isUnheard(id) || isNews(id)
   const texts = new Set<Y.XmlText>()
   const gone: Y.XmlText[] = []
   const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
   Y.iterateDeletedStructs(transaction, deleteSet, struct => {
-    if (!(struct instanceof Y.Item)) return
+    if (!(struct instanceof Y.Item) || followed.has(nameOf(struct.lastId))) return
     if (struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText) {
       gone.push(struct.content.type)
       // Somebody is about to write there.
@@ -234,17 +245,26 @@ export function takeInBesideWords(
     Y.applyUpdate(doc, update)
     forgetPlaces(transaction)
     const texts = joinsTwins ? findNewTexts(transaction) : []
-    if (!transaction.deleteSet.clients.size && !texts.length) return false
+    if (!transaction.deleteSet.clients.size && !joinsTwins) return false
     const { ds } = Y.decodeUpdate(update)
     const hasJoined = texts.length > 0 && joinTwins(transaction, texts, ds)
     if (hasJoined) forgetPlaces(transaction)
     const isUnheard = (id: Y.ID) => isOurs(id) && !Y.isDeleted(ds, id)
-    const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) })
+    const hasNoted = noteCopies(transaction, fragment, {
+      sent: joinsTwins && !hasNotes(transaction, fragment) ? ds : null,
+    })
+    const followed = followWords(transaction, fragment, { update, isUnheard, isAll: joinsTwins })
+    const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) }, followed)
+    const since = Y.getState(doc.store, doc.clientID)
     for (const line of lost) putBack(fragment, line)
+    if (lost.length) noteCopies(transaction, fragment, { since })
     if (texts.length) noteReplacements(transaction)
+    const doubles = joinsTwins ? removeDoubles(transaction, fragment) : null
+    for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
     // Else the library takes what is written here for that of somebody else with the same number.
-    if (lost.length || hasJoined) transaction.local = true
-    return lost.length > 0 || hasJoined
+    const hasWritten = [hasNoted, followed.size, lost.length, hasJoined, doubles?.hasFound].some(Boolean)
+    if (hasWritten) transaction.local = true
+    return hasWritten
   }, origin)
 }
 

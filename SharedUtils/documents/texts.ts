@@ -29,3 +29,26 @@ export function findNewTexts({ doc, beforeState }: Y.Transaction): Y.XmlText[] {
     })
   })
 }
+
+const isPresent = ({ content, deleted }: Y.Item) => !deleted && content instanceof Y.ContentString
+/** The last one of so many. */
+export function findLetter(text: Y.XmlText, count: number): Y.ID | null {
+  let left = count
+  for (const item of itemsOf(text)) {
+    if (!isPresent(item)) continue
+    if (left <= item.length) return left ? Y.createID(item.id.client, item.id.clock + left - 1) : null
+    left -= item.length
+  }
+  return null
+}
+/** Up to this one. */
+export function countLetters(text: Y.XmlText, { client, clock }: Y.ID): number {
+  let count = 0
+  for (const item of itemsOf(text)) {
+    if (!isPresent(item)) continue
+    const { id, length } = item
+    if (id.client === client && id.clock <= clock && clock < id.clock + length) return count + clock - id.clock + 1
+    count += length
+  }
+  return count
+}

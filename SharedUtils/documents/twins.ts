@@ -162,6 +162,12 @@ function remove(item: Y.Item | null, change: Y.Transaction): void {
   if (parent && !(parent.content as Y.ContentType).type._length) remove(parent, change)
 }
 
+/** Of a text without words. */
+export function removeLine({ parent }: Y.XmlText, change: Y.Transaction): void {
+  const line = (parent as Y.XmlElement)._item
+  if (line && !line.deleted && canGo(line)) remove(line, change)
+}
+
 interface Pair {
   replacement: Replacement
   twin: Y.XmlText

@@ -1,6 +1,4 @@
 import { Editor } from '@tiptap/core'
-import { Collaboration } from '@tiptap/extension-collaboration'
-import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import {
   carryOut,
@@ -16,9 +14,9 @@ import { isCopiedText } from '#client/rich-text/clipboard'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard } from './clipboard'
-import { EditorTrailingNodeExtension, Placeholder, WritingAmongOthers } from './schema/behaviour'
+import { Placeholder } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
-import { LinesOfOthers } from './schema/lines-of-others'
+import { SharedWriting } from './schema/shared-writing'
 import type { SyncedDocument } from './sync/document-editor-logic'
 import { itemsForGrip } from './tables/table-actions'
 
@@ -70,16 +68,13 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           },
         }),
         Placeholder.configure({ text: () => text(tavrikIsOnMobile ? 'DOCUMENT.TAP_HERE' : 'DOCUMENT.START_TYPING') }),
-        Collaboration.configure({ document: doc }),
-        CollaborationCaret.configure({
-          provider: { awareness },
+        ...SharedWriting({
+          doc,
+          awareness,
           user: peek(props.user$),
           render: drawCaret,
           selectionRender: ({ color }) => ({ class: 'ui-peer-selection', 'data-color': color }),
         }),
-        EditorTrailingNodeExtension,
-        WritingAmongOthers,
-        LinesOfOthers.configure({ awareness }),
         DocumentClipboard.configure({ documentUuid: workspace.uuid }),
       ],
       editorProps: {

@@ -23,8 +23,9 @@ import {
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { findMoved, noteCopies } from '#shared/documents/copies'
 import { findContinuation, findOthers, findTwin, moveToRestored } from '#shared/documents/keep-words'
-import { findNewTexts, readGone, readText, withoutSigns } from '#shared/documents/texts'
+import { findLetter, findNewTexts, readGone, readText, withoutSigns } from '#shared/documents/texts'
 import { openSameLines } from '#shared/documents/twins'
 import { revertTo } from '../versions/revert'
 import { findGoneTexts, noteTakenLetters, openStepsBack, removeFrom } from './steps-back'
@@ -269,6 +270,24 @@ function inTwin({ selection }: EditorState, { doc }: Transaction, binding: Prose
   return position === null ? null : TextSelection.create(doc, position)
 }
 
+/** The letter behind which the caret stands. */
+function letterAtCaret({ selection }: EditorState, binding: ProsemirrorBinding): Y.ID | null {
+  const { $head, empty } = selection
+  const line = lineOfCaret(binding)?.content
+  const text = line instanceof Y.ContentType ? line.type._start?.content : null
+  if (!empty || !$head.parentOffset || !$head.parent.children.every(({ isText }) => isText)) return null
+  return text instanceof Y.ContentType && text.type instanceof Y.XmlText
+    ? findLetter(text.type, $head.parentOffset)
+    : null
+}
+
+/** Behind the same letter, wherever somebody else has put it. */
+function behindLetter(letter: Y.ID, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
+  const place = findMoved(binding.type, letter)
+  const position = place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
+  return position === null ? null : TextSelection.create(doc, position)
+}
+
 function endOfLine({ id, deleted }: Y.Item, { doc }: Transaction, binding: ProsemirrorBinding): TextSelection | null {
   if (deleted) return null
   const end = new Y.RelativePosition(id, null, null)
@@ -314,6 +333,8 @@ export const WritingAmongOthers = Extension.create({
   name: 'writingAmongOthers',
   addProseMirrorPlugins() {
     let line: Y.Item | null = null
+    /** Behind which the caret stood before others changed the text. */
+    let letter: Y.ID | null = null
     /** Behind words of one's own the caret stays with them: two who write at once would mix their letters. */
     let hasJustWritten = false
     /** Where the caret stood before the last change of its user. */
@@ -346,10 +367,15 @@ export const WritingAmongOthers = Extension.create({
             if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
           }
           const prepareStepBack = (change: Y.Transaction) => {
+            const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
+            if (binding && change.origin !== ySyncPluginKey) letter = letterAtCaret(view.state, binding)
             if (change.origin === undoManager) partRestored(change, undoManager)
           }
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
+            const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
+            if (binding && (change.origin === ySyncPluginKey || change.origin === undoManager))
+              noteCopies(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
             if (change.origin === ySyncPluginKey || change.origin === undoManager) return
             forgetReplaced(change, undoManager)
@@ -393,9 +419,11 @@ export const WritingAmongOthers = Extension.create({
           const isInEmptyLine = !before.selection.$head.parent.content.size
           if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
           const caret =
-            binding && lineOfCaret(binding)?.deleted
-              ? (inContinuation(before, tr) ?? inTwin(before, tr, binding))
-              : binding && line && endOfLine(line, tr, binding)
+            binding &&
+            ((letter && behindLetter(letter, tr, binding)) ??
+              (lineOfCaret(binding)?.deleted
+                ? (inContinuation(before, tr) ?? inTwin(before, tr, binding))
+                : line && endOfLine(line, tr, binding)))
           if (caret) tr.setSelection(caret)
           return tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
         },

@@ -6,11 +6,14 @@
 import { Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { type ProsemirrorBinding, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
+import { isEqual } from 'es-toolkit'
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { insertBehind } from '#shared/documents/copies'
 import { findContinuation } from '#shared/documents/keep-words'
+import { findLetter, readText } from '#shared/documents/texts'
 
 /** Whether somebody else has the caret in this line, behind more than so many of its letters. */
 type HasOthers = (line: Y.XmlElement, letters: number) => boolean
@@ -79,11 +82,15 @@ function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBindin
     // Enter before a line begins one above it.
     const isBegunAbove = last === second && !first.textContent && last.textContent !== ''
     // Of several lines that are pasted the last one goes on with the rest of the line.
-    if (isBegunAbove || (last.textContent.endsWith(words.slice(kept)) && hasOthers(line, kept)))
+    if (isBegunAbove || (last.textContent.endsWith(words.slice(kept)) && hasOthers(line, kept))) {
       parent.insert(
         start,
         changed.slice(0, -1).map(({ type }) => new Y.XmlElement(type.name)),
       )
+      // Else the library looks for letters that may stay, and leaves some of the upper line.
+      const text = line.get(0)
+      if (kept && text instanceof Y.XmlText) text.delete(0, kept)
+    }
   } else if (next) {
     // A point of a list that was moved below another one joins no words.
     const isJoined = first.isTextblock || first.lastChild?.isTextblock
@@ -91,6 +98,59 @@ function keepLines(parent: Y.XmlFragment, node: Node, binding: ProsemirrorBindin
     if (isJoined && next.nodeName === first.type.name && hasOthers(next, 0) && !hasOthers(line, -1))
       parent.delete(start)
   } else if (!first.isTextblock && line.nodeName === first.type.name) keepLines(line, first, binding, hasOthers)
+}
+
+/** The text of the line with the caret, where nothing but that line has changed. */
+function findTextOfCaret({ selection }: EditorState, { type }: ProsemirrorBinding): Y.XmlText | null {
+  const { $head, empty } = selection
+  if (!empty || !$head.parent.isTextblock || !$head.parent.children.every(({ isText }) => isText)) return null
+  let element: Y.XmlFragment = type
+  for (let depth = 0; depth < $head.depth; depth++) {
+    const parent = $head.node(depth)
+    const child = element.length === parent.childCount ? element.get($head.index(depth)) : null
+    if (!(child instanceof Y.XmlElement) || child.nodeName !== $head.node(depth + 1).type.name) return null
+    element = child
+  }
+  const text = element.length === 1 ? element.get(0) : null
+  return text instanceof Y.XmlText ? text : null
+}
+
+/**
+ * By the words alone the library can't tell where somebody typed "da" in front of "dark": its letters would go into the word,
+ * and be torn from each other by what others type there.
+ */
+function writeAtCaret(change: Y.Transaction, state: EditorState, binding: ProsemirrorBinding): void {
+  const text = findTextOfCaret(state, binding)
+  if (!text) return
+  const { parent, parentOffset } = state.selection.$head
+  const [before, after] = [readText(text), parent.textContent]
+  const rest = after.length - parentOffset
+  if (before === after || before.length < rest || !before.endsWith(after.slice(parentOffset))) return
+  const start = Math.min(countCommonLetters(before, after), before.length - rest, parentOffset)
+  const end = before.length - rest
+  if (end > start) text.delete(start, end - start)
+  if (parentOffset > start) insertBehind(change, text, findLetter(text, start), after.slice(start, parentOffset))
+  if (!hasSameMarks(text, parent)) return
+  // The library finds nothing to write then, and would go on with what it knew of the line.
+  binding.mapping.set(text, [...parent.children])
+  let element = text.parent as Y.XmlElement
+  for (let { depth } = state.selection.$head; depth > 0; depth--) {
+    binding.mapping.set(element, state.selection.$head.node(depth))
+    element = element.parent as Y.XmlElement
+  }
+}
+
+function hasSameMarks(text: Y.XmlText, { children }: Node): boolean {
+  const parts = text.toDelta() as { insert: unknown; attributes?: object }[]
+  const isSame = ({ insert, attributes = {} }: (typeof parts)[number], node?: Node) => {
+    const values = Object.values(attributes)
+    return (
+      node?.text === insert &&
+      node?.marks.length === values.length &&
+      node?.marks.every(({ attrs }) => values.some(value => isEqual(value, attrs)))
+    )
+  }
+  return parts.length === children.length && parts.every((part, index) => isSame(part, children[index]))
 }
 
 /** The library looks for the caret by the words of its line, and takes another one that begins alike. */
@@ -113,9 +173,10 @@ export const LinesOfOthers = Extension.create<{ awareness: Awareness | null }>({
         key: new PluginKey('linesOfOthers'),
         view(view) {
           const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding
-          const prepare = ({ origin }: Y.Transaction) => {
-            if (origin !== ySyncPluginKey || !isChanged) return
+          const prepare = (change: Y.Transaction) => {
+            if (change.origin !== ySyncPluginKey || !isChanged) return
             isChanged = false
+            writeAtCaret(change, view.state, binding)
             if (awareness) keepLines(binding.type, view.state.doc, binding, findOthers(binding, awareness))
           }
           binding.doc.on('beforeTransaction', prepare)

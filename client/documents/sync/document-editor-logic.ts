@@ -9,6 +9,7 @@ import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { fragmentName } from '#shared/documents/content'
+import { openExactDocument } from '#shared/documents/copies'
 import { takeInBesideWords } from '#shared/documents/keep-words'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -47,7 +48,7 @@ export function DocumentEditorLogic(
 ): SyncedDocument {
   const workspaceId = workspace.id
   const scope = new Scope('document')
-  const doc = new Y.Doc()
+  const doc = openExactDocument()
   const awareness = new Awareness(doc)
   const hasError$ = ObservableValue(false)
   const initialLoadDone$ = ObservableValue(false)

@@ -1,0 +1,523 @@
+/**
+ * The library can't move words: splitting, joining, moving and taking back write them anew. Here each copy says which words it
+ * stands for. So a letter stays the same one wherever it goes, and whoever finds two of it knows that one is too much.
+ *
+ * The notes lie beside the text, among the attributes of its root, which no editor shows and none takes away.
+ */
+import * as Y from 'yjs'
+import { spend } from '../utils/effort'
+import { countLetters, itemsOf } from './texts'
+
+/** Letters in a row, with the place of each in what its writer has written. */
+interface Run {
+  words: string
+  ids: Y.ID[]
+}
+/** So many letters from `id` on stand for those from `of` on. */
+interface Copy {
+  id: Y.ID
+  length: number
+  of: Y.ID
+}
+
+const prefix = 'copies '
+
+/** The letters of these texts that match, as they stand together. */
+function readRuns(texts: Iterable<Y.XmlText>, matches: (item: Y.Item) => boolean): Run[] {
+  const runs: Run[] = []
+  for (const text of texts) {
+    let run: Run | null = null
+    for (const item of itemsOf(text)) {
+      if (!(item.content instanceof Y.ContentString)) continue
+      const { content, id } = item
+      if (matches(item)) {
+        if (!run) {
+          run = { words: '', ids: [] }
+          runs.push(run)
+        }
+        run.words += content.str
+        for (let at = 0; at < item.length; at++) run.ids.push(Y.createID(id.client, id.clock + at))
+      } else if (!item.deleted) run = null
+    }
+  }
+  return runs
+}
+const part = ({ words, ids }: Run, start: number, end = words.length): Run => ({
+  words: words.slice(start, end),
+  ids: ids.slice(start, end),
+})
+
+/** Fewer letters are the same in many a text. */
+const minLetters = 3
+function findPart(
+  made: Run,
+  gone: readonly Run[],
+): { index: number; start: number; at: number; length: number } | null {
+  const same = gone.findIndex(({ words }) => words === made.words)
+  if (same >= 0) return { index: same, start: 0, at: 0, length: made.words.length }
+  let best = { index: -1, start: 0, at: 0, length: minLetters - 1 }
+  for (const [index, { words }] of gone.entries()) {
+    spend(1)
+    const [shorter, longer] = words.length < made.words.length ? [words, made.words] : [made.words, words]
+    const place = shorter.length > best.length ? longer.indexOf(shorter) : -1
+    if (place >= 0) {
+      const isWhole = shorter === made.words
+      best = { index, start: isWhole ? 0 : place, at: isWhole ? place : 0, length: shorter.length }
+      continue
+    }
+    let common = 0
+    while (common < shorter.length && words[common] === made.words[common]) common++
+    if (common > best.length) best = { index, start: 0, at: 0, length: common }
+    common = 0
+    while (common < shorter.length && words.at(-1 - common) === made.words.at(-1 - common)) common++
+    if (common > best.length)
+      best = { index, start: made.words.length - common, at: words.length - common, length: common }
+  }
+  return best.index < 0 ? null : best
+}
+
+/** Which of the letters that are gone stand in those that were written. */
+function match(made: Run, gone: Run[], found: (copy: Run, original: Run) => void): void {
+  if (!made.words) return
+  const best = findPart(made, gone)
+  if (!best) return
+  const { index, start, at, length } = best
+  const [original] = gone.splice(index, 1) as [Run]
+  found(part(made, start, start + length), part(original, at, at + length))
+  const rest = [part(original, 0, at), part(original, at + length)].filter(({ words }) => words)
+  gone.splice(index, 0, ...rest)
+  match(part(made, 0, start), gone, found)
+  match(part(made, start + length), gone, found)
+}
+
+/** Letters that were taken from where somebody else had taken them before: they stand elsewhere. */
+function readElsewhere(change: Y.Transaction, fragment: Y.XmlFragment, { clients }: Y.Transaction['deleteSet']): Run[] {
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, new Set())
+  const runs: Run[] = []
+  for (const [client, ranges] of clients)
+    for (const { clock, len } of ranges) {
+      const run: Run = { words: '', ids: [] }
+      const end = Math.min(clock + len, Y.getState(change.doc.store, client))
+      for (let at = clock; at < end; at++) {
+        const id = Y.createID(client, at)
+        const present = lineage.findPresent(change, id)
+        const item = present && findLive(change.doc, present)
+        if (!(item && item.content instanceof Y.ContentString)) continue
+        run.words += item.content.str[present.clock - item.id.clock]
+        run.ids.push(id)
+      }
+      if (run.words) runs.push(run)
+    }
+  return runs
+}
+
+/**
+ * Notes of the words that were written within this change what they stand for. Belongs to its end. `sent`: what its sender has
+ * taken away, where nobody has said that.
+ */
+export function noteCopies(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  { sent, since: ownSince = 0 }: { sent?: Y.Transaction['deleteSet'] | null; since?: number } = {},
+): boolean {
+  const { doc, deleteSet } = change
+  const isOfAll = Boolean(sent)
+  const beforeState = new Map(change.beforeState)
+  beforeState.set(doc.clientID, Math.max(beforeState.get(doc.clientID) ?? 0, ownSince))
+  if (!deleteSet.clients.size && !sent?.clients.size) return false
+  const isMade = ({ id, deleted }: Y.Item) =>
+    !deleted && (isOfAll || id.client === doc.clientID) && id.clock >= (beforeState.get(id.client) ?? 0)
+  const madeIn = new Set<Y.XmlText>()
+  for (const [client, structs] of doc.store.clients) {
+    const since = beforeState.get(client) ?? 0
+    if ((!isOfAll && client !== doc.clientID) || since === Y.getState(doc.store, client)) continue
+    for (let index = Y.findIndexSS(structs, since); index < structs.length; index++) {
+      const item = structs[index]
+      if (item instanceof Y.Item && isMade(item) && item.parent instanceof Y.XmlText) madeIn.add(item.parent)
+    }
+  }
+  if (!madeIn.size) return false
+  const deleted = Y.mergeDeleteSets([deleteSet])
+  const goneFrom = new Set<Y.XmlText>()
+  Y.iterateDeletedStructs(change, deleted, item => {
+    if (item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)
+      goneFrom.add(item.parent)
+  })
+  const gone = readRuns(goneFrom, item => Y.isDeleted(deleted, item.id))
+  if (sent) gone.push(...readElsewhere(change, fragment, sent))
+  const copies: Copy[] = []
+  for (const made of readRuns(madeIn, isMade))
+    match(made, gone, (copy, original) => {
+      for (const [index, id] of copy.ids.entries()) {
+        const of = original.ids[index] as Y.ID
+        const last = copies.at(-1)
+        if (last && isNext(last.id, last.length, id) && isNext(last.of, last.length, of)) last.length++
+        else copies.push({ id, length: 1, of })
+      }
+    })
+  if (copies.length) writeNotes(change, fragment, copies)
+  return copies.length > 0
+}
+
+function writeNotes(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): string {
+  const { doc } = change
+  const value = copies.flatMap(({ id, length, of }) => [id.client, id.clock, length, of.client, of.clock])
+  const name = `${prefix}${doc.clientID} ${Y.getState(doc.store, doc.clientID)}`
+  within(change, () => Y.XmlElement.prototype.setAttribute.call(fragment, name, value as never))
+  return name
+}
+const isNext = ({ client, clock }: Y.ID, length: number, next: Y.ID) =>
+  client === next.client && clock + length === next.clock
+
+/** Also when the library is about to tell of the change: then it belongs to that, but not to what its writer takes back. */
+function within(change: Y.Transaction, write: () => void): void {
+  const { doc } = change
+  const current = doc._transaction
+  doc._transaction = change
+  try {
+    write()
+  } finally {
+    doc._transaction = current
+  }
+}
+
+/** Whether its writer has said what the new words stand for. Pages with former code don't. */
+export const hasNotes = (change: Y.Transaction, fragment: Y.XmlFragment): boolean =>
+  findNotes(change, fragment).size > 0
+const findNotes = ({ changed }: Y.Transaction, fragment: Y.XmlFragment): Set<string> =>
+  new Set([...(changed.get(fragment as never) ?? [])].filter(name => name?.startsWith(prefix))) as Set<string>
+
+/** Further away nobody looks for a letter. */
+const maxNeighbours = 1000
+
+/** Finds what covers a letter among thousands. */
+class Ranges {
+  static readonly #size = 64
+  readonly #all = new Map<number, Map<number, Copy[]>>()
+
+  add({ client, clock }: Y.ID, length: number, copy: Copy): void {
+    const ofClient = this.#all.get(client) ?? new Map<number, Copy[]>()
+    this.#all.set(client, ofClient)
+    const last = Math.floor((clock + length - 1) / Ranges.#size)
+    for (let index = Math.floor(clock / Ranges.#size); index <= last; index++)
+      ofClient.set(index, [...(ofClient.get(index) ?? []), copy])
+  }
+  findNear({ client, clock }: Y.ID): readonly Copy[] {
+    const found = this.#all.get(client)?.get(Math.floor(clock / Ranges.#size)) ?? []
+    spend(found.length)
+    return found
+  }
+}
+/** The letter as far behind `to` as this one is behind `from`, if it is one of so many. */
+function follow(letter: Y.ID, from: Y.ID, length: number, to: Y.ID): Y.ID | null {
+  const offset = letter.clock - from.clock
+  return offset >= 0 && offset < length ? Y.createID(to.client, to.clock + offset) : null
+}
+
+type Five = [number, number, number, number, number]
+/** What is known of the copies in a document. */
+class Lineage {
+  readonly #notes = new Map<string, Copy[]>()
+  readonly #copies = new Ranges()
+  /** By what they stand for at first. */
+  readonly #originals = new Ranges()
+
+  /** Answers with those of these notes. */
+  read({ _map, doc }: Y.XmlFragment, notes: ReadonlySet<string>): Copy[] {
+    const { store } = doc as Y.Doc
+    const isThere = ({ client, clock }: Y.ID, length: number) =>
+      clock >= 0 && length > 0 && clock + length <= Y.getState(store, client)
+    for (const [name, { content }] of _map) {
+      if (this.#notes.has(name) || !name.startsWith(prefix)) continue
+      const values = content instanceof Y.ContentAny ? content.arr[0] : []
+      const copies: Copy[] = []
+      for (let at = 0; Array.isArray(values) && at + 4 < values.length; at += 5) {
+        const [client, clock, length, ofClient, ofClock] = values.slice(at, at + 5).map(Number) as Five
+        const copy = { id: Y.createID(client, clock), length, of: Y.createID(ofClient, ofClock) }
+        // Whoever sends more than there is would keep everybody busy.
+        if (!isThere(copy.id, length) || !isThere(copy.of, length)) continue
+        copies.push(copy)
+        this.add(copy)
+      }
+      this.#notes.set(name, copies)
+    }
+    return [...notes].flatMap(name => this.#notes.get(name) ?? [])
+  }
+
+  /** Of a note whose copies were added before. */
+  know(name: string, copies: Copy[]): void {
+    this.#notes.set(name, copies)
+  }
+
+  add(copy: Copy): void {
+    const { id, length, of } = copy
+    spend(length)
+    // What it was made of may be a copy itself, or several.
+    let first = 0
+    let original = this.#findOriginal(of)
+    for (let at = 1; at <= length; at++) {
+      const next = at < length ? this.#findOriginal(Y.createID(of.client, of.clock + at)) : null
+      if (next && isNext(original, at - first, next)) continue
+      const start = Y.createID(id.client, id.clock + first)
+      this.#originals.add(original, at - first, { id: start, length: at - first, of: original })
+      first = at
+      if (next) original = next
+    }
+    this.#copies.add(id, length, copy)
+  }
+
+  #findOriginal(letter: Y.ID): Y.ID {
+    let found = letter
+    // Nobody writes a word anew that often. Notes that lead in a circle would do so for ever.
+    for (let count = 0; count < maxNeighbours; count++) {
+      const place = found
+      const [next] = this.#copies.findNear(place).flatMap(({ id, length, of }) => follow(place, id, length, of) ?? [])
+      if (!next) break
+      found = next
+    }
+    return found
+  }
+
+  /** All that stand for the same letter. */
+  findAll(letter: Y.ID): Y.ID[] {
+    const original = this.#findOriginal(letter)
+    const copies = this.#originals.findNear(original)
+    return [original, ...copies.flatMap(({ id, length, of }) => follow(original, of, length, id) ?? [])]
+  }
+
+  /** The letter that stands for this one now. */
+  findPresent({ doc }: Pick<Y.Transaction, 'doc'>, letter: Y.ID): Y.ID | null {
+    return this.findAll(letter).find(id => findLive(doc, id)) ?? null
+  }
+}
+const lineages = new WeakMap<Y.XmlFragment, Lineage>()
+function lineageOf(fragment: Y.XmlFragment): Lineage {
+  const lineage = lineages.get(fragment) ?? new Lineage()
+  lineages.set(fragment, lineage)
+  return lineage
+}
+
+function findLive({ store }: Y.Doc, { client, clock }: Y.ID): Y.Item | null {
+  if (clock >= Y.getState(store, client)) return null
+  const item = Y.getItem(store, Y.createID(client, clock)) as Y.Item | Y.GC
+  return item instanceof Y.Item && !item.deleted ? item : null
+}
+
+/** Two have parted a line at two places. What is left of the upper half may have got below the lower one. */
+function putAbove(change: Y.Transaction, fragment: Y.XmlFragment, text: Y.XmlText, lower: Y.XmlText): void {
+  let [line, lowerLine] = [text.parent, lower.parent]
+  while (line?.parent && lowerLine?.parent && line.parent !== lowerLine.parent) {
+    if (line.parent._length !== 1) return
+    ;[line, lowerLine] = [line.parent as Y.XmlElement, lowerLine.parent as Y.XmlElement]
+  }
+  const parent = line?.parent
+  if (!(line instanceof Y.XmlElement && lowerLine instanceof Y.XmlElement && parent instanceof Y.XmlFragment)) return
+  const siblings = parent.toArray()
+  const [place, lowerPlace] = [siblings.indexOf(line), siblings.indexOf(lowerLine)]
+  if (line === lowerLine || lowerPlace < 0 || place < lowerPlace) return
+  const since = Y.getState(change.doc.store, change.doc.clientID)
+  parent.insert(lowerPlace, [line.clone()])
+  parent.delete(place + 1)
+  noteCopies(change, fragment, { since })
+}
+
+/** Takes away what stands there twice. `emptied`: texts that are left without words. */
+export function removeDoubles(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+): { hasFound: boolean; emptied: Y.XmlText[] } {
+  const { doc } = change
+  const lineage = lineageOf(fragment)
+  const lengths = new Map<Y.XmlText, number>()
+  const lengthOf = (text: Y.XmlText) => {
+    if (!lengths.has(text)) lengths.set(text, text.length)
+    return lengths.get(text) as number
+  }
+  const doubles: { id: Y.ID; text: Y.XmlText }[] = []
+  /** The lower half of a line that somebody else has parted as well, further up. */
+  const lowerHalves = new Map<Y.XmlText, Y.XmlText>()
+  for (const { of, length } of lineage.read(fragment, findNotes(change, fragment)))
+    for (let at = 0; at < length; at++) {
+      const all = lineage.findAll(Y.createID(of.client, of.clock + at)).flatMap(id => {
+        const text = findLive(doc, id)?.parent
+        return text instanceof Y.XmlText ? { id, text } : []
+      })
+      // Where somebody has parted the line, it stays parted.
+      const [kept] = all.toSorted((one, other) => lengthOf(one.text) - lengthOf(other.text))
+      for (const each of all) {
+        if (each === kept) continue
+        doubles.push(each)
+        if (kept) lowerHalves.set(each.text, kept.text)
+      }
+    }
+  for (const { id } of doubles) removeLetters(change, id, 1)
+  for (const [text, lower] of lowerHalves)
+    if (text.length && !text._start?.deleted) putAbove(change, fragment, text, lower)
+  const emptied = [...new Set(doubles.map(({ text }) => text))].filter(text => !text.length)
+  return { hasFound: doubles.length > 0, emptied }
+}
+
+/** Such a document writes each letter right behind the one that its writer saw there. */
+const firstExactId = 2 ** 32
+/**
+ * A document for somebody who writes. The library puts letters behind what is gone, wherever that is. Here they stand behind the
+ * letter that their writer saw before them, so that they go along with that one. Its number says that it does: other documents
+ * have smaller ones.
+ */
+export function openExactDocument(): Y.Doc {
+  const doc = new Y.Doc()
+  doc.clientID += firstExactId
+  return doc
+}
+
+/** Behind this letter of the text, or at its start. */
+export function insertBehind(change: Y.Transaction, text: Y.XmlText, letter: Y.ID | null, words: string): Y.ID {
+  const { store, clientID } = change.doc
+  const left = letter && Y.getItemCleanEnd(change, store, letter)
+  const right = left ? left.right : text._start
+  const id = Y.createID(clientID, Y.getState(store, clientID))
+  const content = new Y.ContentString(words)
+  new Y.Item(id, left, left?.lastId ?? null, right, right?.id ?? null, text, null, content).integrate(change, 0)
+  const { _searchMarker } = text
+  if (_searchMarker) _searchMarker.length = 0
+  return id
+}
+
+/** Letters that somebody wrote, as they were sent: where their line is gone, the library forgets at once what they said. */
+interface Stray {
+  id: Y.ID
+  words: string
+  /** Beside which letters they were written. */
+  origin: Y.ID | null
+  rightOrigin: Y.ID | null
+}
+interface Place {
+  text: Y.XmlText
+  behind: Y.ID | null
+}
+
+/** Where these letters belong now: those beside which they were written stand elsewhere. */
+function findPlace(change: Y.Transaction, lineage: Lineage, { origin, rightOrigin }: Stray): Place | null {
+  const { store } = change.doc
+  function search(start: Y.ID | null, side: 'left' | 'right'): Y.ID | null {
+    let letter = start
+    for (let count = 0; letter && count < maxNeighbours; count++) {
+      const present = lineage.findPresent(change, letter)
+      if (present) return present
+      const item: Y.Item | Y.GC = Y.getItem(store, letter)
+      if (!(item instanceof Y.Item)) return null
+      const step: number = side === 'left' ? -1 : 1
+      const clock: number = letter.clock + step
+      const isInside = clock >= item.id.clock && clock < item.id.clock + item.length
+      const next: Y.Item | null = item[side]
+      letter = isInside ? Y.createID(letter.client, clock) : next && (side === 'left' ? next.lastId : next.id)
+    }
+    return null
+  }
+  const textOf = (id: Y.ID) => Y.getItem(store, id).parent as Y.XmlText
+  const left = search(origin, 'left')
+  if (left) return { text: textOf(left), behind: left }
+  const right = search(rightOrigin, 'right')
+  if (!right) return null
+  const { left: before } = Y.getItemCleanStart(change, right)
+  return { text: textOf(right), behind: before?.lastId ?? null }
+}
+
+function readNew({ beforeState }: Y.Transaction, update: Uint8Array): Stray[] {
+  return Y.decodeUpdate(update).structs.flatMap((struct): Stray | [] => {
+    if (!(struct instanceof Y.Item && struct.content instanceof Y.ContentString)) return []
+    const { client, clock } = struct.id
+    const known = Math.max((beforeState.get(client) ?? 0) - clock, 0)
+    if (known >= struct.length) return []
+    const id = Y.createID(client, clock + known)
+    const origin = known ? Y.createID(client, clock + known - 1) : struct.origin
+    return { id, words: struct.content.str.slice(known), origin, rightOrigin: struct.rightOrigin }
+  })
+}
+
+type IsUnheard = (id: Y.ID) => boolean
+interface Arrival {
+  update: Uint8Array
+  /** Whoever took their line away had not heard of them. */
+  isUnheard: IsUnheard
+  /** Where all texts meet. */
+  isAll: boolean
+}
+
+/** Brings letters to where the words went among which they were written. Answers with those that have such a place. */
+export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arrival: Arrival): Set<string> {
+  const { update, isUnheard, isAll } = arrival
+  const { doc, beforeState } = change
+  const lineage = lineageOf(fragment)
+  const copies = lineage.read(fragment, findNotes(change, fragment))
+  const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
+  const strays = isAll ? readNew(change, update) : []
+  const add = ({ id: { client, clock }, content, origin, rightOrigin, left, right }: Y.Item, at = 0) =>
+    strays.push({
+      id: Y.createID(client, clock + at),
+      words: (content as Y.ContentString).str.slice(at),
+      origin: at ? Y.createID(client, clock + at - 1) : (origin ?? left?.lastId ?? null),
+      rightOrigin: rightOrigin ?? right?.id ?? null,
+    })
+  Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
+    if (!item.parent._item?.deleted || !isKnown(item.id) || !isUnheard(item.lastId)) return
+    // Whoever took the line away may have heard of the first letters of a word.
+    let at = 0
+    while (!isUnheard(Y.createID(item.id.client, item.id.clock + at))) at++
+    add(item, at)
+  })
+  const parted = new Set<Y.XmlText>()
+  for (const { of } of isAll ? copies : [])
+    for (const id of lineage.findAll(of)) {
+      const item = id.clock < Y.getState(doc.store, id.client) ? Y.getItem(doc.store, id) : null
+      if (item?.parent instanceof Y.XmlText && !item.parent._item?.deleted) parted.add(item.parent)
+    }
+  for (const text of parted)
+    for (const item of itemsOf(text)) {
+      const { deleted, content, origin, id } = item
+      if (!deleted && origin && isKnown(id) && content instanceof Y.ContentString) add(item)
+    }
+  const found = new Set<string>()
+  const moved: Copy[] = []
+  /** In a line that is gone, or beside letters that have gone elsewhere. Each may take the next one along. */
+  const isAstray = ({ id, origin }: Stray) => {
+    if (!findLive(doc, id)) return isUnheard(id)
+    const isExact = id.client >= firstExactId
+    return isExact && origin !== null && !findLive(doc, origin) && lineage.findPresent(change, origin) !== null
+  }
+  for (const stray of strays) {
+    const place = isAstray(stray) ? findPlace(change, lineage, stray) : null
+    if (!place) continue
+    const { id: of, words } = stray
+    found.add(nameOf(Y.createID(of.client, of.clock + words.length - 1)))
+    const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
+    moved.push(copy)
+    lineage.add(copy)
+    const item = findLive(doc, of)
+    if (item) removeLetters(change, of, words.length)
+  }
+  if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
+  return found
+}
+export const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
+
+function removeLetters(change: Y.Transaction, { client, clock }: Y.ID, length: number): void {
+  for (let at = clock; at < clock + length; ) {
+    const item = Y.getItemCleanStart(change, Y.createID(client, at))
+    if (item.length > clock + length - at)
+      Y.getItemCleanEnd(change, change.doc.store, Y.createID(client, clock + length - 1))
+    at += item.length
+    if (!item.deleted) item.delete(change)
+  }
+}
+
+/** Behind the letter that stands for this one now, where somebody has put it elsewhere. */
+export function findMoved(fragment: Y.XmlFragment, letter: Y.ID): Y.RelativePosition | null {
+  const doc = fragment.doc as Y.Doc
+  if (findLive(doc, letter)) return null
+  const id = lineageOf(fragment).findPresent({ doc }, letter)
+  const text = id && (Y.getItem(doc.store, id).parent as Y.XmlText)
+  return text && Y.createRelativePositionFromTypeIndex(text, countLetters(text, id), -1)
+}

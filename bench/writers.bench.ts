@@ -1,0 +1,31 @@
+/**
+ * Random runs of people who write in one document. With typing, parting lines, headings and lists one or two in a hundred still
+ * fail; with joined and moved lines and steps back it is nearly half. What is mended joins `client/documents/writers.test.ts`.
+ */
+import type { Figure } from './measure'
+import { run } from './writers/run'
+
+/**
+ * `npm run bench -- writers`, with how many runs, and with what they do besides typing: `npm run bench -- writers 5000 split
+ * heading`. Or with the seeds, which then tell what happens: `npm run bench -- writers seeds 7 8 split`.
+ */
+export default async function writers([first = '1000', ...given]: string[]): Promise<Figure[]> {
+  const isTold = first === 'seeds'
+  const begin = Date.now() % 1_000_000_000
+  const acts = given.filter(word => Number.isNaN(Number(word)))
+  const seeds = isTold
+    ? given.flatMap(word => Number(word) || [])
+    : Array.from({ length: Number(first) }, (_, index) => begin + index)
+  let failed = 0
+  const only = acts.length ? ['type', ...acts] : undefined
+  for (const seed of seeds) {
+    const faults = run(seed, { isTold, only })
+    if (!faults.length) continue
+    failed++
+    console.log(`seed ${seed}\n  ${faults.join('\n  ')}`)
+  }
+  return [
+    { name: 'runs', value: seeds.length },
+    { name: 'failed', value: failed },
+  ]
+}

@@ -1,0 +1,311 @@
+/**
+ * Two to four people write in one document, with and without a connection. Each of their words exists once, so that what is
+ * lost, doubled or torn apart has a name.
+ */
+import { yUndoPluginKey } from '@tiptap/y-tiptap'
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { fragmentName, joinUpdates, lackedBy, openContent } from '#shared/documents/content'
+import { openExactDocument } from '#shared/documents/copies'
+import { takeInBesideWords } from '#shared/documents/keep-words'
+import { makeRandom, type Random } from '#shared/utils/random'
+import { openEditor } from './editor'
+
+const names = ['ada', 'bo', 'cy', 'dee']
+
+/** Words that were typed, by whether somebody has taken them away since. */
+type Fate = 'stays' | 'may go'
+
+/** The server, and how each device hears of the others. */
+export function openServer() {
+  let content = openContent([], { keepsWords: true })
+  const stored: Uint8Array[] = []
+  const listeners = new Set<{ hear(update: Uint8Array): void }>()
+  return {
+    listeners,
+    read: () => joinUpdates(stored),
+    getContent: () => content,
+    /** All that it knows of copies stands in the text. */
+    restart() {
+      content = openContent([joinUpdates(stored)], { keepsWords: true })
+    },
+    take(update: Uint8Array, from: unknown) {
+      const added = content.add(update)
+      if (!added) return
+      stored.push(added)
+      for (const each of listeners) if (each !== from || content.hasWordsPutBack()) each.hear(added)
+    },
+  }
+}
+type Server = ReturnType<typeof openServer>
+
+export function openWriter(server: Server, name: string, clientID: number) {
+  const doc = openExactDocument()
+  doc.clientID = clientID
+  const awareness = new Awareness(doc)
+  const fragment = doc.getXmlFragment(fragmentName)
+  if (server.getContent().countParts()) Y.applyUpdate(doc, server.read(), 'stored')
+  const editor = openEditor(doc, awareness, name)
+  let isOnline = true
+  let aloneSince = Number.POSITIVE_INFINITY
+  const unsent: Uint8Array[] = []
+  let unheard: Uint8Array[] = []
+  doc.on('update', (update: Uint8Array, origin: unknown, _: Y.Doc, { beforeState, afterState }: Y.Transaction) => {
+    const isOwn = (origin !== 'server' && origin !== 'stored') || beforeState.get(clientID) !== afterState.get(clientID)
+    if (isOwn) unsent.push(update)
+  })
+  const link = { hear: (update: Uint8Array) => void (isOnline && unheard.push(update)) }
+  server.listeners.add(link)
+  const takeIn = (update: Uint8Array) =>
+    takeInBesideWords(fragment, update, {
+      origin: 'server',
+      isOurs: ({ client }) => client === clientID,
+      isNews: ({ clock }) => clock >= aloneSince,
+    })
+  return {
+    ...editor,
+    name,
+    awareness,
+    doc,
+    isOnline: () => isOnline,
+    hasWork: () => isOnline && unsent.length + unheard.length > 0,
+    send() {
+      const update = isOnline && unsent.shift()
+      if (update) server.take(update, link)
+    },
+    hear() {
+      const update = isOnline && unheard.shift()
+      if (update) takeIn(update)
+    },
+    leave() {
+      isOnline = false
+      aloneSince = Y.getState(doc.store, clientID)
+    },
+    /** What was written meanwhile goes as one change, before or after this device hears of the others. */
+    comeBack(hearsFirst: boolean) {
+      isOnline = true
+      unheard = []
+      const sendAll = () => {
+        if (unsent.length) server.take(joinUpdates(unsent.splice(0)), link)
+      }
+      if (!hearsFirst) sendAll()
+      takeIn(lackedBy(Y.encodeStateVector(doc), server.read()))
+      sendAll()
+    },
+    /** A moment after both sides know of each other. */
+    beRead() {
+      aloneSince = Number.POSITIVE_INFINITY
+    },
+    destroy() {
+      editor.destroy()
+      awareness.destroy()
+      doc.destroy()
+    },
+  }
+}
+type Writer = ReturnType<typeof openWriter>
+
+/** Until nobody has anything to tell. */
+export function settle(writers: readonly Writer[]): void {
+  while (writers.some(writer => writer.hasWork()))
+    for (const writer of writers) {
+      writer.send()
+      writer.hear()
+    }
+}
+
+const wordsIn = (lines: readonly string[]) => lines.flatMap(line => line.match(/[a-z]+\d+/g) ?? [])
+
+interface Run {
+  random: Random
+  fates: Map<string, Fate>
+  /** A new word of this person. */
+  makeWord(writer: Writer): string
+}
+
+/** Where a word begins or ends, or a line. */
+function pickPlace({ findLines }: Writer, random: Random): number {
+  const { line, start } = random.pick(findLines())
+  const text = line.textBetween(0, line.content.size, '', '￼')
+  const places = [0, text.length, ...[...text.matchAll(/ /g)].map(({ index }) => index + 1)]
+  return start + random.pick(places)
+}
+const pickLine = ({ findLines }: Writer, random: Random) => random.pick(findLines())
+
+/** What somebody may do, and how often. */
+const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => void]> = {
+  type: [
+    8,
+    (writer, { random, makeWord }) => {
+      if (random.below(2)) writer.select(pickPlace(writer, random))
+      for (let count = random.below(3); count >= 0; count--) writer.type(`${makeWord(writer)} `)
+    },
+  ],
+  split: [
+    5,
+    (writer, { random }) => {
+      writer.select(pickPlace(writer, random))
+      writer.press('Enter')
+    },
+  ],
+  join: [
+    2,
+    (writer, { random }) => {
+      writer.select(pickLine(writer, random).start)
+      writer.press('Backspace')
+    },
+  ],
+  remove: [
+    1,
+    (writer, { random, fates }) => {
+      const { line, start } = pickLine(writer, random)
+      const found = [...line.textContent.matchAll(/[a-z]+\d+ ?/g)]
+      if (!found.length || line.childCount > 1) return
+      const { 0: word, index } = random.pick(found)
+      fates.set(word.trim(), 'may go')
+      writer.select(start + index, start + index + word.length)
+      writer.press('Backspace')
+      writer.cut()
+    },
+  ],
+  heading: [
+    1,
+    (writer, { random }) => {
+      writer.select(pickPlace(writer, random))
+      writer.press('Mod-Alt-1')
+    },
+  ],
+  list: [
+    1,
+    (writer, { random }) => {
+      writer.select(pickPlace(writer, random))
+      writer.press(random.pick(['Mod-Shift-8', 'Mod-Shift-7']))
+    },
+  ],
+  bold: [
+    1,
+    (writer, { random }) => {
+      const { line, start } = pickLine(writer, random)
+      writer.select(start, start + line.content.size)
+      writer.press('Mod-b')
+    },
+  ],
+  paste: [
+    1,
+    (writer, { random, makeWord }) => {
+      writer.select(pickPlace(writer, random))
+      writer.paste(Array.from({ length: 1 + random.below(3) }, () => `${makeWord(writer)} ${makeWord(writer)} `))
+    },
+  ],
+  move: [
+    1,
+    (writer, { random }) => {
+      const { line, start } = pickLine(writer, random)
+      writer.select(start, start + line.content.size)
+      const cut = writer.cut()
+      writer.select(pickPlace(writer, random))
+      writer.put(cut)
+    },
+  ],
+  undo: [1, (writer, run) => stepBack(writer, run, 'Mod-z')],
+  redo: [1, (writer, run) => stepBack(writer, run, 'Mod-y')],
+}
+
+/** Takes back only what this person did. */
+function stepBack(writer: Writer, { fates }: Run, key: string): void {
+  const before = new Set(wordsIn(writer.getWords()))
+  writer.press(key)
+  const after = new Set(wordsIn(writer.getWords()))
+  for (const word of before) {
+    if (after.has(word)) continue
+    if (!word.startsWith(writer.name) && fates.get(word) === 'stays')
+      throw new Error(`${writer.name} took back ${word}`)
+    fates.set(word, 'may go')
+  }
+}
+
+export interface RunOptions {
+  /** Without it, all of them. */
+  only?: readonly string[] | undefined
+  isTold?: boolean
+}
+
+/** Answers with what went wrong. */
+export function run(seed: number, { only, isTold = false }: RunOptions = {}): string[] {
+  const random = makeRandom(seed)
+  const fates = new Map<string, Fate>()
+  const faults: string[] = []
+  let count = 0
+  const made: Run = {
+    random,
+    fates,
+    makeWord(writer) {
+      const word = `${writer.name}${++count}`
+      fates.set(word, 'stays')
+      return word
+    },
+  }
+  const server = openServer()
+  const writers = names
+    .slice(0, 2 + random.below(3))
+    .map((name, index) => openWriter(server, name, 2 ** 32 + ((index * 7919 + seed * 31) % 100_003)))
+  const choices = Object.entries(steps).flatMap(([name, [often]]) =>
+    only && !only.includes(name) ? [] : Array.from({ length: often }, () => name),
+  )
+  const tell = (words: string) => isTold && console.log(words)
+  const show = (writer: Writer) => tell(`    ${writer.name}: ${writer.getWords().join('|')}`)
+  const act = (writer: Writer, name: string) => {
+    // A pause, or a caret that is put elsewhere: each is a step of its own to take back.
+    yUndoPluginKey.getState(writer.editor.state)?.undoManager.stopCapturing()
+    steps[name]?.[1](writer, made)
+    tell(`  ${writer.name} ${name}`)
+    show(writer)
+    for (const other of writers)
+      if (other !== writer && other.isOnline() && writer.isOnline())
+        applyAwarenessUpdate(other.awareness, encodeAwarenessUpdate(writer.awareness, [writer.doc.clientID]), 'sockets')
+  }
+  function check(when: string): void {
+    const [first, ...others] = writers as [Writer, ...Writer[]]
+    const text = JSON.stringify(first.editor.getJSON())
+    for (const other of others)
+      if (JSON.stringify(other.editor.getJSON()) !== text)
+        faults.push(`${when}: ${first.name} and ${other.name} differ`)
+    const stored = server.getContent().read().text.split('\n')
+    const words = wordsIn(stored)
+    if (words.join() !== wordsIn(first.getWords()).join()) faults.push(`${when}: the server has another text`)
+    const times = new Map<string, number>()
+    for (const word of words) times.set(word, (times.get(word) ?? 0) + 1)
+    for (const [word, often] of times) {
+      if (often > 1) faults.push(`${when}: ${word} stands there ${often} times`)
+      if (!fates.has(word)) faults.push(`${when}: ${word} was never written`)
+    }
+    for (const [word, fate] of fates) if (fate === 'stays' && !times.has(word)) faults.push(`${when}: ${word} is gone`)
+    tell(`${when}: ${stored.join('|')}`)
+  }
+  try {
+    const [first] = writers as [Writer]
+    first.paste(Array.from({ length: 3 }, () => Array.from({ length: 5 }, () => made.makeWord(first)).join(' ')))
+    settle(writers)
+    for (let round = 1; round <= 4 && !faults.length; round++) {
+      server.restart()
+      for (const writer of writers) if (random.below(3) === 0) writer.leave()
+      tell(`round ${round}, without a connection: ${writers.flatMap(each => (each.isOnline() ? [] : each.name))}`)
+      for (let step = 0; step < 8; step++) {
+        act(random.pick(writers), random.pick(choices))
+        for (let times = random.below(4); times > 0; times--) {
+          const writer = random.pick(writers)
+          if (random.below(2)) writer.send()
+          else writer.hear()
+        }
+      }
+      for (const writer of writers) if (!writer.isOnline()) writer.comeBack(random.below(2) === 0)
+      settle(writers)
+      for (const writer of writers) writer.beRead()
+      check(`round ${round}`)
+    }
+  } catch (error) {
+    faults.push(String((error as Error).stack ?? error))
+  }
+  for (const writer of writers) writer.destroy()
+  return faults
+}
