@@ -20,6 +20,21 @@ test('on a phone Back closes the front sheet first, and takes one press a screen
   await sheet.waitFor({ state: 'detached' })
   expect(new URL(page.url()).pathname).toBe('/home')
 
+  // Whoever reads one chat after the other comes back to all of them.
+  await page.getByRole('navigation').getByRole('button', { name: 'Chats' }).tap()
+  await sheet.getByRole('link', { name: /^Errands/ }).waitFor()
+  const readStep = () => page.evaluate(() => JSON.stringify(history.state))
+  const step = await readStep()
+  for (const leave of [() => page.goBack(), () => sheet.last().getByRole('button', { name: 'Close' }).tap()]) {
+    await sheet.getByRole('link', { name: /^Errands/ }).tap()
+    await expect.poll(() => sheet.count()).toBe(2)
+    await leave()
+    await expect.poll(() => sheet.count()).toBe(1)
+    await expect.poll(readStep).toBe(step)
+  }
+  await page.goBack()
+  await sheet.waitFor({ state: 'detached' })
+
   // A sheet from which the next screen is opened leaves no step behind.
   await page.getByRole('navigation').getByRole('button', { name: 'Folders' }).tap()
   await sheet.getByRole('treeitem', { name: 'Errands' }).tap()

@@ -1,7 +1,9 @@
 import './chat-dialogs.css'
 import { text } from '#client/core'
 import { Button, DialogHeader, defineDialog } from '#client/ui'
+import type { Chat } from './chat'
 import { ChatList } from './chat-list'
+import { openChatDialog } from './open-chat-service'
 
 /** All chats, where there are no docked windows. */
 export const ChatListDialog = defineDialog(
@@ -18,6 +20,13 @@ export const ChatListDialog = defineDialog(
           () => $dialog.cancel(),
           () => {},
         )
+    /** Above this one: whoever closes it goes on to the next. */
+    function open({ chat, event }: { chat: Chat; event: MouseEvent }): void {
+      if (chat.error) return
+      event.preventDefault()
+      const { workspaceId, listId, listEntryUuid: listEntryUUID } = chat
+      void openChatDialog(dialogs, { workspaceId, listId, listEntryUUID })
+    }
     return () => (
       <>
         <DialogHeader
@@ -28,7 +37,7 @@ export const ChatListDialog = defineDialog(
           submit={<Button kind="quiet" icon="pencil-plus" label={text('NEW_CHAT')} onPress={create} />}
         />
         <div class="tavrik-chat-dialog__content">
-          <ChatList chats$={chatsForSelectedOrganization$} onChatClicked={() => void $dialog.cancel()} />
+          <ChatList chats$={chatsForSelectedOrganization$} onChatClicked={open} />
         </div>
       </>
     )
