@@ -51,10 +51,17 @@ const typings: readonly (readonly [string, () => Promise<unknown>, string])[] = 
   ['lines', () => userEvent.keyboard('{Enter}Tea{Enter}pot'), 'Tea\npot'],
   ['a composition', () => userEvent.keyboard('T').then(() => compose(['ち', 'ちゃ', '茶'])), 'T茶'],
   ['lines that are pasted', () => userEvent.keyboard('T').then(() => paste('ea\n\tpot')), 'Tea\n\tpot'],
-  ['what Escape takes back', () => userEvent.keyboard('Tea{Escape}'), ''],
+  ['Escape behind a text', () => userEvent.keyboard('Tea{Escape}'), ''],
 ]
 const cases = Object.entries(begins).flatMap(([place, begin]) =>
-  typings.map(([what, type, expected]) => ({ place, what, begin, type, expected })),
+  typings.map(([what, type, expected]) => ({
+    place,
+    what,
+    begin,
+    type,
+    // A record is there already: Escape ends what was written into it.
+    expected: place === 'a new record' && !expected ? 'Tea' : expected,
+  })),
 )
 test.each(cases)('for $place: $what, and nothing for the field that was left', async ({ begin, type, expected }) => {
   // However long a busy machine takes over the keys.

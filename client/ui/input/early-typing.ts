@@ -303,8 +303,9 @@ function hold(given: HoldOptions): Hold {
     const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
     const isPaste = (ctrlKey || metaKey) && key.toLowerCase() === 'v'
     const isBehindText = field.value !== ''
-    // Whoever wants to go elsewhere is not to be held where nothing comes.
-    const leaves = !endsByKeys && !isOfComposition && (key === 'Escape' || (key === 'Tab' && !isBehindText))
+    // Whoever wants to go elsewhere is not to be held where nothing comes. The record comes, and behind its words Escape ends them.
+    const isLeaving = key === 'Escape' ? !(isForRecord && isBehindText) : key === 'Tab' && !isBehindText
+    const leaves = !endsByKeys && !isOfComposition && isLeaving
     if (leaves && (isOurs || isBehindText)) {
       end()
       if (isBehindText) event.preventDefault()
