@@ -34,7 +34,7 @@ async function open(doc = new Y.Doc()) {
 
 test('what is typed while a new document is on its way begins its text', async () => {
   const doc = new Y.Doc()
-  const { scope, appear } = await open(doc)
+  const { appear } = await open(doc)
   holdTypingFor('minutes', 'Ag')
   await userEvent.keyboard('enda{Enter}Pri')
   appear()

@@ -8,7 +8,7 @@ import { ListPage } from '../list-page'
 
 test('whoever types on after naming a list writes its first entry', async () => {
   const list = aList() as List
-  const { scope, store, show } = await openTestPage({ lists: [list] })
+  const { store, show } = await openTestPage({ lists: [list] })
   holdTypingFor(list.uuid)
   await userEvent.keyboard(' Fr')
   show(<ListPage initialList={list} initialListElements={taskFields} />)
@@ -21,7 +21,7 @@ test('whoever types on after naming a list writes its first entry', async () => 
 
 test('a table with more columns, pasted right after naming a list, comes in row by row', async () => {
   const list = aList() as List
-  const { scope, store, show } = await openTestPage({ lists: [list] })
+  const { store, show } = await openTestPage({ lists: [list] })
   holdTypingFor(list.uuid)
   const beside = `${'\t'.repeat(taskFields.length + 1)}beside`
   const early = document.activeElement as HTMLTextAreaElement
