@@ -6,7 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { isSafeAddress } from '#client/core'
 import { TextClipboard } from '#client/rich-text/typing'
 import { writeColors } from './print/print-document'
-import { writeBelowInserted } from './schema/behaviour'
+import { writeBelowInserted } from './schema/pictures'
 
 /** A document stores entries and files by their ids. Their names stand only on the page. */
 function writeNames(copy: Element, content: Fragment, view: EditorView): void {

@@ -6,8 +6,8 @@ import type { ComponentChildren } from 'preact'
 import { isSafeAddress, linkTo, mount, ObservableValue, type Scope } from '#client/core'
 import { isPictureAddress } from './addresses'
 import { Badge } from './badge'
-import { goOnBelow } from './behaviour'
 import { EditorImage, type ImageAlignment } from './editor-image'
+import { goOnBelow } from './pictures'
 
 /** Under which the contents of the blocks live. */
 export interface BlockContext {

@@ -10,14 +10,10 @@ import { describeError } from '#client/shell'
 import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type Grip, TableExtension } from '../tables/table-extension'
-import {
-  EditorFileHandlerExtension,
-  EditorSelectionHighlighterExtension,
-  followPlace,
-  insertPictures,
-} from './behaviour'
 import { EditorBadgeExtension, EditorImageBlockExtension, EmbedLinkExtension } from './blocks'
+import { EditorSelectionHighlighterExtension } from './hints'
 import { EditorCommentExtension, Highlight, makeDocumentLink, TextAlign, TextStyle } from './marks'
+import { EditorFileHandlerExtension, followPlace, insertPictures } from './pictures'
 
 interface Input {
   workspace: Workspace

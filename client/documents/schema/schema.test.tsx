@@ -3,8 +3,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { documentMarks, documentNodes } from '#shared/documents/schema-names'
 import { openTestPage } from '../../testing'
-import { findDropPlace, followPlace, goOnBelow, insertPictures } from './behaviour'
 import { EditorCommonExtensions } from './common-extensions'
+import { findDropPlace, followPlace, goOnBelow, insertPictures } from './pictures'
 
 async function openEditor(content: object[] = []) {
   const { scope } = await openTestPage()

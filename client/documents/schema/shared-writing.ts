@@ -8,7 +8,8 @@ import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret, type CollaborationCaretOptions } from '@tiptap/extension-collaboration-caret'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
-import { EditorTrailingNodeExtension, WritingAmongOthers } from './behaviour'
+import { WritingAmongOthers } from './among-others'
+import { EditorTrailingNodeExtension } from './hints'
 import { LinesOfOthers } from './lines-of-others'
 
 interface Input extends Partial<Pick<CollaborationCaretOptions, 'user' | 'render' | 'selectionRender'>> {

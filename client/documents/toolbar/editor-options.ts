@@ -5,8 +5,8 @@ import { carryOut, normalizeUrl, type Scope, type TextKey, tavrikIsOnMobile, tex
 import { type IconName, MenuDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
-import { goOnBelow } from '../schema/behaviour'
 import type { Alignment } from '../schema/marks'
+import { goOnBelow } from '../schema/pictures'
 import { itemsInTable } from '../tables/table-actions'
 
 export const editorOptionTags = ['fontDesign', 'alignment', 'block', 'content', 'list', 'link'] as const
