@@ -20,10 +20,16 @@ const shown = 10
 const isLast = (name: string) =>
   /^(POST auth\/logout|DELETE users\/me$|PUT users\/me\/password|DELETE_CURRENT_USER)/.test(name)
 
-type Known = Readonly<Record<string, unknown>>
+type KnownValues = Readonly<Record<string, unknown>>
 
 /** `budget` is the length that all of it may have as JSON. */
-function makeLargest(description: Description, name: string, text: string, budget: number, known: Known): unknown {
+function makeLargest(
+  description: Description,
+  name: string,
+  text: string,
+  budget: number,
+  known: KnownValues,
+): unknown {
   const type = [description.type ?? 'any'].flat()[0]
   const { items, fields, max = Number.POSITIVE_INFINITY } = description
   if (type === 'number') return known[name] ?? 1
@@ -41,7 +47,12 @@ function makeLargest(description: Description, name: string, text: string, budge
   if (fields) return makeAll(fields, text, budget, known)
   return { [known.textKey as string]: text.repeat(budget / JSON.stringify(text).length) }
 }
-function makeAll(descriptions: Descriptions, text: string, budget: number, known: Known): Record<string, unknown> {
+function makeAll(
+  descriptions: Descriptions,
+  text: string,
+  budget: number,
+  known: KnownValues,
+): Record<string, unknown> {
   const all = Object.entries(descriptions)
   return Object.fromEntries(
     all.map(([name, each]) => [name, makeLargest(each, name, text, budget / Math.max(1, all.length), known)]),

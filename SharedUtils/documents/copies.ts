@@ -392,13 +392,13 @@ interface Stray {
   origin: Y.ID | null
   rightOrigin: Y.ID | null
 }
-interface Place {
+interface PlaceInText {
   text: Y.XmlText
   behind: Y.ID | null
 }
 
 /** Where these letters belong now: those beside which they were written stand elsewhere. */
-function findPlace(change: Y.Transaction, lineage: Lineage, { origin, rightOrigin }: Stray): Place | null {
+function findPlace(change: Y.Transaction, lineage: Lineage, { origin, rightOrigin }: Stray): PlaceInText | null {
   const { store } = change.doc
   function search(start: Y.ID | null, side: 'left' | 'right'): Y.ID | null {
     let letter = start

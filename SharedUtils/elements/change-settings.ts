@@ -100,7 +100,7 @@ function changeCategories(held: readonly Category[], given: readonly Category[],
 }
 
 const described = ['name', 'description', 'formulaData'] as const
-type Described = (typeof described)[number]
+type DescribedSetting = (typeof described)[number]
 const settingsIn = (change: FieldChange): string[] => [
   ...described.filter(name => change[name] !== undefined),
   ...((change.changedSettings ?? []) as string[]),
@@ -109,7 +109,7 @@ const settingsIn = (change: FieldChange): string[] => [
 /** One of them, so that it can be compared. */
 function readSetting(field: FieldChange, name: string): unknown {
   if (name === 'formulaData') return (field.formulaData as { expression?: object } | null)?.expression ?? null
-  if (described.includes(name as Described)) return field[name as 'name']?.trim() ?? null
+  if (described.includes(name as DescribedSetting)) return field[name as 'name']?.trim() ?? null
   const categories = categoriesOf(field.elementData)
   if (name === order) return categories.map(({ uuid }) => uuid)
   const category = categories.find(({ uuid }) => name === uuid || name.startsWith(`${uuid}_`))

@@ -15,19 +15,19 @@ import { findManner } from './describe-change'
 import { nameSome } from './name-some'
 import { readValues } from './typed-values'
 
-interface Written {
+interface WrittenValue {
   entry: ListEntry
   /** As their user knows it. */
   title: string | null | undefined
   value: string
 }
 
-function findWritten(data: Data, { action, identifiers, payload: sent, about }: QueuedAction): Written[] {
+function findWritten(data: Data, { action, identifiers, payload: sent, about }: QueuedAction): WrittenValue[] {
   const { listId, uuid } = identifiers as { listId: number; uuid: string }
   const payload = (sent ?? {}) as object
   if (baseOf(payload).undoes || about?.isArchived) return []
   const write = (uuids: readonly unknown[], read: (entry: ListEntry) => string) =>
-    uuids.flatMap((each): Written[] => {
+    uuids.flatMap((each): WrittenValue[] => {
       const entry = data.get('LIST_ENTRY', { listId, uuid: each as string })
       return entry?.deprecated_at ? [{ entry, title: about?.title ?? entry.displayString, value: read(entry) }] : []
     })
@@ -62,7 +62,7 @@ function findWritten(data: Data, { action, identifiers, payload: sent, about }: 
 export function findWrittenIntoArchive(data: Data, actions: readonly QueuedAction[]): LostValue[] {
   const written = actions.flatMap(action => findWritten(data, action)).filter(({ value }) => value)
   return Object.values(groupBy(written, ({ entry }) => String(entry.movedTo?.listId))).map(ofList => {
-    const { listId, uuid, movedTo } = (ofList[0] as Written).entry
+    const { listId, uuid, movedTo } = (ofList[0] as WrittenValue).entry
     const titles = uniq(ofList.map(({ title }) => title))
     return {
       field: '',

@@ -37,7 +37,7 @@ import { findQueue, findWaiting, letWait } from './waiting-formulas'
 export type { EntryAddress }
 
 /** `field`: only its value is another one. */
-interface Changed extends EntryAddress {
+interface ChangedEntry extends EntryAddress {
   field?: string
 }
 export interface FieldFormulaContext {
@@ -80,7 +80,7 @@ function makeReferrers({ held, step }: FieldFormulaContext) {
 function findAffected(
   findReferrers: ReturnType<typeof makeReferrers>,
   { members }: FormulaGroup,
-  changedByList: ReadonlyMap<number, readonly Changed[]>,
+  changedByList: ReadonlyMap<number, readonly ChangedEntry[]>,
 ): Map<string, Value> {
   const affected = new Map<string, Value>()
   const add = (value: Value) => {
@@ -88,7 +88,7 @@ function findAffected(
     const key = keyOf(value)
     if (!affected.has(key)) affected.set(key, value)
   }
-  function addReaders(formula: Formula, { field, ...place }: Changed): void {
+  function addReaders(formula: Formula, { field, ...place }: ChangedEntry): void {
     const { listId } = formula.element
     if (place.listId === listId && (field === undefined || formula.own.has(field)))
       add({ listId, uuid: place.uuid, formula })
@@ -230,8 +230,8 @@ const minStepsLeft = 100_000
  */
 export function followFormulas(surroundings: FieldFormulaContext, changed: readonly EntryAddress[]): void {
   const { database, step } = surroundings
-  const changedByList = new Map<number, Changed[]>()
-  const note = (each: Changed) => {
+  const changedByList = new Map<number, ChangedEntry[]>()
+  const note = (each: ChangedEntry) => {
     const others = changedByList.get(each.listId)
     if (others) others.push(each)
     else changedByList.set(each.listId, [each])

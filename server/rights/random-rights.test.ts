@@ -54,23 +54,23 @@ const takeSnapshot = (database: Database): Snapshot => ({
   lists: new Map(findRecords(database, 'lists', 'TRUE').map(each => [each.id, each])),
 })
 
-interface Place {
+interface TestedPlace {
   resourceType: string
   resourceId: number
 }
-const placesOf = ({ workspaces, lists }: Snapshot): Place[] => [
+const placesOf = ({ workspaces, lists }: Snapshot): TestedPlace[] => [
   ...[...workspaces.keys()].map(resourceId => ({ resourceType: 'Workspace', resourceId })),
   ...[...lists.keys()].map(resourceId => ({ resourceType: 'List', resourceId })),
 ]
-const workspaceAround = ({ workspaces, lists }: Snapshot, { resourceType, resourceId }: Place) =>
+const workspaceAround = ({ workspaces, lists }: Snapshot, { resourceType, resourceId }: TestedPlace) =>
   resourceType === 'List'
     ? workspaces.get(lists.get(resourceId)?.workspaceId ?? 0)
     : workspaces.get(workspaces.get(resourceId)?.parentWorkspaceId ?? 0)
-const organizationOf = (snapshot: Snapshot, place: Place) =>
+const organizationOf = (snapshot: Snapshot, place: TestedPlace) =>
   (place.resourceType === 'List' ? workspaceAround(snapshot, place) : snapshot.workspaces.get(place.resourceId))
     ?.organizationId
 
-const ownersOf = ({ accesses }: Snapshot, place: Place): number[] =>
+const ownersOf = ({ accesses }: Snapshot, place: TestedPlace): number[] =>
   accesses.flatMap(({ resourceType, resourceId, roleId, userId }) =>
     resourceType === place.resourceType && resourceId === place.resourceId && ownerRoles.includes(roleId) && userId
       ? userId
@@ -78,7 +78,7 @@ const ownersOf = ({ accesses }: Snapshot, place: Place): number[] =>
   )
 
 /** Its owner, one of a workspace around it, or whoever manages its organization. */
-function mayHandOver(snapshot: Snapshot, place: Place, userId: number): boolean {
+function mayHandOver(snapshot: Snapshot, place: TestedPlace, userId: number): boolean {
   const isManager = snapshot.accesses.some(
     access =>
       access.userId === userId &&
@@ -169,7 +169,7 @@ function makeGenerator({ database, people, pick, newToken }: World, random: Retu
   let reached: ReturnType<typeof findSeenPlaces> = { workspaceIds: [], listIds: [] }
   let ownOrganizationId: number | undefined
   /** What the request has named last: accesses and groups are those of this place. */
-  let place: Place = { resourceType: 'List', resourceId: 0 }
+  let place: TestedPlace = { resourceType: 'List', resourceId: 0 }
   const find = (table: string, column: string, where = 'TRUE'): unknown[] =>
     (database.prepare(`SELECT ${column} AS value FROM ${table} WHERE ${where}`).all() as { value: unknown }[]).map(
       ({ value }) => value,

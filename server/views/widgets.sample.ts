@@ -3,14 +3,19 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineSample } from '../sample/define-sample'
 import type { SampleList } from '../sample/lists'
 
-type Place = [columns: number, height: number, offsetColumns: number, offsetTop: number]
-const widget = (type: string, title: string, place: Place, settings: object) => {
+type WidgetPlace = [columns: number, height: number, offsetColumns: number, offsetTop: number]
+const widget = (type: string, title: string, place: WidgetPlace, settings: object) => {
   const [columns, height, offsetColumns, offsetTop] = place
   return { uuid: createUUID(), type, title, columns, height, offsetColumns, offsetTop, settings }
 }
 
 /** Called as what it is divided by, or as what it sums up. */
-function chart(list: SampleList, by: string, place: Place, settings: { chartTypeKey: string; sumOf?: string }): object {
+function chart(
+  list: SampleList,
+  by: string,
+  place: WidgetPlace,
+  settings: { chartTypeKey: string; sumOf?: string },
+): object {
   const { sumOf, chartTypeKey } = settings
   return widget('listChart', list.field(sumOf ?? by).name, place, {
     chartTypeKey,
