@@ -54,7 +54,7 @@ export const personalStates = states({
 /** The screens to which links in mails and on the console lead. */
 export const accountStates = states({
   login: { url: '/login?nextState&email&errorCode&code' },
-  register: { url: '/register?nextState&email&verify&hash&timestamp&language' },
+  register: { url: '/register?nextState&fullname&email&verify&hash&timestamp&language' },
   verifyEmail: { url: '/verify-email/:emailShortId?timestamp&hash&didRegister' },
   passwordresetInit: { url: '/password-reset?email' },
   passwordresetFinish: { url: '/password-reset/:userShortId/:hash' },

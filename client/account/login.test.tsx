@@ -92,23 +92,23 @@ test.each([
   await expect.poll(() => router.globals.current.name).toBe('index')
 })
 
-test('whose connection breaks between the new account and its first sign-in hears that it is there', async () => {
+test('an invited person only chooses a password, and hears of their account though the connection breaks after it', async () => {
   setTexts({ ...uiTexts, ...texts, ...screenTexts })
   const success = vi.fn()
+  const register = vi.fn(async () => ({ emails: [{ email: 'adel@example.org', isVerified: true }] }))
   const authentication = {
     isRegistered: () => false,
     getTimezone: () => 'Europe/Berlin',
-    register: async () => ({ emails: [{ email: 'adel@example.org', isVerified: true }] }),
+    register,
     login: () => Promise.reject(new TypeError('Failed to fetch')),
   }
   const { application, router } = openOutside()
   application.provide('AuthenticationService', authentication as never).provide('ToastService', { success } as never)
-  const given = { email: 'adel@example.org', verify: 'v', hash: 'h', timestamp: '1' }
+  const given = { fullname: 'Adel Haddad', email: 'adel@example.org', verify: 'v', hash: 'h', timestamp: '1' }
   const page = show(<RegisterPage given={given} />, applicationScope(application))
-  const [name, password] = page.querySelectorAll('input')
-  await userEvent.fill(name as Element, 'Adel Haddad')
-  await userEvent.fill(password as Element, 'Camion-bleu-7')
-  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.activeElement).toBe(page.querySelector('input[type=password]'))
+  await userEvent.keyboard('Camion-bleu-7{Enter}')
+  await expect.poll(() => register.mock.lastCall).toMatchObject([{ fullname: 'Adel Haddad', verify: 'v' }])
   await expect.poll(() => router.globals.current.name).toBe('login')
   expect(success).toHaveBeenCalledExactlyOnceWith(screenTexts['ACCOUNT.REGISTER.CREATED'])
 })

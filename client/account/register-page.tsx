@@ -8,8 +8,16 @@ import { emailError, makeAttempts, passwordError, registeredHereKey } from './sa
 import { SignedInAlready } from './signed-in-already'
 
 interface RegisterPageProps {
-  /** An invitation's link brings the address with it. */
-  given: { nextState?: string; email?: string; verify?: string; hash?: string; timestamp?: string; language?: string }
+  /** An invitation's link brings the address with it, and the name that the inviter knows. */
+  given: {
+    nextState?: string
+    fullname?: string
+    email?: string
+    verify?: string
+    hash?: string
+    timestamp?: string
+    language?: string
+  }
 }
 
 const prefillKey = 'tavrik.register.email.prefill'
@@ -26,8 +34,8 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
   const storage = scope.service('SessionStorageService')
   if (authentication.isRegistered()) return () => <SignedInAlready />
   const { getAbsoluteMarketingPath, marketingPageIds, goToState } = scope.service('TavrikUrlService')
-  const { nextState, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
-  const fullname$ = ObservableValue('')
+  const { nextState, fullname: givenName, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
+  const fullname$ = ObservableValue(givenName ?? '')
   const email$ = ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? '')
   const password$ = ObservableValue('')
   storage.removeItem(prefillKey)
@@ -115,7 +123,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
             error={nameError(fullname$.getValue().trim())}
             attributes={{ autocomplete: 'name' }}
             isRequired
-            autofocus
+            autofocus={!givenName}
           />
           {!verify && (
             <TextField
@@ -133,7 +141,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
             error={passwordError(password$.getValue())}
             isRequired
           >
-            <PasswordInput value$={password$} isNew />
+            <PasswordInput value$={password$} isNew autofocus={Boolean(givenName)} />
           </Field>
           <Button
             kind="quiet"

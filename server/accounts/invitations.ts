@@ -151,7 +151,7 @@ export function deliverInvitation(
   const isForOrganization = claims.length > 0 && findMemberIds(database, organizationId).includes(inviter.id)
   const link = isForOrganization
     ? `${originOf(call)}/organization-invite/${hash}?userShortId=${shortId}`
-    : linkTo(call, 'register', { email, verify: shortId, hash, timestamp: Date.now() })
+    : linkTo(call, 'register', { fullname, email, verify: shortId, hash, timestamp: Date.now() })
   // Who has no account yet has chosen no language either.
   const language = settings.language ?? inviter.settings?.language
   const values = { name: fullname, inviter: asInviter(inviter), place: place && findPlaceName(database, place, id) }

@@ -121,7 +121,8 @@ test('an invited person comes in with what was shared with him, once', async () 
   const { subject, link } = await post.next()
   expect([subject, link.pathname]).toEqual(['Mara Lindqvist invites you to Tavrik', '/register'])
 
-  const { hash, verify } = Object.fromEntries(link.searchParams)
+  const { fullname, hash, verify } = Object.fromEntries(link.searchParams)
+  expect(fullname).toBe('Anja from sales')
   const accept = () =>
     signIn('')('POST auth/register', { fullname: anja.fullname, password: anja.password, hash, verify })
   expect(await accept()).toMatchObject({ id, fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: true }] })
