@@ -1,5 +1,5 @@
 import 'temporal-polyfill/global'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { ObservableValue, setTexts } from '#client/core'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { getLastDay, getNearDate } from './near-date'
@@ -25,4 +25,14 @@ test.each([
 ])('a card shows until when a date with %s lasts', (_case, value, expected, inColumn) => {
   expect(getNearDate(value, context).replaceAll('\u2009', ' ')).toBe(expected)
   expect(getLastDay(value, context)).toBe(inColumn)
+})
+
+test.each([
+  ['ja', '3月12日～3月14日'],
+  ['zh', '3月12日至3月14日'],
+  ['ko', '3월 12일~14일'],
+])('in %s a range is written like its days', (language, expected) => {
+  onTestFinished(() => setTexts({}))
+  setTexts({}, language)
+  expect(getNearDate({ date: '2031-03-12', hasTime: false, endDate: '2031-03-14' }, context)).toBe(expected)
 })

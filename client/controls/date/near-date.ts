@@ -19,6 +19,18 @@ const dayFormat = memoize((key: string) => {
 const relativeFormat = memoize((language: string) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }))
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
+/** Browsers write a range in digits ("01/05～01/13") in these languages, but each of its days in words ("1月5日"). */
+const separatorsOfRanges: Readonly<Record<string, string>> = { ja: '～', 'zh-Hant': '至' }
+
+function writeRange(start: Moment, end: Moment, hasYear: boolean): string {
+  const language = getLocale()
+  const format = dayFormat(`${language} ${start.timeZoneId} ${hasYear}`)
+  const separator = separatorsOfRanges[language]
+  return separator
+    ? [start, end].map(day => format.format(day.epochMilliseconds)).join(separator)
+    : format.formatRange(start.epochMilliseconds, end.epochMilliseconds)
+}
+
 /** In this many days a weekday says enough. */
 const weekdayDays = 6
 
@@ -54,11 +66,7 @@ export function getNearDate(value: FieldValue, context: DateContext): string {
   const read = readNearDate(value, context)
   if (!read) return ''
   const { start, end, now } = read
-  if (end) {
-    const hasYear = start.year !== now.year || end.year !== now.year
-    const format = dayFormat(`${getLocale()} ${start.timeZoneId} ${hasYear}`)
-    return format.formatRange(start.epochMilliseconds, end.epochMilliseconds)
-  }
+  if (end) return writeRange(start, end, start.year !== now.year || end.year !== now.year)
   const day = nameDay(start, now)
   return value.hasTime ? `${day}, ${formatDateTime(start, getDateFormat('time', context.settings))}` : day
 }
