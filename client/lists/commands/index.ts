@@ -1,3 +1,3 @@
 export { pathOfWorkspace } from './places'
 export { rightsOnList, rightsOnWorkspace } from './rights'
-export { findWorkedOut, loadLinkedElements, nameWorkedOut } from './worked-out'
+export { findWorkedOut, loadLinkedElements, nameWithLists, nameWorkedOut } from './worked-out'

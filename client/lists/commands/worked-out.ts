@@ -62,12 +62,15 @@ export async function findWorkedOut(
 }
 
 /** `elements`: those of the list and of others that are linked with it. */
-export function nameWorkedOut(
+export const nameWorkedOut = (
   injector: Injector,
   { listId, elements, from }: { listId: number; elements: readonly ListElement[]; from: readonly ListElement[] },
-): string[] {
+): string[] => nameWithLists(injector, listId, findTellingElements(new Set(from.map(({ uuid }) => uuid)), elements))
+
+/** Those of other lists bear the name of theirs: "Orders / Margin". */
+export function nameWithLists(injector: Injector, listId: number, elements: readonly ListElement[]): string[] {
   const lists = peek(injector.get('WorkspacesAndListsLiveCache').allListsById$)
-  return findTellingElements(new Set(from.map(({ uuid }) => uuid)), elements).map(element =>
+  return elements.map(element =>
     element.listId === listId ? element.name : `${lists[element.listId]?.name} / ${element.name}`,
   )
 }

@@ -1,41 +1,19 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
-import { sortBy, uniq } from 'es-toolkit'
+import { sortBy, uniqBy } from 'es-toolkit'
 import { carryOut, component, joinNames, joinSentences, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
-import { loadLinkedElements, nameWorkedOut } from '#client/lists'
+import { loadLinkedElements, nameWithLists } from '#client/lists'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import type { ListView } from '#contract/views'
 import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
-import { elementcategoriesById } from '#shared/elements/element-categories'
-import { isElementStage } from '#shared/elements/elements'
-import { typeNameOf } from '#shared/entries/rules'
-import { type FilterTerm, getAllFilterTerms } from '#shared/filters/filter-tree'
-import { elementsOf, readPages } from '#shared/forms/pages'
+import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { findRole } from '#shared/people/roles'
-import { viewTypes } from '#shared/views/view-types'
+import { findSideEffects, isAlwaysSeen, isStatic } from './find-side-effects'
 import { canBeRestricted } from './restrictions'
 
 const { DENY_LIST, ALLOW_LIST } = elementRestrictionModes
-
-interface WrittenSettings {
-  /** The first page of a wiki. */
-  mainTextData?: { text?: string } | null
-  /** Of a dashboard, with its notes among them. */
-  widgets?: readonly { settings?: { text?: unknown } | null }[] | null
-}
-/** What people write on the view itself belongs to no entry. */
-function holdsText({ settings, isPublic }: ListView): boolean {
-  const { mainTextData, widgets } = (settings ?? {}) as WrittenSettings
-  const texts = [mainTextData?.text, ...(widgets ?? []).map(widget => widget.settings?.text)]
-  return isPublic === true && texts.some(written => typeof written === 'string' && written.trim() !== '')
-}
-
-const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory]?.isStatic === true
-/** Everybody sees the title, and who changed what when. */
-const isAlwaysSeen = (element: ListElement) => Boolean(element.isPrimary) || isStatic(element)
 
 /** What somebody may see is compared letter by letter: of Muller and Müller one is meant. */
 function buildExactly(filter: ListFilter): FilterTree {
@@ -43,6 +21,8 @@ function buildExactly(filter: ListFilter): FilterTree {
   for (const term of getAllFilterTerms(tree)) delete term.ignoresAccents
   return tree
 }
+
+const nameAll = (records: readonly { name: string }[]): string => joinNames(records.map(({ name }) => name))
 
 interface RestrictionRowsProps {
   list: List
@@ -73,12 +53,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return {
       present,
       linked,
-      written: Object.values(views).filter(holdsText),
-      asked: Object.values(views).flatMap(({ type, isPublic, settings }) =>
-        type === viewTypes.FORM && isPublic
-          ? elementsOf(readPages({ settings, list: peek(list$), listElements: present }, text))
-          : [],
-      ),
+      views,
       all: sortBy(all, [
         ({ isPrimary }) => !isPrimary,
         element => isStatic(element),
@@ -92,17 +67,18 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return state.at === 'loaded' ? state.value : undefined
   }
 
-  /** No entry meets a condition on an archived field, and the filter shows none of them: so it is lifted here. */
-  const findLostConditions = () => {
+  const sideEffects$ = scope.ComputedObservableValue(() => {
     const fields = getFields()
-    const isLost = ({ elementId }: FilterTerm) =>
-      typeof elementId === 'number' && !fields?.present.some(({ id }) => id === elementId)
-    return fields ? getAllFilterTerms(entryRestrictions$.getValue()?.filter).filter(isLost) : []
-  }
-  const nameLostFields = () => {
-    const ids = new Set(findLostConditions().map(({ elementId }) => elementId))
-    return joinNames((getFields()?.all ?? []).filter(({ id }) => ids.has(id)).map(({ name }) => name))
-  }
+    const restrictions = {
+      entryRestrictions: entryRestrictions$.getValue(),
+      elementRestrictions: elementRestrictions$.getValue(),
+    }
+    return fields && findSideEffects(restrictions, roleId$.getValue(), { list: list$.getValue(), ...fields })
+  })
+
+  const nameLostFields = (ids: readonly number[]) =>
+    nameAll((getFields()?.all ?? []).filter(({ id }) => ids.includes(id)))
+  /** The filter shows none of them: so they are lifted here. */
   function liftLostConditions(): void {
     const { present = [] } = getFields() ?? {}
     const filterTree = peek(entryRestrictions$)?.filter
@@ -184,66 +160,29 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return text('SHARING.ONLY', { fields: joinNames([title, ...names]) })
   }
 
-  function isHidden(element: ListElement): boolean {
-    const given = elementRestrictions$.getValue()
-    return !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
-  }
-
-  /** An import makes labels of customers and phone numbers, and a field offers all that it has. */
-  function warnOfLabels(): string | undefined {
-    if (!entryRestrictions$.getValue()) return undefined
-    const isTelling = (element: ListElement) =>
-      typeNameOf(element) === 'Categories' &&
-      !isElementStage(element) &&
-      !isHidden(element) &&
-      element.elementData?.predefinedCategories?.some(({ deprecated_at }) => !deprecated_at)
-    const names =
-      getFields()
-        ?.present.filter(isTelling)
-        .map(({ name }) => name) ?? []
-    return names.length ? text('SHARING.ALL_LABELS_SEEN', { fields: joinNames(names) }) : undefined
-  }
-
-  /** People may mean to show them: so they are named, not hidden as well. */
-  function warnOfFormulas(): string | undefined {
-    const given = elementRestrictions$.getValue()
-    const { present = [], linked = [] } = getFields() ?? {}
-    const names = given ? nameWorkedOut(injector, { listId, elements: linked, from: present.filter(isHidden) }) : []
-    return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
-  }
-
-  function warnOfTexts(): string | undefined {
-    const isLimited = entryRestrictions$.getValue() || elementRestrictions$.getValue()
-    const names = (isLimited && getFields()?.written.map(({ name }) => name)) || []
-    return names.length ? text('SHARING.VIEW_TEXTS_SEEN', { views: joinNames(names) }) : undefined
-  }
-
-  /** Customers would be the first to notice. */
-  function warnOfForms(): string | undefined {
-    const mayAnswer = findRole(roleId$.getValue())?.permissions.includes('createListEntries')
-    const hidden = mayAnswer && elementRestrictions$.getValue() ? getFields()?.asked.filter(isHidden) : []
-    return hidden?.length
-      ? text('SHARING.FORM_ASKS_HIDDEN', { fields: joinNames(uniq(hidden.map(({ name }) => name))) })
-      : undefined
-  }
-
   const readsComments = () => findRole(roleId$.getValue())?.permissions.includes('getListActivities')
 
-  /** What is kept from somebody by name says nothing of the next field, such as a price. */
-  const describeRest = () =>
-    joinSentences([
+  const describeRest = () => {
+    const { openLabels = [], tellingFormulas = [], openTexts = [], lostQuestions = [] } = sideEffects$.getValue() ?? {}
+    const formulas = nameWithLists(injector, listId, tellingFormulas)
+    return joinSentences([
       elementRestrictions$.getValue() && readsComments() && text('SHARING.COMMENTS_SEEN'),
+      // What is kept from somebody by name says nothing of the next field, such as a price.
       elementRestrictions$.getValue()?.mode === DENY_LIST && text('SHARING.LATER_FIELDS_SEEN'),
-      warnOfLabels(),
-      warnOfFormulas(),
-      warnOfTexts(),
-      warnOfForms(),
+      openLabels.length > 0 && text('SHARING.ALL_LABELS_SEEN', { fields: nameAll(openLabels) }),
+      formulas.length > 0 && text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(formulas) }),
+      openTexts.length > 0 && text('SHARING.VIEW_TEXTS_SEEN', { views: nameAll(openTexts) }),
+      // Customers would be the first to notice.
+      lostQuestions.length > 0 &&
+        text('SHARING.FORM_ASKS_HIDDEN', { fields: nameAll(uniqBy(lostQuestions, ({ name }) => name)) }),
     ])
+  }
 
   return () => {
     const count = getAllFilterTerms(entryRestrictions$.getValue()?.filter).length
     const isPossible = canBeRestricted(roleId$.getValue())
     const isReady = isPossible && getFields() !== undefined
+    const lostConditions = sideEffects$.getValue()?.lostConditions ?? []
     return (
       <ListSection
         header={text('SHARING.SEES')}
@@ -256,10 +195,10 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
           isDisabled={!isReady}
           onPress={() => chooseEntries()}
         />
-        {findLostConditions().length > 0 && (
+        {lostConditions.length > 0 && (
           <ListRow
             icon="alert-triangle"
-            title={text('SHARING.LOST_CONDITION', { field: nameLostFields() })}
+            title={text('SHARING.LOST_CONDITION', { field: nameLostFields(lostConditions) })}
             right={text('SHARING.LIFT_CONDITION')}
             onPress={liftLostConditions}
           />
