@@ -29,25 +29,27 @@ export function issueKey(database: Database, opens: KeyKind, subjectId: number):
   return token
 }
 
-const readKey = (database: Database, opens: KeyKind, name: string) =>
-  database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, opens) as
+/** Also one that ran out. */
+function readKey(database: Database, opens: KeyKind, token: string) {
+  const { name, fits } = readToken(token)
+  const key = database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, opens) as
     | { hash: string; subjectId: number; expires_at: number }
     | undefined
+  return key && fits(key.hash) ? key : undefined
+}
 
 /** Tells what the key is for, or refuses it. */
 export function checkKey(database: Database, opens: KeyKind, token: string): number {
-  const { name, fits } = readToken(token)
-  const key = readKey(database, opens, name)
-  if (!key || !fits(key.hash)) throw new TavrikError('HASH_INVALID')
+  const key = readKey(database, opens, token)
+  if (!key) throw new TavrikError('HASH_INVALID')
   if (key.expires_at <= Date.now()) throw new TavrikError('TIMESTAMP_INVALID')
   return key.subjectId
 }
 
 /** Tells what the key is for, if it still opens anything. */
 export function findKey(database: Database, opens: KeyKind, token: string): number | undefined {
-  const { name, fits } = readToken(token)
-  const key = readKey(database, opens, name)
-  return key && fits(key.hash) && key.expires_at > Date.now() ? key.subjectId : undefined
+  const key = readKey(database, opens, token)
+  return key && key.expires_at > Date.now() ? key.subjectId : undefined
 }
 
 /** Tells what the key is for, and takes it away. */
