@@ -66,14 +66,14 @@ interface Question {
   close: () => void
 }
 
-/** Of the search, in frames. */
-const maxClosingMs = 60
+/** Of the search. */
+const maxClosingFrames = 60
 
 /** Unless people are at work elsewhere by then. */
 async function focusScreen(): Promise<void> {
   const isIn = (selector: string) => document.activeElement?.closest(selector)
   // A dialog keeps the focus until it is gone, and gives it back.
-  for (let frame = 0; frame < maxClosingMs && (frame === 0 || isIn('.tavrik-ui-dialog')); frame++)
+  for (let frame = 0; frame < maxClosingFrames && (frame === 0 || isIn('.tavrik-ui-dialog')); frame++)
     await new Promise(requestAnimationFrame)
   const screen = document.querySelector<HTMLElement>('main')
   if (!screen || isIn('main, .tavrik-ui-dialog, .tavrik-docked-chat')) return

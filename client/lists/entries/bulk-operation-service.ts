@@ -344,7 +344,8 @@ export function makeBulkOperationService(injector: Injector) {
       count,
       liveElsewhere = false,
     }: Counted & {
-      shouldRestoreAll: boolean /** Some were moved, and would stand there twice. */
+      shouldRestoreAll: boolean
+      /** Some were moved, and would stand there twice. */
       liveElsewhere?: boolean
     }) {
       const entryNamePlural = nameInSentence(list, 2)
