@@ -17,8 +17,6 @@ import {
   DialogToggle,
   findDialog,
   Icon,
-  inlineEdit,
-  inlineEditOf,
   MenuDialog,
   type MenuItems,
   tip,
@@ -27,8 +25,7 @@ import type { Activity } from '#contract/activities'
 import { writtenAt } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
-import { offerPeople } from '../composer'
-import { makeActivityActions } from '../feed/activity-actions'
+import { makeCommentActions } from '../feed/comment-actions'
 import { CommentText } from '../feed/comment-text'
 import type { ChatContext } from './chat-context'
 import { ChatEnrichment } from './chat-enrichment'
@@ -82,23 +79,9 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
   const dialogs = scope.service('TavrikUiDialogService')
   const activity$ = scope.ComputedObservableValue(() => row$.getValue().activity)
   const failed$ = scope.ComputedObservableValue(() => messages.failedActions$.getValue()[row$.getValue().key])
-  let textElement: HTMLElement | undefined
-  const actions = makeActivityActions(scope, activity$, {
+  const actions = makeCommentActions(scope, activity$, {
     modus: modeOf(place),
     reply: activity => state.replyTo$.setValue(activity),
-    edit: () => inlineEditOf(textElement)?.start(),
-  })
-  const edits = inlineEdit(scope, {
-    on: 'none',
-    multiline: true,
-    confirmResetOnEscape: true,
-    assist: offerPeople(scope, activity$),
-    onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
-    onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
-  })
-  const written = directive((element: HTMLElement) => {
-    textElement = element
-    return edits(element)
   })
 
   function toggleReaction(emoji: string): void {
@@ -285,7 +268,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
                   <span class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</span>
                 ) : (
                   shownText && (
-                    <div class="tavrik-chat__text" dir="auto" ref={written}>
+                    <div class="tavrik-chat__text" dir="auto" ref={actions.isEditable}>
                       <CommentText message={shownText} isOneLine={isNested} />
                     </div>
                   )

@@ -11,7 +11,7 @@ import type { Permission } from '#shared/people/roles'
 import { commentAccessor } from '../chats/comment-accessor'
 import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
-interface ActionsContext {
+export interface ActionsContext {
   modus: ActivityMode
   /** Begins an answer. Without it none is offered. */
   reply?: ((activity: Activity) => void) | undefined

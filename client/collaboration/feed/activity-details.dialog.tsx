@@ -1,23 +1,12 @@
 import './feed.css'
 
-import { directive, type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
-import {
-  Avatar,
-  Button,
-  DialogContent,
-  DialogHeader,
-  DynamicInput,
-  defineDialog,
-  faceOf,
-  inlineEdit,
-  inlineEditOf,
-} from '#client/ui'
+import { type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
+import { Avatar, Button, DialogContent, DialogHeader, DynamicInput, defineDialog, faceOf } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { isComment, writtenAt } from '#shared/activities/feed'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
-import { offerPeople } from '../composer'
-import { makeActivityActions } from './activity-actions'
+import { makeCommentActions } from './comment-actions'
 import { CommentText } from './comment-text'
 import { findCause } from './find-cause'
 
@@ -32,9 +21,11 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
   'ActivityDetailsDialog',
   { size: 'medium', isForm: false, submitOnEnter: false },
   ({ activity$, hideActivityTimestamps$, modus$ }, scope, $dialog) => {
-    let place: HTMLElement | undefined
-    const edit = () => inlineEditOf(place)?.start()
-    const actions = makeActivityActions(scope, activity$, { modus: peek(modus$), reply: () => {}, edit })
+    const actions = makeCommentActions(scope, activity$, {
+      modus: peek(modus$),
+      reply: () => {},
+      onSaved: () => $dialog.submit(),
+    })
     const service = scope.service('TavrikActivityService')
     const { userUsername } = peek(activity$)
     const message$ = ObservableValue(!service.isOwn(peek(activity$)) && userUsername ? `@${userUsername} ` : '')
@@ -44,19 +35,6 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
     async function close(act: () => Promise<unknown>): Promise<void> {
       if ((await act()) !== false) await $dialog.submit()
     }
-    const edits = inlineEdit(scope, {
-      on: 'none',
-      multiline: true,
-      confirmResetOnEscape: true,
-      assist: offerPeople(scope, activity$),
-      onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
-      onEditEnd: ({ newValue, oldValue }) =>
-        newValue === oldValue ? undefined : close(async () => void (await actions.save(newValue))),
-    })
-    const message = directive((element: HTMLElement) => {
-      place = element
-      return edits(element)
-    })
     const reply = () =>
       close(async () => {
         await service.replyToActivity(peek(message$).trim(), peek(activity$))
@@ -108,7 +86,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                 )}
               </div>
               {isMessage ? (
-                <div class="tavrik-activity-details__text" dir="auto" ref={message}>
+                <div class="tavrik-activity-details__text" dir="auto" ref={actions.isEditable}>
                   <CommentText message={activity.message ?? ''} />
                 </div>
               ) : (
@@ -124,7 +102,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                 </Button>
               )}
               {actions.canEdit() && (
-                <Button kind="quiet" icon="pencil" onPress={edit}>
+                <Button kind="quiet" icon="pencil" onPress={actions.edit}>
                   {text('ACTIVITIES.EDIT')}
                 </Button>
               )}

@@ -1,11 +1,10 @@
-import { component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, DialogToggle, faceOf, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
+import { component, peek, stateLink, text } from '#client/core'
+import { Avatar, Button, classes, DialogToggle, faceOf, MenuDialog, tip } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { writtenAt } from '#shared/activities/feed'
 import { activityModes } from '#shared/constants/data-model/activities'
 import { ChatEnrichment } from '../chats/chat-enrichment'
-import { offerPeople } from '../composer'
-import { makeActivityActions } from './activity-actions'
+import { makeCommentActions } from './comment-actions'
 import { CommentText } from './comment-text'
 import type { FeedRowProps } from './feed-row'
 import { Unsent } from './unsent'
@@ -14,23 +13,9 @@ import { Unsent } from './unsent'
 export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (props, scope) => {
   const { activity$, modus$, hidesTime$, isNew$, canReply$, parent$, attachments$, onReply } = props
   const format = scope.service('FormatService')
-  let place: HTMLElement | undefined
-  const actions = makeActivityActions(scope, activity$, {
+  const actions = makeCommentActions(scope, activity$, {
     modus: peek(modus$),
     reply: peek(canReply$) ? onReply : undefined,
-    edit: () => inlineEditOf(place)?.start(),
-  })
-  const edits = inlineEdit(scope, {
-    on: 'none',
-    multiline: true,
-    confirmResetOnEscape: true,
-    assist: offerPeople(scope, activity$),
-    onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
-    onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
-  })
-  const message = directive((element: HTMLElement) => {
-    place = element
-    return edits(element)
   })
   const makeMenu = () => scope.service('TavrikUiDialogService').createDialog(MenuDialog, { items: actions.items })
 
@@ -96,7 +81,7 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
           {activity.deprecated_at ? (
             <p class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</p>
           ) : (
-            <div class="tavrik-feed__message" dir="auto" ref={message}>
+            <div class="tavrik-feed__message" dir="auto" ref={actions.isEditable}>
               {activity.message && <CommentText message={activity.message} />}
             </div>
           )}
