@@ -31,6 +31,7 @@ export interface DetailsState {
   loading: Load<true>
   taskData$: Observable<TaskData | null>
   canUpdate$: Observable<boolean>
+  isReadOnly$: Observable<boolean>
   canArchive$: Observable<boolean>
   canCreate$: Observable<boolean>
   canChangeFields$: Observable<boolean>
@@ -126,6 +127,7 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
     loading,
     taskData$,
     canUpdate$,
+    isReadOnly$: scope.ComputedObservableValue(() => !canUpdate$.getValue()),
     canArchive$: may('deprecateListEntries'),
     canCreate$: may('createListEntries'),
     canChangeFields$: may('updateListElements'),

@@ -1,9 +1,8 @@
 import { Property } from '#client/controls'
-import { type Observable, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { setupEntryDetailsDialogShortcuts } from '#client/lists'
-import { Button, defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
+import { Button, defineDialog, withWholeInput } from '#client/ui'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import type { TaskData } from '#shared/tasks/tasks'
 import { createChecklist } from './checklists/changes'
 import { EntryDetailsDialogChecklists } from './checklists/entry-details-dialog-checklists'
 import { EntryDetailsDialogCustomElements } from './custom-elements'
@@ -11,7 +10,6 @@ import { DetailsFrame } from './details-frame'
 import type { EntryDetailsInput } from './details-input'
 import { detailsOptions } from './details-options'
 import { makeDetailsState } from './details-state'
-import { EntryDetailsDialogDisplayString } from './display-string'
 import { RepetitionValue } from './recurrence/repetition-value'
 import { RemindersValue } from './reminders/reminders-value'
 import { makeUpload } from './upload'
@@ -23,14 +21,13 @@ export const EntryDetailsDialog = withWholeInput(
     detailsOptions,
     ({ given$ }, scope, $dialog) => {
       const state = makeDetailsState(scope, peek(given$), $dialog)
-      const { list$, listEntry$, listElements$, allElements$, canUpdate$, taskData$ } = state
+      const { list$, listEntry$, listElements$, canUpdate$, isReadOnly$ } = state
       setupEntryDetailsDialogShortcuts(scope, {
         $dialog,
         list$,
         listEntry$,
         uploadFilesForEntry: makeUpload(scope, state),
       })
-      const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
       const elements$ = scope.ComputedObservableValue(() =>
         listElements$.getValue().filter(({ isPrimary }) => !isPrimary),
       )
@@ -44,29 +41,8 @@ export const EntryDetailsDialog = withWholeInput(
       })
       const isGuest = scope.service('AuthenticationService').isGuest()
 
-      const heading = () => (
-        <div class="tavrik-entry-heading">
-          {taskData$.getValue() && (
-            <TaskCheckbox
-              entry$={listEntry$}
-              taskData$={taskData$ as Observable<TaskData>}
-              list$={list$}
-              isReadOnly={isReadOnly$.getValue()}
-            />
-          )}
-          <h1>
-            <EntryDetailsDialogDisplayString
-              list$={list$}
-              entry$={listEntry$}
-              elements$={allElements$}
-              readOnly$={isReadOnly$}
-              beginsEditing={state.input.beginsWithTitle}
-            />
-          </h1>
-        </div>
-      )
       return () => (
-        <DetailsFrame state={state} heading={heading()}>
+        <DetailsFrame state={state}>
           {() => (
             <>
               <EntryDetailsDialogCustomElements state={state} elements$={elements$}>

@@ -1,7 +1,7 @@
 import { ElementControlRows } from '#client/controls'
-import { type Observable, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { setupEntryDetailsDialogShortcuts } from '#client/lists'
-import { defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
+import { defineDialog, withWholeInput } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import {
@@ -11,14 +11,12 @@ import {
   isElementStage,
   isElementTags,
 } from '#shared/elements/elements'
-import type { TaskData } from '#shared/tasks/tasks'
 import { EntryDetailsDialogChecklists } from '../checklists/entry-details-dialog-checklists'
 import { EntryDetailsDialogCustomElements } from '../custom-elements'
 import { DetailsFrame } from '../details-frame'
 import type { EntryDetailsInput } from '../details-input'
 import { detailsOptions } from '../details-options'
 import { makeDetailsState } from '../details-state'
-import { EntryDetailsDialogDisplayString } from '../display-string'
 import { makeUpload } from '../upload'
 import { TaskFacts } from './task-facts'
 
@@ -34,7 +32,7 @@ export const TaskDetailsDialog = withWholeInput(
     detailsOptions,
     ({ given$ }, scope, $dialog) => {
       const state = makeDetailsState(scope, peek(given$), $dialog)
-      const { list$, listEntry$, listElements$, allElements$, canUpdate$, taskData$ } = state
+      const { list$, listEntry$, listElements$, canUpdate$, isReadOnly$ } = state
       const store = scope.service('TavrikStore')
       setupEntryDetailsDialogShortcuts(scope, {
         $dialog,
@@ -42,7 +40,6 @@ export const TaskDetailsDialog = withWholeInput(
         listEntry$,
         uploadFilesForEntry: makeUpload(scope, state),
       })
-      const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
 
       // ---- Which field has which place
       const places$ = scope.ComputedObservableValue(() => {
@@ -89,29 +86,8 @@ export const TaskDetailsDialog = withWholeInput(
             <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
           </section>
         )
-      const heading = () => (
-        <div class="tavrik-entry-heading">
-          {taskData$.getValue() && (
-            <TaskCheckbox
-              entry$={listEntry$}
-              taskData$={taskData$ as Observable<TaskData>}
-              list$={list$}
-              isReadOnly={isReadOnly$.getValue()}
-            />
-          )}
-          <h1>
-            <EntryDetailsDialogDisplayString
-              list$={list$}
-              entry$={listEntry$}
-              elements$={allElements$}
-              readOnly$={isReadOnly$}
-              beginsEditing={state.input.beginsWithTitle}
-            />
-          </h1>
-        </div>
-      )
       return () => (
-        <DetailsFrame state={state} heading={heading()}>
+        <DetailsFrame state={state}>
           {() => {
             const { assignments, dueDate, stage, tags, notes, subtasks, files } = places$.getValue()
             return (
