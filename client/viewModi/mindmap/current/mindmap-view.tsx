@@ -1,11 +1,12 @@
 /** The entries of a list as a mind map, with those beside it that are not on the map. */
 import { carryOut, component, type Observable, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
-import { Button, Count, classes, Loaded, type MenuItems, MenuToggle, ResourceIcon } from '#client/ui'
+import { Button, classes, Loaded, type MenuItems, ResourceIcon } from '#client/ui'
 import { foldAllItems } from '#client/viewModi/framework'
 import { toValue } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { MapCanvas } from '../map/map-canvas'
+import { renderMapTools } from '../map/map-tools'
 import { MapNavigator, type OverviewContext } from '../map/navigator'
 import { rootTarget } from '../map/node-dragging'
 import { openMapImage } from '../map/open-map-image'
@@ -88,17 +89,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
       )}
       <div class="tavrik-mindmap-view-v2__map">
         <MapCanvas host={host} label={view.name} />
-        <div class="tavrik-mindmap-view-v2__tools">
-          {!panel.isOpen() && (
-            <Button onPress={() => panel.set(true)} aria-expanded={false}>
-              {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
-              <Count value={unconnected$.getValue().length} />
-            </Button>
-          )}
-          <MenuToggle items={menuItems} heading={text('MINDMAP.MORE')}>
-            <Button icon="dots" label={text('MINDMAP.MORE')} />
-          </MenuToggle>
-        </div>
+        {renderMapTools({ panel, unconnected$, menuItems })}
         <MapNavigator surface={surface} overview$={overview$} />
       </div>
     </div>

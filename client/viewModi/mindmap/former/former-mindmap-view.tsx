@@ -1,10 +1,11 @@
 /** A mind map of the former kind, as it was drawn. It can be edited, and moved to the current kind for good. */
 import { allIdOf, carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
-import { Button, Count, Empty, isConfirmed, Loaded, type MenuItems, MenuToggle } from '#client/ui'
+import { Button, Empty, isConfirmed, Loaded, type MenuItems } from '#client/ui'
 import { drawMapImage } from '../current/map-image'
 import { MapCanvas } from '../map/map-canvas'
 import { listenForMapKeys } from '../map/map-keys'
+import { renderMapTools } from '../map/map-tools'
 import { MapNavigator, type OverviewContext } from '../map/navigator'
 import { openMapImage } from '../map/open-map-image'
 import type { MapNode } from '../map/scene'
@@ -192,17 +193,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
       <div class="tavrik-mindmap-view-v2__map">
         <MapCanvas host={host} label={view.name} />
         {!nodes$.getValue().size && <div class="tavrik-mindmap-view-initial-dropzone">{renderEmpty()}</div>}
-        <div class="tavrik-mindmap-view-v2__tools">
-          {!panel.isOpen() && (
-            <Button onPress={() => panel.set(true)} aria-expanded={false}>
-              {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
-              <Count value={unconnected$.getValue().length} />
-            </Button>
-          )}
-          <MenuToggle items={menuItems} heading={text('MINDMAP.MORE')}>
-            <Button icon="dots" label={text('MINDMAP.MORE')} />
-          </MenuToggle>
-        </div>
+        {renderMapTools({ panel, unconnected$, menuItems })}
         <MapNavigator surface={surface} overview$={overview$} />
       </div>
     </div>
