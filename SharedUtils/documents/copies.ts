@@ -358,6 +358,29 @@ export function removeDoubles(
   return { hasFound: doubles.length > 0, emptied }
 }
 
+/** A step back restores letters that it had written anew. Where somebody else has put those elsewhere since, they stay there. */
+export function removeRestored(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  taken: Y.Transaction['deleteSet'],
+): void {
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, new Set())
+  const restored: { letter: Y.ID; others: Y.ID[] }[] = []
+  Y.iterateDeletedStructs(change, taken, item => {
+    const redone = item instanceof Y.Item && item.content instanceof Y.ContentString ? item.redone : null
+    const { id, length } = item
+    for (let at = 0; redone && at < length; at++) {
+      const letter = Y.createID(redone.client, redone.clock + at)
+      const others = lineage.findAll(Y.createID(id.client, id.clock + at)).filter(each => !Y.compareIDs(each, letter))
+      restored.push({ letter, others })
+    }
+  })
+  const isLive = (id: Y.ID) => findLive(change.doc, id) !== null
+  // One after the other: of two that were restored one stays.
+  for (const { letter, others } of restored) if (isLive(letter) && others.some(isLive)) removeLetters(change, letter, 1)
+}
+
 /** Such a document writes each letter right behind the one that its writer saw there. */
 const firstExactId = 2 ** 32
 /**

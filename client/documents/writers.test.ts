@@ -41,6 +41,20 @@ test.each([
     }
 })
 
+test('a step back brings nothing that stands elsewhere: somebody else has parted the rest of the line since', () => {
+  const { mara, jonas } = openWriters([line])
+  partBefore(jonas, 'Amira')
+  settle([mara, jonas])
+  partBefore(mara, 'Jonas')
+  settle([mara, jonas])
+  jonas.press('Mod-z')
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday + samples, room])
+  jonas.press('Mod-y')
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, room])
+})
+
 /** `npm run bench -- writers` tries new ones. */
 test.each([
   ['part lines', ['type', 'split']],

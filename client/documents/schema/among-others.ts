@@ -115,6 +115,7 @@ export const WritingAmongOthers = Extension.create({
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
+            if (binding && change.origin === undoManager) stepsBack.removeDoubles(change, binding.type)
             if (binding && (change.origin === ySyncPluginKey || change.origin === undoManager))
               noteCopies(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
