@@ -117,13 +117,13 @@ export const elementActions = actions({
   DEPRECATE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: {},
+    payload: based,
     result: type<ListElement[]>(),
   },
   RESTORE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: {},
+    payload: based,
     result: type<ListElement>(),
   },
   /** An archived field goes for good, with all its values. */
@@ -177,8 +177,8 @@ export const elementRequests = requests({
     answer: type<ListElement[]>(),
   },
   'PUT lists/:listAllId/elements/:elementAllId': { body: changedFields, answer: type<ListElement[]>() },
-  'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
+  'DELETE lists/:listAllId/elements/:elementAllId': { query: based, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/restore': { query: based, answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/migrate': {
     body: elementActions.MIGRATE_LIST_ELEMENT.payload,

@@ -217,8 +217,8 @@ export const listActions = actions({
     payload: { listId: integer, workspaceId: integer, beforeAnchorId: optionalInteger, ...based },
     result: type<null>(),
   },
-  DEPRECATE_LIST: { ...ofList, payload: {} },
-  RESTORE_LIST: { ...ofList, payload: {} },
+  DEPRECATE_LIST: { ...ofList, payload: based },
+  RESTORE_LIST: { ...ofList, payload: based },
   /** For good, and only what was archived before. Nothing is left to answer a repeat with. */
   DELETE_LIST: { ...ofList, payload: {}, result: type<List | null>() },
   /** Answers with the copy. It has the fields and views, and unless that is declined the entries. */
@@ -255,10 +255,10 @@ export const listRequests = requests({
     body: { beforeAnchorId: optionalInteger, ...based },
     answer: type<List[]>(),
   },
-  'DELETE lists/:listAllId': { answer },
+  'DELETE lists/:listAllId': { query: based, answer },
   'GET users/me/deprecated-lists': { answer: type<List[]>() },
   'GET workspaces/:workspaceAllId/deprecated-lists': { answer: type<List[]>() },
-  'PUT deprecated-lists/:listAllId/restore': { answer },
+  'PUT deprecated-lists/:listAllId/restore': { query: based, answer },
   'DELETE deprecated-lists/:listAllId': { answer: type<List | null>() },
   'POST clone/list/:listAllId/workspace/:workspaceAllId': { body: cloning, answer },
   'PUT lists/:listAllId/resource-type': {

@@ -55,9 +55,9 @@ export const workspaceActions = actions({
   },
   REORDER_WORKSPACES_OF_WORKSPACE: { ...ofWorkspace, payload: reordering },
   /** With all that lies in it. */
-  DEPRECATE_WORKSPACE: { ...ofWorkspace, payload: {} },
+  DEPRECATE_WORKSPACE: { ...ofWorkspace, payload: based },
   /** With all that was archived together with it. */
-  RESTORE_WORKSPACE: { ...ofWorkspace, payload: {} },
+  RESTORE_WORKSPACE: { ...ofWorkspace, payload: based },
   /** Answers with the copy, which stands beside the original. */
   CLONE_WORKSPACE: { ...ofWorkspace, payload: { uuid: optionalUuid, name: placeFields.name } },
   TRANSFER_WORKSPACE_OWNERSHIP: { ...ofWorkspace, payload: { userId: integer } },
@@ -99,8 +99,8 @@ export const workspaceRequests = requests({
   },
   /** Answers with the workspaces in it. */
   'PUT workspaces/:workspaceAllId/workspaces/sort': { body: reordering, answer: type<Workspace[]>() },
-  'DELETE workspaces/:workspaceAllId': { answer },
-  'PUT deprecated-workspaces/:workspaceAllId/restore': { answer },
+  'DELETE workspaces/:workspaceAllId': { query: based, answer },
+  'PUT deprecated-workspaces/:workspaceAllId/restore': { query: based, answer },
   'POST workspaces/:workspaceAllId/clone': {
     body: workspaceActions.CLONE_WORKSPACE.payload,
     answer: type<{ workspace: Workspace; access: Access }>(),

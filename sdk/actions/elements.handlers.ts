@@ -193,16 +193,26 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: isHeld,
     optimistic: (step, action) => change(step, action, () => ({ deprecated_at: action.timestamp })),
     optimisticServerResponse: (data, { identifiers }) => liveOf(data, identifiers.listId),
-    getUndoAction: (_, { identifiers }) => ({ action: 'RESTORE_LIST_ELEMENT', identifiers, payload: {} }),
-    save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/elements/:elementAllId', pathOf(identifiers)),
+    getUndoAction: (_, { identifiers }) => ({
+      action: 'RESTORE_LIST_ELEMENT',
+      identifiers,
+      payload: takingBack({}, {}),
+    }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('DELETE lists/:listAllId/elements/:elementAllId', { ...pathOf(identifiers), ...payload }),
     merge: (step, elements, { identifiers }) => takeElements(step, identifiers.listId, elements),
     getErrorMessage: failed('DELETING'),
   },
   RESTORE_LIST_ELEMENT: {
     isOptimisticUpdatePossible: isHeld,
     optimistic: (step, action) => change(step, action, () => ({ deprecated_at: null })),
-    getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_LIST_ELEMENT', identifiers, payload: {} }),
-    save: ({ ask, identifiers }) => ask('PUT lists/:listAllId/elements/:elementAllId/restore', pathOf(identifiers)),
+    getUndoAction: (_, { identifiers }) => ({
+      action: 'DEPRECATE_LIST_ELEMENT',
+      identifiers,
+      payload: takingBack({}, {}),
+    }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/elements/:elementAllId/restore', { ...pathOf(identifiers), ...payload }),
     getErrorMessage: failed('RESTORING'),
   },
   DELETE_LIST_ELEMENT: {

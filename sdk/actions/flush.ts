@@ -184,7 +184,7 @@ export function makeFlush(
     const uuids = actions.map(({ uuid }) => uuid)
     try {
       const { state, changes: answered } = inMemoryDb.getData().change(merge)
-      for (const notice of findNotices(state, actions, getHandler)) emitEvent(notice)
+      for (const notice of findNotices(state, actions, getHandler, result)) emitEvent(notice)
       await ensureStatesAreLoaded(
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),

@@ -6,6 +6,7 @@ import { difference, intersection, isEqual } from 'es-toolkit'
 import { baseOf, withoutBase } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
 import type { ChangedSince, QueuedAction } from '#contract/store'
 import { isLeftToOthersIn } from '#shared/elements/change-settings'
 import { keyOfBulk } from '#shared/entries/bulk'
@@ -114,6 +115,20 @@ function findLeftPlaces(data: Data, { action, resource, identifiers, payload: se
   return record && isLeft(values, payload, record) ? [String(record.name ?? '')] : []
 }
 
+/** Lists, folders and fields that others have worked on since they came back, or have archived, too. */
+function findLeftInPlace(
+  data: Data,
+  { action, resource, identifiers, payload }: QueuedAction,
+  result: unknown,
+): string[] {
+  const [, way] = /^(DEPRECATE|RESTORE)_(?:LIST|WORKSPACE|LIST_ELEMENT)$/.exec(action) ?? []
+  if (!way || !baseOf((payload ?? {}) as object).undoes) return []
+  const isArchiving = way === 'DEPRECATE'
+  // Archived lists and folders are not held here.
+  const place = (data.get(resource, identifiers as never) ?? (isArchiving ? null : result)) as Partial<List> | null
+  return place && Boolean(place.deprecated_at) !== isArchiving ? [place.name ?? ''] : []
+}
+
 /** Of an order that people make by hand: what others have moved since. */
 function findLeftInRow(data: Data, action: QueuedAction, getHandler: Handlers['get']): string[] {
   const payload = (action.payload ?? {}) as Move
@@ -142,6 +157,7 @@ export function findLeftAlone(
   data: Data,
   actions: readonly QueuedAction[],
   getHandler: Handlers['get'],
+  result?: unknown,
 ): ChangedSince | undefined {
   const found = actions.flatMap(action => [...findStillThere(data, action), ...findMoved(data, action)])
   const leftAlone = new Map(found.map(entry => [entry.uuid, entry]))
@@ -160,6 +176,7 @@ export function findLeftAlone(
   }
   const places = actions.flatMap(action => [
     ...findLeftPlaces(data, action),
+    ...findLeftInPlace(data, action, result),
     ...findLeftInRow(data, action, getHandler),
   ])
   const titles = [...Array.from(leftAlone.values(), ({ displayString }) => displayString), ...places]

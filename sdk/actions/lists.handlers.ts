@@ -10,6 +10,7 @@ import {
   changeList,
   formOf,
   type IdentifiedById,
+  isLeftLive,
   isListHeld,
   makePlaceRules,
   renewList,
@@ -150,14 +151,16 @@ export default defineHandlers(collaborators => {
         failure(data, 'STORE.ERROR_MESSAGES.MOVE_LIST_TO_WORKSPACE_FAILED', payload),
     },
     DEPRECATE_LIST: {
-      ...leaving,
-      getUndoAction: (_, { identifiers }) => ({ action: 'RESTORE_LIST', identifiers, payload: {} }),
-      save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId', at(identifiers)),
+      merge: (step, list, action) =>
+        isLeftLive(list, action) ? renewList(step, list) : leaving.merge(step, list, action),
+      getUndoAction: (_, { identifiers }) => ({ action: 'RESTORE_LIST', identifiers, payload: takingBack({}, {}) }),
+      save: ({ ask, identifiers, payload }) => ask('DELETE lists/:listAllId', { ...at(identifiers), ...payload }),
       getErrorMessage: () => ({ translateId: 'DEPRECATE_LIST_FAILED' }),
     },
     RESTORE_LIST: {
-      getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_LIST', identifiers, payload: {} }),
-      save: ({ ask, identifiers }) => withAllItBrings(ask('PUT deprecated-lists/:listAllId/restore', at(identifiers))),
+      getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_LIST', identifiers, payload: takingBack({}, {}) }),
+      save: ({ ask, identifiers, payload }) =>
+        withAllItBrings(ask('PUT deprecated-lists/:listAllId/restore', { ...at(identifiers), ...payload })),
       merge: renewList,
       getErrorMessage: () => ({ translateId: 'RESTORE_LIST_FAILED' }),
     },

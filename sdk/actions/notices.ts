@@ -5,9 +5,14 @@ import type { Handlers } from './handlers'
 import { findLeftAlone } from './left-alone'
 import { findWrittenIntoArchive } from './written-into-archive'
 
-/** `data`: with the server's answer. */
-export function findNotices(data: Data, actions: readonly QueuedAction[], getHandler: Handlers['get']): StoreEvent[] {
-  const leftAlone = findLeftAlone(data, actions, getHandler)
+/** `data`: with the server's answer. `result`: that answer, where it was one action's. */
+export function findNotices(
+  data: Data,
+  actions: readonly QueuedAction[],
+  getHandler: Handlers['get'],
+  result?: unknown,
+): StoreEvent[] {
+  const leftAlone = findLeftAlone(data, actions, getHandler, result)
   return [
     ...(leftAlone ? [{ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone } as const] : []),
     ...findWrittenIntoArchive(data, actions).map(

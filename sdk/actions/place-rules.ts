@@ -1,5 +1,6 @@
 /** What the actions on lists and on workspaces share. */
 import { isEqual } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
 import type { List, Workspace } from '#contract/lists'
 import { getTranslateValues } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
@@ -46,6 +47,10 @@ export function renewList(step: DataStep, list: List | null): void {
 export function renewWorkspace(step: DataStep, workspace: Workspace | null): void {
   if (workspace && step.get('WORKSPACE', { id: workspace.id })) takeWorkspace(step, workspace)
 }
+
+/** What somebody wanted back in the archive has stayed: others have worked on it since. */
+export const isLeftLive = (place: List | Workspace | null, { payload }: { payload: Based }): boolean =>
+  Boolean(baseOf(payload).undoes && place && !place.deprecated_at)
 
 export function changeList(step: DataStep, id: number, values: Partial<List>): void {
   const list = step.get('LIST', { id })

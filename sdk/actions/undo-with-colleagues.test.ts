@@ -150,6 +150,85 @@ test('what a colleague has archived stays so when somebody takes their own archi
   mara.end()
 })
 
+test('lists, folders and fields stay where a colleague went on with them, or has archived them, too', async () => {
+  const { mara, ask, jonas, act, undo, told, addField, list, listId } = await openTeam()
+  const organizationId = (await ask('GET auth/currentuser')).organizationId as number
+  const managing = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' }
+  await ask('POST organizations/:organizationId/accesses', managing, { organizationId })
+  const folder = await ask('POST workspaces', { name: 'Fair', organizationId })
+  const inFolder = { workspaceAllId: folder.id }
+  const stands = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stands' }, inFolder)
+  const access = { userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+  await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), ...access }, inFolder)
+  const field = await addField('Textfield')
+  const filled = await addField('Number')
+  const isIn = (records: readonly { id?: number }[], id: unknown) => records.some(each => each.id === id)
+  const addEntry = (listAllId: number, values: object = {}) =>
+    jonas.ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...values }, { listAllId })
+  const ofField = ({ id, uuid }: ListElement, work: () => Promise<unknown>) => ({
+    kind: 'LIST_ELEMENT',
+    identifiers: { listId, uuid },
+    work,
+    isArchived: async () => !isIn(await ask('GET lists/:listAllId/elements', list), id),
+    isHeld: () => mara.optimisticState.getData().get('LIST_ELEMENT', { listId, uuid })?.deprecated_at === null,
+  })
+  const places = [
+    {
+      kind: 'LIST',
+      identifiers: { id: stands.id },
+      work: () => addEntry(stands.id),
+      isArchived: async () => !isIn(await ask('GET workspaces/:workspaceAllId/lists', inFolder), stands.id),
+      isHeld: () => Boolean(mara.optimisticState.getData().get('LIST', { id: stands.id })),
+    },
+    {
+      kind: 'WORKSPACE',
+      identifiers: { id: folder.id },
+      work: () => addEntry(stands.id),
+      isArchived: async () => isIn(await ask('GET users/me/deprecated-workspaces'), folder.id),
+      isHeld: () => Boolean(mara.optimisticState.getData().get('WORKSPACE', { id: folder.id })),
+    },
+    ofField(field, async () => {
+      const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+      await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field.uuid}_text`, createUUID()), {
+        ...list,
+        entryAllId: entry?.uuid as string,
+      })
+    }),
+    ofField(filled, () => addEntry(listId, toValue(`${filled.uuid}_number`, 7))),
+  ]
+  await addEntry(listId)
+  for (const { kind, identifiers, work, isArchived, isHeld } of places) {
+    const changing = (way: string) => ({ action: `${way}_${kind}`, identifiers, payload: {} }) as AnyAction
+    const byJonas = (way: string) => jonas.ask('POST actions', { actions: [{ uuid: createUUID(), ...changing(way) }] })
+    let known = told().length
+    const look = async () => {
+      const news = told().slice(known)
+      known += news.length
+      return [kind, await isArchived(), isHeld(), ...news]
+    }
+
+    await work()
+    await undo(await act(changing('DEPRECATE')))
+    expect(await look()).toEqual([kind, false, true])
+    await byJonas('DEPRECATE')
+    await undo(await act(changing('RESTORE')))
+    expect(await look()).toEqual([kind, true, false])
+
+    const restored = await act(changing('RESTORE'))
+    await work()
+    await undo(restored)
+    expect(await look()).toEqual([kind, false, true, 'CHANGED_SINCE'])
+
+    const archived = await act(changing('DEPRECATE'))
+    await byJonas('RESTORE')
+    await byJonas('DEPRECATE')
+    await undo(archived)
+    expect(await look()).toEqual([kind, true, false, 'CHANGED_SINCE'])
+    await act(changing('RESTORE'))
+  }
+  mara.end()
+})
+
 test('what is taken back from the history of an entry leaves what others have done since', async () => {
   const { mara, jonas, field, addField, update, byJonas, create, read, undo, told, title, act, listId, list, ask } =
     await openTeam()

@@ -16,6 +16,7 @@ import {
   formOf,
   heldWorkspaces,
   type IdentifiedById,
+  isLeftLive,
   isWorkspaceHeld,
   makePlaceRules,
   renewWorkspace,
@@ -166,11 +167,17 @@ export default defineHandlers(collaborators => {
       getErrorMessage: (data, { payload }) => naming('MOVE_WORKSPACE')(data, { identifiers: { id: payload.toSortId } }),
     },
     DEPRECATE_WORKSPACE: {
-      getUndoAction: (_, { identifiers }) => ({ action: 'RESTORE_WORKSPACE', identifiers, payload: {} }),
-      save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId', at(identifiers)),
+      getUndoAction: (_, { identifiers }) => ({
+        action: 'RESTORE_WORKSPACE',
+        identifiers,
+        payload: takingBack({}, {}),
+      }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('DELETE workspaces/:workspaceAllId', { ...at(identifiers), ...payload }),
       // One by one, so that whoever shows one of them hears of it.
-      merge(step, _, { identifiers }) {
-        for (const id of findBranch(heldWorkspaces(step), identifiers.id)) {
+      merge(step, left, action) {
+        if (isLeftLive(left, action)) return
+        for (const id of findBranch(heldWorkspaces(step), action.identifiers.id)) {
           const workspace = step.get('WORKSPACE', { id })
           for (const list of workspace?.lists ?? []) step.set('LIST', { id: list.id }, null)
           if (workspace) step.set('WORKSPACE', { id }, null)
@@ -179,9 +186,13 @@ export default defineHandlers(collaborators => {
       getErrorMessage: naming('DEPRECATE_WORKSPACE'),
     },
     RESTORE_WORKSPACE: {
-      getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_WORKSPACE', identifiers, payload: {} }),
-      save: ({ ask, identifiers }) =>
-        withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', at(identifiers))),
+      getUndoAction: (_, { identifiers }) => ({
+        action: 'DEPRECATE_WORKSPACE',
+        identifiers,
+        payload: takingBack({}, {}),
+      }),
+      save: ({ ask, identifiers, payload }) =>
+        withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', { ...at(identifiers), ...payload })),
       merge: renewWorkspace,
       getErrorMessage: naming('RESTORE_WORKSPACE'),
     },

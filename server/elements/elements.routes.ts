@@ -58,9 +58,10 @@ export default defineRoutes({
     thenAll(call, call.act('UPDATE_MINDMAP', identifiersOf(call), call.body)),
   'PUT lists/:listAllId/elements/:elementAllId/migrate': call =>
     call.act('MIGRATE_LIST_ELEMENT', identifiersOf(call), call.body),
-  'DELETE lists/:listAllId/elements/:elementAllId': call => call.act('DEPRECATE_LIST_ELEMENT', identifiersOf(call), {}),
+  'DELETE lists/:listAllId/elements/:elementAllId': call =>
+    call.act('DEPRECATE_LIST_ELEMENT', identifiersOf(call), call.query),
   'PUT lists/:listAllId/elements/:elementAllId/restore': call =>
-    call.act('RESTORE_LIST_ELEMENT', identifiersOf(call), {}),
+    call.act('RESTORE_LIST_ELEMENT', identifiersOf(call), call.query),
   async 'DELETE lists/:listAllId/deprecated-elements/:elementAllId'(call) {
     // A uuid is not looked up here: when the request comes again, the field is gone.
     const { elementAllId } = call.path

@@ -47,12 +47,12 @@ export default defineRoutes({
   'DELETE lists/:listAllId/image': call => call.act('DELETE_LIST_IMAGE', listOf(call), {}),
   'DELETE lists/:listAllId/cover-image': call => call.act('DELETE_LIST_COVER_IMAGE', listOf(call), {}),
 
-  'DELETE lists/:listAllId': call => call.act('DEPRECATE_LIST', listOf(call), {}),
+  'DELETE lists/:listAllId': call => call.act('DEPRECATE_LIST', listOf(call), call.query),
   'GET users/me/deprecated-lists': readArchivedLists,
   'GET workspaces/:workspaceAllId/deprecated-lists'(call) {
     const { id } = workspaceOf(call)
     return readArchivedLists(call).filter(({ workspaceId }) => workspaceId === id)
   },
-  'PUT deprecated-lists/:listAllId/restore': call => call.act('RESTORE_LIST', listOf(call), {}),
+  'PUT deprecated-lists/:listAllId/restore': call => call.act('RESTORE_LIST', listOf(call), call.query),
   'DELETE deprecated-lists/:listAllId': call => call.act('DELETE_LIST', listOf(call), {}),
 })

@@ -62,7 +62,8 @@ export default defineRoutes({
   'DELETE workspaces/:workspaceAllId/cover-image': call =>
     call.act('DELETE_WORKSPACE_COVER_IMAGE', workspaceOf(call), {}),
 
-  'DELETE workspaces/:workspaceAllId': call => call.act('DEPRECATE_WORKSPACE', workspaceOf(call), {}),
+  'DELETE workspaces/:workspaceAllId': call => call.act('DEPRECATE_WORKSPACE', workspaceOf(call), call.query),
   'GET users/me/deprecated-workspaces': readArchivedWorkspaces,
-  'PUT deprecated-workspaces/:workspaceAllId/restore': call => call.act('RESTORE_WORKSPACE', workspaceOf(call), {}),
+  'PUT deprecated-workspaces/:workspaceAllId/restore': call =>
+    call.act('RESTORE_WORKSPACE', workspaceOf(call), call.query),
 })

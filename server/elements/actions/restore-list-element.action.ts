@@ -1,5 +1,6 @@
 import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
+import { findTimeLeft } from '../../lists/left-to-others'
 import { changeRecord } from '../../lists/records'
 import { getElementFor, readElements, refuseSecond } from '../elements'
 import { restoreMirror } from '../mirrors'
@@ -8,7 +9,9 @@ export default defineAction('RESTORE_LIST_ELEMENT', call => {
   const { database, now } = call
   const { listId, uuid } = call.identifiers
   const before = getElementFor(call, neededRights.RESTORE_LIST_ELEMENT, listId, uuid)
-  if (before.deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
-  const after = changeRecord(database, 'elements', before.id, { updated_at: now, deprecated_at: null })
-  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }, ...restoreMirror(call, before)] }
+  const deprecated_at = findTimeLeft(call, before, { listId })
+  if (before.deprecated_at && !deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
+  const after = changeRecord(database, 'elements', before.id, { updated_at: now, deprecated_at })
+  const mirror = deprecated_at ? [] : restoreMirror(call, before)
+  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }, ...mirror] }
 })

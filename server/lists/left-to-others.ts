@@ -1,0 +1,85 @@
+/**
+ * Whoever takes back that they archived or restored a list, a workspace or a field leaves to others what these have made
+ * of it since. The history of the place knows who that was; automations have no `userId` there.
+ */
+import { type Based, baseOf } from '#contract/base'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { describeValueChange } from '../activities/entry-values'
+import { heldLists } from '../entries/held-lists'
+import type { ReadContext } from '../rights/rights'
+import { readBranch } from './changing'
+import { findRecords } from './records'
+
+type Undoing = ReadContext & { payload: Based }
+
+const { TYPE, CREATED_IN } = activityTypes
+const inList = 'listId = ?'
+const inWorkspace = 'listId IS NULL AND workspaceId = ?'
+const ofField = 'listId = ? AND elementId = ?'
+const byOthers = 'userId IS NOT NULL AND userId IS NOT ?'
+
+/** `where`: what is told of the place itself. Undefined: the caller does not take anything back. */
+function findOwnRestoring({ database, caller, payload }: Undoing, where: string, ...ids: number[]): string | undefined {
+  if (!baseOf(payload).undoes) return undefined
+  const own = `SELECT created_at FROM activities WHERE ${where} AND type = ${TYPE.RESTORED_AT} AND userId = ?
+    ORDER BY updated_at DESC LIMIT 1`
+  return String(database.prepare(own).get(...ids, caller.user?.id ?? 0)?.created_at ?? '')
+}
+
+function isTouched({ database, caller }: ReadContext, since: string, where: string, ...ids: number[]): boolean {
+  // The index knows when an activity was last changed, which is never before it was made.
+  const work = `SELECT 1 FROM activities WHERE ${where} AND updated_at > ? AND created_at > ? AND ${byOthers} LIMIT 1`
+  return database.prepare(work).get(...ids, since, since, caller.user?.id ?? null) !== undefined
+}
+
+export function isListWorkedOn(call: Undoing, id: number): boolean {
+  const since = findOwnRestoring(call, `${inList} AND created_in = ${CREATED_IN.LIST}`, id)
+  return since !== undefined && isTouched(call, since, inList, id)
+}
+
+/** Or anything that lies in it. */
+export function isWorkspaceWorkedOn(call: Undoing, id: number): boolean {
+  const since = findOwnRestoring(call, `${inWorkspace} AND created_in = ${CREATED_IN.WORKSPACE}`, id)
+  if (since === undefined) return false
+  return readBranch(call.database, id).some(
+    workspace =>
+      isTouched(call, since, inWorkspace, workspace.id) ||
+      findRecords(call.database, 'lists', 'workspaceId = ?', workspace.id).some(list =>
+        isTouched(call, since, inList, list.id),
+      ),
+  )
+}
+
+/** Of a new entry the history doesn't name the fields that were filled in. */
+export function isFieldWorkedOn(call: Undoing, field: ListElement): boolean {
+  const { id, listId } = field
+  const since = findOwnRestoring(call, `${ofField} AND created_in = ${CREATED_IN.LIST_ELEMENT}`, listId, id)
+  if (since === undefined) return false
+  const isFilledByOther = (entry: ListEntry) =>
+    (entry.created_at ?? '') > since &&
+    entry.created_by &&
+    entry.created_by !== call.caller.user?.id &&
+    describeValueChange(field, {} as ListEntry, entry) !== undefined
+  return (
+    isTouched(call, since, ofField, listId, id) ||
+    [...heldLists(call.database).open(listId).values()].some(isFilledByOther)
+  )
+}
+
+/** The time at which somebody else has archived it, which an undo leaves as it is. Else null: it comes back. */
+export function findTimeLeft(
+  { database, caller, payload }: Undoing,
+  { deprecated_at }: { deprecated_at?: string | null },
+  /** That a list was archived may be told in its workspace. */
+  { listId, workspaceId }: { listId?: number; workspaceId?: number },
+): string | null {
+  if (!baseOf(payload).undoes || !deprecated_at) return null
+  // No two writes have the same time.
+  const archiving = `SELECT 1 FROM activities WHERE (${inList} OR ${inWorkspace}) AND updated_at >= ? AND created_at = ? AND ${byOthers} LIMIT 1`
+  const byOther = database
+    .prepare(archiving)
+    .get(listId ?? null, workspaceId ?? null, deprecated_at, deprecated_at, caller.user?.id ?? null)
+  return byOther ? deprecated_at : null
+}
