@@ -38,6 +38,8 @@ import { CalendarSourcesPanel, isSame, makeCalendarSources, readCalendars, readS
 import { SourceEntries } from './source-entries'
 
 const look = { imagePosition: 'top', maxListElements: 2 } as const
+/** In pixels, of the window: a whole week has room beside the calendars. */
+const minWidthWithPanel = 1280
 
 export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendarView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
@@ -137,8 +139,11 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   }
 
   // ---- Tools
-  // Beside the sidebar of a tablet it would leave four days of a week.
-  const isPanelOpen$ = scope.PersistedObservableValue({ key: 'tavrik-calendar-sources-open', value: !tavrikIsOnMobile })
+  // Beside the sidebar of a tablet or a small window it would leave four days of a week.
+  const isPanelOpen$ = scope.PersistedObservableValue({
+    key: 'tavrik-calendar-sources-open',
+    value: !tavrikIsOnMobile && innerWidth >= minWidthWithPanel,
+  })
   /** Its entries stand in place of the calendars until the user closes them. */
   const planned$ = ObservableValue<CalendarSource | null>(null)
   function openEntries(source: CalendarSource): void {
