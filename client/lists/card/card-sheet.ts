@@ -8,6 +8,7 @@ import { MenuDialog, type MenuItem, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { CardList } from './card-list'
 import { drawCardMenu } from './card-menu'
 import { followMenuContext } from './menu-context'
@@ -28,12 +29,12 @@ export function openCardSheet(scope: Scope, { card, cards, entry$, additionalCon
     context: cards.cellContext$.getValue(),
   })
 
-  /** The first field of this type, with its value. */
+  /** The first field of this type, with its value. Readers would press it in vain. */
   function editItem(type: 'Date' | 'Persons'): MenuItem | false {
     const element = cards.listElements$
       .getValue()
       .find(({ elementcategory }) => elementcategory === elementcategoriesByName[type].id)
-    if (!element) return false
+    if (!element || cards.cellContext$.getValue().isReadOnly || isEntryValueReadOnlyForElement(element)) return false
     return {
       title: element.name,
       icon: type === 'Date' ? 'calendar' : 'user',
