@@ -3,10 +3,6 @@
  * @type {Record<string, string[]>}
  */
 export const harmless = {
-  'still to be mended: it is asked for once, and what got lost comes with the next change or the next visit': [
-    'client/collaboration/chats/chat-records.ts: loadLastComment',
-    'client/collaboration/chats/start-new-chat.dialog.tsx: search',
-  ],
   'it is asked no longer than somebody waits, and the way on is the same without it': [
     'client/account/has-access.ts: ask',
     'client/collaboration/inbox/open-notification.ts: loadActivities',

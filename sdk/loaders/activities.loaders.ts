@@ -76,7 +76,13 @@ export default defineLoaders(collaborators => {
     const isContent = loadFromCache && subjects().every(subject => isKept(data, subject))
     if (isContent || isAllHere) return fromDevice()
     const page = withUnsent(question, fromServer, fromDevice)
-    return isOfMessages(question) ? page.catch(fromDevice) : page
+    if (!isOfMessages(question)) return page
+    // Where the device knows nothing either, a lost request must not read as "gone".
+    return page.catch(error =>
+      fromDevice().catch(() => {
+        throw error
+      }),
+    )
   }
 
   /**

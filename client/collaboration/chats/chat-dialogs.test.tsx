@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { aList } from '#shared/entries/testing'
+import { aList, anEntry } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { testUser } from '../../store/testing'
 import { openTestPage } from '../../testing'
 
@@ -50,3 +51,32 @@ test('what is typed behind the Enter that chooses a person waits for their chat,
   composer.focus()
   await expect.poll(() => composer.value).toBe('Can you take the invoice? Thanks')
 })
+
+test.each(['GET users', 'GET entries/search'] as const)(
+  'where %s gets lost, what else was found stays in sight, and the rest comes by itself',
+  async lost => {
+    const amira = { ...testUser, id: 7, uuid: 'amira', fullname: 'Amira Haddad' }
+    const entry = { ...anEntry('Desk'), displayString: 'Desk for Amira' }
+    const { application, server } = await openTestPage({ lists: [aList()] })
+    let isAway = true
+    const answer = (name: typeof lost, found: object) =>
+      server.answer(name, () => {
+        if (isAway && name === lost) throw new TavrikError('UNKNOWN_ERROR')
+        return found as never
+      })
+    answer('GET users', { users: [amira] })
+    answer('GET entries/search', { listEntries: [entry], listElements: [], thereAreMoreResults: false })
+    void application.get('TavrikUiDialogService').createDialog('StartNewChatDialog', {}).open()
+    await page.getByRole('searchbox').fill('Amira')
+    const [person, task] = [page.getByText('Amira Haddad'), page.getByText('Desk for Amira')]
+    const [there, missing] = lost === 'GET users' ? [task, person] : [person, task]
+    await expect.element(there).toBeVisible()
+    await expect.element(page.getByRole('alert')).toHaveTextContent('This could not be loaded')
+    isAway = false
+    server.cut(true)
+    server.cut(false)
+    await expect.element(missing).toBeVisible()
+    await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+    await expect.element(there).toBeVisible()
+  },
+)

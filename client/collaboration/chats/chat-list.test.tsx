@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { aList } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
 import { ChatList } from './chat-list'
@@ -21,4 +23,30 @@ test('a search that fails is no "nothing found", and can be tried again', async 
   isAway = false
   await page.getByRole('alert').getByRole('button', { name: 'Try again' }).click()
   await expect.element(nothing).toBeVisible()
+})
+
+test('a last message that got lost is no "No messages yet", and comes by itself', async () => {
+  const { TYPE, CREATED_IN } = activityTypes
+  const said = { type: TYPE.COMMENT, created_in: CREATED_IN.LIST, listId: 1, userId: 1, message: 'See you at nine' }
+  const activity = { ...said, id: 1, uuid: 'said', created_at: '2031-03-03T10:00:00.000Z' }
+  let isAway = true
+  const { application, server, show } = await openTestPage({
+    lists: [aList()],
+    // Too long for this device: only the server knows what was said there.
+    more: step =>
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, {
+        listId: 1,
+        deactivated_at: '2031-03-01T10:00:00.000Z',
+      } as never),
+  })
+  server.answer('GET lists/:listAllId/activities', () => {
+    if (isAway) throw new TavrikError('UNKNOWN_ERROR')
+    return { activities: [activity], thereAreMoreResults: false, total: 1, skipped: 0 } as never
+  })
+  show(<ChatList chats$={application.get('ChatService').chats$} />)
+  await expect.element(page.getByText('This could not be loaded')).toBeVisible()
+  isAway = false
+  server.cut(true)
+  server.cut(false)
+  await expect.element(page.getByText('See you at nine')).toBeVisible()
 })

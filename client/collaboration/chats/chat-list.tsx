@@ -57,7 +57,10 @@ const searchDelayMs = 500
 /** Somebody who was never written to is among people, not among chats. */
 /** Before its messages have come nobody knows. */
 const isEmptyPrivateChat = (chat: Chat) =>
-  isPrivateChat(chat) && !chat.lastActivity && chat.synchronization?.wasSynchronizedAtLeastOnce === true
+  isPrivateChat(chat) &&
+  !chat.lastActivity &&
+  !chat.lastActivityError &&
+  chat.synchronization?.wasSynchronizedAtLeastOnce === true
 
 export function getChatsOfTab(chats: readonly Chat[], tab: TabId, isUnread: (chat: Chat) => boolean): Chat[] {
   if (tab === 'hidden') return chats.filter(({ hidden_at }) => hidden_at)

@@ -3,7 +3,16 @@
  * A build loads only chats that are not there yet. Everything else changes them in place.
  */
 import { isEqual, keyBy } from 'es-toolkit'
-import { hasAnswer, keepTrying, type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import {
+  hasAnswer,
+  ifRefused,
+  keepTrying,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+} from '#client/core'
 import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { Workspace } from '#contract/lists'
@@ -108,8 +117,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         ? !isFromBelow || (listId && settings.areEntryCommentsVisible)
         : !synchronization?.wasSynchronizedAtLeastOnce && !isKeptOnServerOnly(chat)
       if (isKnown) return chat
-      const ownLast = await loadLastComment(chat)
-      return { ...chat, lastActivity: ownLast, enrichmentListEntries: await loadEnrichmentEntries(ownLast) }
+      return { ...chat, lastActivity: null, ...(await loadLast(chat)) }
     } catch (error) {
       return { ...settings, error: TavrikError.from(error) }
     }
@@ -148,6 +156,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       const lost = [...loaded.values()].filter(hasLostEntry).map(({ uuid }) => ({ uuid, isRemoved: true }))
       if (lost.length) AuthenticationService.updateUserSettings({ chats: lost }, quietly).catch(() => {})
       finishFirst()
+      mendLast()
       // On a new device it may take a while until all messages are there.
       void renew(chat => isPrivateChat(chat) && !chat.lastActivity && !chat.synchronization?.wasSynchronizedAtLeastOnce)
     } finally {
@@ -176,28 +185,45 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         ? TavrikStore.entry({ listId, uuid: listEntryUuid })
         : TavrikStore.list({ id: listId })
       : TavrikStore.workspace({ id: workspaceId })
+    return feed.loadActivities(question).then(({ activities }) => activities[0] ?? null, ifRefused(null))
+  }
+  /** What gets lost leaves the message that was there. With `known` the device may not have heard yet of that one. */
+  async function loadLast(chat: Chat, known?: Activity | null): Promise<Changes> {
     try {
-      return (await feed.loadActivities(question)).activities[0] ?? null
-    } catch {
-      return null
+      const lastActivity = (await loadLastComment(chat)) ?? known ?? null
+      const enrichmentListEntries = await loadEnrichmentEntries(lastActivity)
+      return { lastActivity, enrichmentListEntries, lastActivityError: null }
+    } catch (error) {
+      return { lastActivityError: TavrikError.from(error) }
     }
   }
 
-  /** Loads the newest messages of these chats anew. */
+  /** Loads the newest messages of these chats anew. Until then `changes` hold. */
   async function renew(concerned: (chat: Chat) => boolean, changes: Changes = {}): Promise<void> {
+    await loadAnew(concerned, changes)
+    mendLast()
+  }
+  async function loadAnew(concerned: (chat: Chat) => boolean, changes: Changes = {}): Promise<void> {
     const chats = peek(chats$).filter(concerned)
     const latest = await Promise.all(
       chats.map(async chat => {
-        // The device may not have heard yet what the server has told.
-        const lastActivity = (await loadLastComment(chat)) ?? (changes.synchronization ? chat.lastActivity : null)
-        return [
-          chat.uuid,
-          { ...changes, lastActivity, enrichmentListEntries: await loadEnrichmentEntries(lastActivity) },
-        ] as const
+        const last = await loadLast(chat, changes.synchronization && chat.lastActivity)
+        return [chat.uuid, { ...changes, ...last }] as const
       }),
     )
     const byUuid = new Map(latest)
     apply(({ uuid }) => byUuid.get(uuid))
+  }
+  const findLost = () => peek(chats$).find(({ lastActivityError }) => lastActivityError)?.lastActivityError
+  const keepLoadingLost = keepTrying(TavrikStore, async () => {
+    await loadAnew(({ lastActivityError }) => Boolean(lastActivityError))
+    const lost = findLost()
+    if (lost) throw lost
+  })
+  /** Apart from the builds: these load whole chats, and a failure would take the place of one that is open. */
+  function mendLast(): void {
+    const lost = findLost()
+    if (lost) keepLoadingLost(lost)
   }
 
   async function takeNewest(comments: readonly Activity[]): Promise<void> {
@@ -207,7 +233,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     apply(chat => {
       const lastActivity = newest.find(comment => isCommentOf(chat, comment))
       const isOlder = (chat.lastActivity?.created_at ?? '') > (lastActivity?.created_at ?? '')
-      return lastActivity && !isOlder ? { lastActivity } : undefined
+      return lastActivity && !isOlder ? { lastActivity, lastActivityError: null } : undefined
     })
     for (const comment of newest.filter(({ enrichments }) => enrichments?.some(({ listEntryUUID }) => listEntryUUID))) {
       const enrichmentListEntries = await loadEnrichmentEntries(comment)
@@ -227,7 +253,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     })
     on('tavrik-activities-removed', removed => {
       const uuids = new Set(removed.filter(isComment).map(({ uuid }) => uuid))
-      void renew(({ lastActivity }) => Boolean(lastActivity && uuids.has(lastActivity.uuid)))
+      void renew(({ lastActivity }) => Boolean(lastActivity && uuids.has(lastActivity.uuid)), { lastActivity: null })
     })
     // Of places that are not kept on this device nothing more is told.
     on('tavrik-activities-might-be-outdated', place => {
@@ -297,6 +323,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         void renew(
           ({ uuid, areEntryCommentsVisible }) =>
             Boolean(areEntryCommentsVisible) !== Boolean(before[uuid]?.areEntryCommentsVisible),
+          { lastActivity: null },
         )
       }),
     )

@@ -53,10 +53,10 @@ export function makeChatTexts(needed: ChatTextNeeds) {
 
   /** `isWaiting` concerns a chat of which the device has nothing yet. */
   function getLastChatMessage(chat: Chat, isWaiting = false): string {
-    const { lastActivity, synchronization } = chat
+    const { lastActivity, lastActivityError, synchronization } = chat
     if (!lastActivity) {
       const isKnown = synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat)
-      if (isKnown) return text('NO_MESSAGES')
+      if (isKnown) return text(lastActivityError ? 'UI.LOADED.FAILED.TITLE' : 'NO_MESSAGES')
       return isWaiting ? text('CHATS.WAITING_FOR_DOWNLOAD') : text('FILES.PREVIEW.DOWNLOADING')
     }
     const { type, changedData, message, userDisplayname = '' } = lastActivity

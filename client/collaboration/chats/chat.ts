@@ -16,6 +16,8 @@ export interface Chat extends ChatSettings {
   synchronization?: ListSynchronization | WorkspaceSynchronization | null
   /** The newest message. */
   lastActivity?: Activity | null
+  /** The newest message could not be loaded, and is asked for again. The chat can be used all the same. */
+  lastActivityError?: TavrikError | null
   workspace?: Workspace | null
   list?: List | null
   listEntry?: ListEntry | null

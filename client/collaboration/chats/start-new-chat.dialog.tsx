@@ -1,6 +1,6 @@
 import './chat-list.css'
 
-import { carryOut, ObservableValue, peek, text } from '#client/core'
+import { carryOut, ifRefused, ObservableValue, peek, text } from '#client/core'
 import {
   Avatar,
   Button,
@@ -14,10 +14,14 @@ import {
   ListSection,
   Loaded,
   load,
+  Notice,
+  openUnderNotice,
+  partialResult,
   SearchField,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
 
 const usersAtFirst = 20
 const searchDelayMs = 200
@@ -38,22 +42,32 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
     const isWhole$ = ObservableValue(false)
     const ownId = scope.service('AuthenticationService').getCurrentUserId()
 
+    /** Without people or entries where their search got lost: what the other one found stays in sight. */
+    let held: { query: string; users?: readonly User[]; entries?: readonly ListEntry[] } = { query: '' }
     const found = load(scope, [late$], async given => {
       const query = given.trim()
       const related = { includeRelatedLists: false, includeRelatedWorkspaces: false, includeRelatedListElements: false }
-      const [users, entries] = await Promise.all([
+      const none = { listEntries: [], missingListIds: [] }
+      const searchEntries = () => store.globalEntries().search({ query, ...related })
+      const answers = await Promise.allSettled([
         query ? store.users().search({ query, includeSelf: true }) : store.users().loadAllCollaborators(),
-        query
-          ? store
-              .globalEntries()
-              .search({ query, ...related })
-              .then(
-                ({ listEntries }) => listEntries as readonly ListEntry[],
-                () => [],
-              )
-          : [],
+        query ? searchEntries().catch(ifRefused(none)) : none,
       ])
-      return { query, users: (users as readonly User[]).filter(({ id }) => id !== ownId), entries }
+      const [people, tasks] = answers
+      const before = held.query === query ? held : undefined
+      const ofOthers = (users: readonly User[]) => users.filter(({ id }) => id !== ownId)
+      const users = people.status === 'fulfilled' ? ofOthers(people.value as readonly User[]) : before?.users
+      const entries = tasks.status === 'fulfilled' ? (tasks.value.listEntries as readonly ListEntry[]) : before?.entries
+      held = { query, users, entries }
+      const lost = answers.flatMap(answer =>
+        answer.status === 'rejected' ? { error: TavrikError.from(answer.reason) } : [],
+      )
+      const missingListIds = (tasks.status === 'fulfilled' && tasks.value.missingListIds) || []
+      const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+      const missing = [...lost, ...missingListIds.map(listId => ({ listId, error }))]
+      if (missing[0] && !users?.length && !entries?.length) throw missing[0].error
+      const retry = () => void found.reload()
+      return partialResult({ ...held, isPart: lost.length > 0 }, { missing, retry })
     })
     scope.own(store.users().onReloadNeeded(found.reload))
 
@@ -71,12 +85,13 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       if (!awaited) return
       const state = peek(found.state$)
       const isStillAsked = awaited === peek(query$).trim()
-      if (isStillAsked && state.at === 'loaded' && state.value.query !== awaited) return
-      if (isStillAsked && state.at === 'loading') return
-      const [user] = isStillAsked && state.at === 'loaded' ? state.value.users : []
-      const [entry] = isStillAsked && state.at === 'loaded' ? state.value.entries : []
+      const answer = isStillAsked && state.at === 'loaded' ? openUnderNotice(state.value) : undefined
+      if (isStillAsked && (state.at === 'loading' || (answer && answer.query !== awaited))) return
+      const [user] = answer?.users ?? []
+      // Until people were searched, nobody knows whether one of them was meant.
+      const [entry] = (answer?.users && answer.entries) ?? []
       // What could not be searched is searched again by itself.
-      if (state.at !== 'failed') awaited = undefined
+      if (!isStillAsked || user || (answer?.users && answer.entries)) awaited = undefined
       if (user) begin(open.ensureAndOpenPrivateChat(user))
       else if (entry) begin(open.openChatForListEntry(entry))
       else {
@@ -133,11 +148,23 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
             </ListSection>
           )}
           <Loaded of={found}>
-            {({ users, entries }) =>
+            {({ users = [], entries = [], isPart }) =>
               users.length + entries.length === 0 ? (
                 <Empty icon="search" title={text('CHATS.NOTHING_FOUND')} />
               ) : (
                 <>
+                  {isPart && (
+                    <Notice
+                      kind="error"
+                      action={
+                        <Button size="s" onPress={found.reload}>
+                          {text('UI.LOADED.TRY_AGAIN')}
+                        </Button>
+                      }
+                    >
+                      {text('UI.LOADED.FAILED.TITLE')}
+                    </Notice>
+                  )}
                   <ListSection header={users.length ? text('CHATS.PEOPLE') : undefined}>
                     {users.slice(0, isWhole$.getValue() ? undefined : usersAtFirst).map(user => (
                       <ListRow
