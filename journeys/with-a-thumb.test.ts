@@ -174,4 +174,9 @@ test('what a thumb has ticked by mistake comes back by the notice, with all that
   await expect.poll(countDone).toBe(5)
   await page.getByRole('button', { name: 'Undo', exact: true }).tap()
   await expect.poll(countDone).toBe(2)
+
+  // One that rests there asks for the menu, as anywhere in the row.
+  await restOn(first, [8, 8])
+  await page.getByText('Duplicate', { exact: true }).waitFor()
+  expect(await countDone()).toBe(2)
 })

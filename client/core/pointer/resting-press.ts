@@ -18,7 +18,8 @@ export const restingPress =
     const life = scope.child('resting press')
     let down: PointerEvent | undefined
     /** Pastes and marks text by its own menu. */
-    const isInField = ({ target }: Event) => (target as Element).closest('input, textarea, [contenteditable]') !== null
+    const isInField = ({ target }: Event) =>
+      (target as Element).closest('input:not([type=checkbox], [type=radio]), textarea, [contenteditable]') !== null
     // The browser's own menu for links would take the press.
     life.listen(row, 'contextmenu', event => {
       if (!isInField(event)) event.preventDefault()

@@ -215,7 +215,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     const isByKey = target.matches('[data-takes-no-text]')
     const place = isByKey ? document.getElementById(table.mainCellId) : target.closest('[data-key] [role=gridcell]')
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
-    if (!place || !rowKey || target.closest('a, input:not([data-takes-no-text])')) return
+    if (!place || !rowKey || target.closest('a, input:not([data-takes-no-text], [type=checkbox])')) return
     event.preventDefault()
     openMenu(rowKey, place)
   }
