@@ -60,6 +60,8 @@ test('a form is hidden from everybody else only once its maker knows that its li
   await press('Everybody in this list sees it')
   void dialog.submit()
   await press('Cancel')
+  // The next question has the same buttons.
+  await expect.poll(() => document.querySelector('[role=alertdialog]')).toBeNull()
   expect(await stored.load()).toMatchObject({ isPublic: true })
   void dialog.submit()
   await press('Continue')
