@@ -54,7 +54,7 @@ test('a note keeps its table and picture, and a file that is picked offline arri
   const readFiles = async () =>
     ((await read())[`${files}_filesData`] as StoredFile[] | undefined)?.map(file => file.fileName)
   await expect.poll(readFiles).toEqual(['a.txt'])
-  await page.getByText('4 byte · Mara Lindqvist').waitFor()
+  await page.getByText('4 bytes · Mara Lindqvist').waitFor()
   expect(await page.locator('.tavrik-files-rows').getByText('a.txt', { exact: true }).count()).toBe(1)
 })
 
