@@ -24,6 +24,7 @@ import {
   buildAlarm,
   changeReminder,
   findEntryOf,
+  isOver,
   openReminders,
   type ReminderChange,
   type ReminderRow,
@@ -32,6 +33,8 @@ import {
 } from './records'
 import { applyTemplate, hasBegun } from './templates'
 
+/** In milliseconds: for so long after its time a reminder is told of in any case, once what it is about is there again. */
+const staysNewsFor = 7 * 24 * 60 * 60_000
 /** Of more changes at once a person hears only that they are to load anew. */
 const maxNamed = 20
 
@@ -126,10 +129,36 @@ function makeFollowing(consequence: Consequence) {
       ])
   }
 
+  function isStillNews(row: ReminderRow): boolean {
+    if (row.alarmDate && Date.parse(row.alarmDate) > Date.parse(consequence.now) - staysNewsFor) return true
+    const field = dateFieldsOf(row.listId).find(({ id }) => id === row.elementId)
+    if (!field) return false
+    const entry = findEntryOf(database, row)
+    return entry !== undefined && !isOver(entry, field, row, ownerOf(row.userId).user, consequence.now)
+  }
+  /** What fell due in the archive was told to nobody. */
+  const ringAgain = (place: 'listId' | 'entryId', id: number, archivedAt: string): ResourceChange[] =>
+    reminders
+      .findAll(
+        database,
+        `${place} = ? AND activated_at >= ? AND checked_at IS NULL AND deprecated_at IS NULL`,
+        id,
+        archivedAt,
+      )
+      .filter(isStillNews)
+      .map(row => changeReminder(consequence, row, { activated_at: null }))
+
   return (change: ResourceChange): ResourceChange[] => {
+    if (change.resource === 'LIST' && change.before?.deprecated_at && change.after && !change.after.deprecated_at)
+      return ringAgain('listId', change.after.id, change.before.deprecated_at)
     if (change.resource === 'LIST_ENTRY' && change.after) {
-      const isRepeated = change.origin?.by === 'repetition'
-      return [...followDates(change.before, change.after, isRepeated), ...followCompletion(change.before, change.after)]
+      const { before, after, origin } = change
+      const archivedAt = after.deprecated_at ? undefined : before?.deprecated_at
+      return [
+        ...followDates(before, after, origin?.by === 'repetition'),
+        ...followCompletion(before, after),
+        ...(archivedAt ? ringAgain('entryId', after.id as number, archivedAt) : []),
+      ]
     }
     if (
       change.resource === 'CURRENT_USER' &&

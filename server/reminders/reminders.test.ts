@@ -4,6 +4,7 @@ import type { OverdueReminders, Reminder } from '#contract/reminders'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
+import { alarm } from './alarm.service'
 
 /** Mara lives in Berlin. */
 async function openDates() {
@@ -110,6 +111,29 @@ test('it falls due once, again after it was put off, and is overdue until it is 
     isRead: true,
   }
   expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told])
+})
+
+test('what fell due in the archive is told once it is back, unless it is long over', async () => {
+  const { act, ask, addEntry, due, remind, elementId, listId, list, runtime } = await openDates()
+  const { database } = runtime
+  const told = async () =>
+    (await ask('GET users/me/notifications')).notifications.map(({ reminderTitle }) => reminderTitle).sort()
+  const milk = await addEntry('Milk')
+  for (const entry of [milk, await addEntry('Bread')]) await remind(entry, { alarmDate: '2099-01-10T12:00:00.000Z' })
+  const over = await remind(await addEntry('Party', due('2020-01-10')), { elementId, offset: '-100 year' })
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: milk.uuid }, {})
+  await ask('DELETE lists/:listAllId', list)
+
+  database.prepare('UPDATE reminders SET alarmDate = ?').run(new Date().toISOString())
+  database.prepare("UPDATE reminders SET alarmDate = '2020-01-09' WHERE uuid = ?").run(over.uuid)
+  alarm(runtime).wake()
+  const waiting = () => database.prepare('SELECT 1 FROM reminders WHERE activated_at IS NULL').all()
+  await expect.poll(waiting).toEqual([])
+  expect(await told()).toEqual([])
+  await ask('PUT deprecated-lists/:listAllId/restore', list)
+  await expect.poll(told).toEqual(['Bread'])
+  await act('RESTORE_LIST_ENTRY', { listId, uuid: milk.uuid }, {})
+  await expect.poll(told).toEqual(['Bread', 'Milk'])
 })
 
 test('whoever completes a task is called no more to its date, only to what they set besides', async () => {
