@@ -3,6 +3,7 @@ import type { BodyOf } from '#contract/define'
 import type { ErrorRecord } from '#shared/errors/errors'
 import { limits } from '../limits/limits'
 import { receiveMails } from '../mail/testing'
+import { findWaiting } from '../notifications/mails'
 import type { AnyCall } from '../routes'
 import { invite } from './invitations'
 import { findCaller } from './sessions'
@@ -191,7 +192,7 @@ test('an invitation arrives whatever strangers have sent to its address, and onl
 
 test('an invitation names the place that it is for, and none that is not for them or advertises', async () => {
   const post = await receiveMails()
-  const { signIn, signInSample } = await openServer()
+  const { database, signIn, signInSample } = await openServer()
   const [mara, jonas] = [signIn(signInSample()), signIn(signInSample('jonas'))]
   const share = async (ask: typeof mara, name: string, email: string) => {
     const { id: workspaceAllId = 0 } = await ask('POST workspaces', { name })
@@ -200,6 +201,8 @@ test('an invitation names the place that it is for, and none that is not for the
   const line = async () => /^The invitation.*/m.exec((await post.next()).text)?.[0]?.trim()
   const { id: userAllId } = await share(mara, 'Fair <2031>: stand & stage', 'lena@example.org')
   expect(await line()).toBe('The invitation is for “Fair <2031>: stand & stage”.')
+  // No second mail about the same goes to whoever registers at once.
+  expect(findWaiting(database)).toEqual([])
   await share(jonas, 'Secret garden', 'lena@example.org')
   expect(await line()).toBe('The invitation is for “Secret garden”.')
   // Mara is not in what another has shared since.

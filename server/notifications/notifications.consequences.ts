@@ -57,7 +57,9 @@ export default defineConsequences({
     for (const { resource, before, after } of changes) {
       if (resource !== 'NOTIFICATION' || before || !after) continue
       const receiver = findReceiver((after as Notification).receiverId as number)
-      if (receiver && wantsMail(receiver, after as Notification)) queueMail(database, after as Notification, now)
+      // Whoever has not registered yet gets the invitation: a mail about the same would follow them in.
+      if (receiver?.registered_at && wantsMail(receiver, after as Notification))
+        queueMail(database, after as Notification, now)
     }
   },
   tell({ runtime, database, changes, causeOf, now, tell }) {
