@@ -108,7 +108,9 @@ function tokenize(document: EditorNode, format: DecimalFormat): Token[] {
   const number = format === decimalFormats.DECIMAL_COMMA ? /\d+(?:,\d*)?|,\d+/y : /\d+(?:\.\d*)?|\.\d+/y
   for (const { type, text: written = '', attrs } of walk(document)) {
     // The key of the minus writes "ー" on Japanese keyboards, and texts from elsewhere have "−".
-    const text = toHalfWidth(written).replace(/[ー−]/g, '-')
+    const signs = toHalfWidth(written).replace(/[ー−]/g, '-')
+    // Formulas of spreadsheets begin with "=".
+    const text = tokens.length ? signs : signs.replace(/^\s*=/, '')
     if (type === placeholderType && isNode(attrs?.model)) tokens.push({ type: 'expression', value: attrs.model })
     for (let at = 0; at < text.length; ) {
       const character = String.fromCodePoint(text.codePointAt(at) as number)
