@@ -16,9 +16,20 @@ export interface ViewMove extends Based {
   beforeAnchorUuid: string | null
 }
 
-/** These views after the move, numbered from 0. */
-export const moveView = <View extends Ordered>(views: readonly View[], move: ViewMove): View[] =>
-  moveInRow(bySortOrder(views), move).map((view, sortOrder) => ({ ...view, sortOrder }))
+/** The views that the move changes: the moved one alone, unless there is no number left between its neighbours. */
+export function moveView<View extends Ordered>(views: readonly View[], move: ViewMove): View[] {
+  const before = bySortOrder(views)
+  const row = moveInRow(before, move)
+  const at = row.findIndex(({ uuid }) => uuid === move.toSortUuid)
+  const moved = row[at]
+  if (!moved || before[at] === moved) return []
+  const behind = row[at + 1]?.sortOrder
+  const ahead = row[at - 1]?.sortOrder ?? (behind ?? 0) - 2
+  const sortOrder = (ahead + (behind ?? ahead + 2)) / 2
+  return ahead < sortOrder && sortOrder < (behind ?? Number.POSITIVE_INFINITY)
+    ? [{ ...moved, sortOrder }]
+    : row.flatMap((view, number) => (view.sortOrder === number ? [] : { ...view, sortOrder: number }))
+}
 
 /** All fields of a list after the move, numbered from 0. */
 export const moveElement = <Element extends { id?: number }>(elements: readonly Element[], move: Move) =>

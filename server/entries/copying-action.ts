@@ -11,7 +11,7 @@ import { orderAwaitedFirst } from '#shared/entries/dependencies'
 import { referenceKeysOf } from '#shared/entries/references'
 import { findEntries, findEntry, readRules, type SubentryTree, uuidsOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
-import { type Action, type ActionCall, usualStepsAtOnce } from '../action'
+import type { Action, ActionCall } from '../action'
 import { uuidFrom } from '../core/uuid-from'
 import { defineEntryAction, divideGroups, listIdOf, maxEntriesPerStep, runInList, Work, weigh } from './entry-action'
 import { changeEntries } from './step'
@@ -41,6 +41,9 @@ interface Part {
 
 /** Each is written here and there. */
 const maxMovedPerStep = maxEntriesPerStep / 2
+
+/** Together with other actions they hold up everybody for a second. What is more goes by itself. */
+const maxStepsAtOnce = 4
 
 /** They go along to another list, and each takes as long as so many letters. */
 const lettersPerComment = 800
@@ -81,8 +84,7 @@ export function defineCopyingAction<Name extends CopyingName>(
         }),
       )
     },
-    // Those of a move are half as large.
-    maxStepsAtOnce: name === 'COPY_LIST_ENTRIES' ? usualStepsAtOnce : 2 * usualStepsAtOnce,
+    maxStepsAtOnce,
     join: copies => (copies as ListEntry[][]).flat() as ResultOf<Name>,
   })
 }

@@ -165,9 +165,13 @@ const done = <Name extends ShelfResource>(
 /** In bytes, of the live ones on one shelf: they are read together, and one request can write all of them. */
 const maxHeld = 10_000_000
 
-/** Whatever is there may still be renamed, moved and made smaller. */
-function withinRoom<T>(database: Database, { shelf, id }: ShelfAddress<ShelfResource>, change: () => T): T {
-  const column = shelf.resource === 'LIST_FILTER' ? 'filterTree' : 'settings'
+const columnOfContent = ({ shelf }: ShelfAddress<ShelfResource>) =>
+  shelf.resource === 'LIST_FILTER' ? 'filterTree' : 'settings'
+
+/** Whatever is there may still be made smaller. */
+function withinRoom<T>(database: Database, place: ShelfAddress<ShelfResource>, change: () => T): T {
+  const { shelf, id } = place
+  const column = columnOfContent(place)
   const { name } = shelf.table
   const countHeld = () =>
     database
@@ -203,19 +207,16 @@ export function put<Name extends ShelfResource>(
 }
 
 /** Asks for no right. */
-export const write = <Name extends ShelfResource>(
+export function write<Name extends ShelfResource>(
   { database, now }: WriteContext,
   shelf: Shelf<Name>,
   before: Resources[Name],
   values: Partial<Resources[Name]>,
-): ShelfResult<Name> =>
-  done(
-    shelf,
-    before,
-    withinRoom(database, at(shelf, before[shelf.owner as keyof typeof before] as number), () =>
-      shelf.table.change(database, before.id as number, { ...values, updated_at: now }),
-    ),
-  )
+): ShelfResult<Name> {
+  const place = at(shelf, before[shelf.owner as keyof typeof before] as number)
+  const save = () => shelf.table.change(database, before.id as number, { ...values, updated_at: now })
+  return done(shelf, before, columnOfContent(place) in values ? withinRoom(database, place, save) : save())
+}
 
 /** One that the caller may change. */
 export function getToChange<Name extends ShelfResource>(
