@@ -93,8 +93,11 @@ export interface EntryRecord extends Stored {
   originData?: object | null
   origin_created_at?: string | null
   origin_updated_at?: string | null
-  /** Of an archived one: it goes on there. */
-  movedTo?: { listId: number; uuid: string } | null
+  /**
+   * Of an archived one: it goes on there. The values of `leftFields` did not go along, since whoever moved it could not see
+   * them, or the field that would have taken them.
+   */
+  movedTo?: { listId: number; uuid: string; leftFields?: string[] } | null
   occurrence?: { id?: number; ruleId: number; sequence: number; date: string; state?: string | null } | null
 }
 /** Taken out of what people send: an entry would pass for a part of somebody else's series. */

@@ -3,7 +3,7 @@ import { groupBy, isEqual, pick, pickBy, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
-import { haveOneCurrency, isPaired } from '../elements/elements'
+import { hasFormula, haveOneCurrency, isPaired } from '../elements/elements'
 import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
@@ -60,7 +60,7 @@ interface Copying {
 }
 
 /** References among the entries are left out: they can only be made when all copies are there. */
-function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
+export function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   const [from, to] = pair
   const { name, businessDataDefinition } = elementcategoriesById[from.elementcategory]
   const isInsideList = name === 'Subentries' || name === 'Dependencies'
@@ -388,6 +388,23 @@ export function nameMoved(step: EntryStep, move: MoveToList): CopyUuids {
 const readFields = (step: EntryStep, { listId, targetListId, suggestionsMap, isSeen = () => true }: CopyingToList) =>
   pairFields(readRules(step, listId), readRules(step, targetListId), suggestionsMap).filter(pair => pair.every(isSeen))
 
+/** The fields whose values would have gone along, had whoever moves the entries seen both sides. */
+function findLeftFields(
+  { tree, dependencies, elements }: ListRules,
+  to: ListRules,
+  fields: readonly Pair[],
+  { isSeen }: CopyingToList,
+): string[] {
+  if (!isSeen) return []
+  const settled = new Set([...fields.map(([own]) => own), tree?.element, dependencies])
+  const hidden = to.elements.filter(other => !isSeen(other))
+  return uuidsOf(
+    elements.filter(
+      own => !settled.has(own) && !hasFormula(own) && (!isSeen(own) || hidden.some(other => isAlike(own, other))),
+    ),
+  )
+}
+
 export const moveEntriesToList = (step: EntryStep, move: MoveToList): ListEntry[] =>
   moveNamed(step, move, nameMoved(step, move))
 
@@ -451,9 +468,7 @@ export function moveNamed(
     origin_updated_at: entry.updated_at,
   })
   const by = deprecateSourceEntries ? 'move' : 'copy'
-  const returning = deprecateSourceEntries
-    ? findReturning(step, { entries: originals, to, fields, isSeen: move.isSeen, sees })
-    : undefined
+  const returning = deprecateSourceEntries ? findReturning(step, { entries: originals, to, fields, sees }) : undefined
   const copying: Copying = { from, to, fields, uuids, by, ownValues, findLeftValues: returning?.findLeftValues }
   const grown = writeCopies(step, copying, originals)
   returning?.takeOver(uuids)
@@ -486,9 +501,14 @@ export function moveNamed(
       removeEntriesFromReferences,
       ...(leaving && { leavingSoon: uuids }),
     })
+    const leftFields = findLeftFields(from, to, fields, move)
     // Whoever has it open, or comes by an old link, finds the way.
     for (const { uuid } of gone) {
-      const movedTo = { listId: targetListId, uuid: uuids.get(uuid) as string }
+      const movedTo = {
+        listId: targetListId,
+        uuid: uuids.get(uuid) as string,
+        ...(leftFields.length && { leftFields }),
+      }
       writeEntry(step, getEntry(step, listId, uuid), { movedTo })
     }
   }

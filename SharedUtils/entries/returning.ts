@@ -1,6 +1,7 @@
 /**
  * Entries that come back to the list from which they were moved. The list between may have had no field for some of their
- * values, and no label for others: these lie on the archived originals, and come back with them.
+ * values, and no label for others: these lie on the archived originals, and come back with them. So do those that are hidden
+ * from whoever moves the entries: they are as hidden as before.
  */
 import { isEqual, mapKeys, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -25,14 +26,13 @@ interface Returning {
   to: ListRules
   /** Which field's values go to which field. */
   fields: readonly (readonly [from: ListElement, to: ListElement])[]
-  isSeen?: ((element: ListElement) => boolean) | undefined
   sees(entry: ListEntry): boolean
 }
 
-export function findReturning(step: EntryStep, { entries, to, fields, isSeen = () => true, sees }: Returning) {
+export function findReturning(step: EntryStep, { entries, to, fields, sees }: Returning) {
   const { listId, tree, dependencies } = to
   const taken = new Set([...fields.map(([, theirs]) => theirs), tree?.element, dependencies])
-  const left = to.elements.filter(element => !taken.has(element) && isSeen(element))
+  const left = to.elements.filter(element => !taken.has(element))
   const formers = new Map(
     entries.flatMap(entry => {
       const former = findFormer(step, listId, entry)
@@ -54,7 +54,7 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
 
   /** They wait again for what the list between did not know of. */
   function restoreDependencies(uuids: ReadonlyMap<string, string>): void {
-    if (!keys || !isSeen(dependencies)) return
+    if (!keys) return
     for (const entry of entries) {
       const former = formers.get(entry.uuid)
       const awaited = former?.[keys.references]?.filter(uuid => !wentAlong(entry, uuid)) ?? []
@@ -92,7 +92,7 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
       const former = formers.get(entry.uuid)
       if (!former) return {}
       const values = pickFieldValues(left, former)
-      if (keys && !areDependenciesBrought && isSeen(dependencies)) values[keys.milestone] = former[keys.milestone]
+      if (keys && !areDependenciesBrought) values[keys.milestone] = former[keys.milestone]
       for (const [own, theirs] of fields) {
         const key = `${theirs.uuid}_categories` as const
         const match = matchCategories(theirs, own)

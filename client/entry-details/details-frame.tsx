@@ -9,6 +9,7 @@ import { ArchivedNotice } from './archived-notice'
 import type { DetailsState } from './details-state'
 import { EntryDetailsDialogDisplayString } from './display-string'
 import { EntryDetailsDialogHeader } from './header/entry-details-dialog-header'
+import { LeftValues } from './left-values'
 
 interface DetailsFrameProps {
   state: DetailsState
@@ -77,6 +78,7 @@ export const DetailsFrame = component<DetailsFrameProps>('tavrikDetailsFrame', (
         onTitlePress={() => main?.scrollTo({ top: 0, behavior: 'smooth' })}
       />
       <ArchivedNotice state={state} />
+      <LeftValues state={state} />
       <div class="tavrik-entry-details__split">
         <div class="tavrik-entry-details__main tavrik-properties ui-scroll" ref={scrolls}>
           {renderHeading(state)}

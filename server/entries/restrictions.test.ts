@@ -426,3 +426,33 @@ test.each([
   const entries = JSON.stringify(await jonas.ask('POST lists/:listAllId/entries/filter', {}, list))
   expect(entries.includes('secret')).toBe(mode === 'allowList')
 })
+
+test('what is hidden from whoever moves a task stays in its list, is named to those who see it, and comes back with it', async () => {
+  const { list, notes, open, ask, jonas, workspaceId } = await openRestricted()
+  const workspace = { workspaceAllId: workspaceId }
+  const { id } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Later', resourceType: 'taskList' },
+    workspace,
+  )
+  const later = { listAllId: id }
+  const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', access, later)
+
+  const move = async (uuid: string, from: typeof list, { listAllId: targetListId }: typeof list) => {
+    const moving = { listEntryUuids: [uuid], targetListId, deprecateSourceEntries: true }
+    return (await jonas.ask('PUT lists/:listAllId/entries-bulk/move', moving, from))[0] as ListEntry
+  }
+  const there = await move(open, list, later)
+  expect(JSON.stringify(await ask('POST lists/:listAllId/entries/filter', {}, later))).not.toContain('secret')
+  const readLeft = async ({ ask: askAs }: Pick<typeof jonas, 'ask'>) =>
+    (await askAs('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: open })).movedTo
+  expect(await readLeft({ ask })).toEqual({ listId: id, uuid: there.uuid, leftFields: [notes.uuid] })
+  expect(await readLeft(jonas)).toEqual({ listId: id, uuid: there.uuid })
+
+  const back = await move(there.uuid, later, list)
+  expect(JSON.stringify(back)).not.toContain('secret')
+  expect(await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: back.uuid })).toMatchObject(
+    toValue(`${notes.uuid}_text`, 'secret'),
+  )
+})

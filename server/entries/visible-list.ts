@@ -1,5 +1,5 @@
 /** What somebody sees of a list's entries. Whatever is answered, searched, filtered or counted goes through here. */
-import { once } from 'es-toolkit'
+import { omit, once } from 'es-toolkit'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -127,7 +127,11 @@ function compileShow(
 function compileHiding(elements: readonly ListElement[]): Showing {
   const hidden = new Set(elements.map(({ uuid }) => uuid))
   const isSeen = (key: string) => !hidden.has(key.slice(0, key.indexOf('_')))
-  return entry => Object.fromEntries(Object.entries(entry).filter(([key]) => isSeen(key))) as unknown as ListEntry
+  return entry => {
+    const shown = Object.fromEntries(Object.entries(entry).filter(([key]) => isSeen(key))) as unknown as ListEntry
+    const { movedTo } = shown
+    return movedTo?.leftFields ? { ...shown, movedTo: omit(movedTo, ['leftFields']) } : shown
+  }
 }
 
 /** Titles of other lists are told to those only who see the entries there, and as they are now. */
