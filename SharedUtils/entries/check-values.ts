@@ -5,6 +5,7 @@ import type { Checklist, EntryRecord } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type ValueKey } from '../elements/element-categories'
 import { findCategory } from '../elements/find-category'
+import type { BegunEntry } from './begun-entry'
 
 type Test = (value: unknown) => boolean
 
@@ -71,7 +72,8 @@ const isChecklist: Test = value => {
 export const isChecklists = isListOf(isChecklist)
 
 /** Beside the values of fields. Some of these are given but worked out anew. */
-const formOfRecord: { readonly [Key in keyof EntryRecord]-?: Test } = {
+const formOfRecord: { readonly [Key in keyof (EntryRecord & BegunEntry)]-?: Test } = {
+  awaitsTitle: isFlag,
   id: isNumber,
   uuid: isText,
   shortId: isText,

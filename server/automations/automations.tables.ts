@@ -26,4 +26,7 @@ export default defineTables('automations', [
   CREATE INDEX runsInTurn ON automationRuns (stepsBy)`,
 
   'ALTER TABLE automations ADD COLUMN isTornApart INTEGER NOT NULL DEFAULT 0',
+
+  `-- Whose title is still to be typed.
+  CREATE TABLE begunEntries (entryId INTEGER PRIMARY KEY REFERENCES entries ON DELETE CASCADE) STRICT`,
 ])

@@ -468,6 +468,36 @@ test('a rule finds nothing by titles of another list that its author does not se
   expect(await readRuns()).toHaveLength(1)
 })
 
+test('an entry whose title is typed after it was made is created with that title, and one that is dropped never was', async () => {
+  const { listId, list, ask, addRule, readTitles, readRuns, titled, field, runtime } = await openRules()
+  const title = field('title').uuid
+  const text = {
+    type: 'format-textfield-element-value',
+    value: {
+      type: 'entry-element-value',
+      entryIdentifiers: { type: 'automation-trigger-entry' },
+      elementUUID: constant(title),
+    },
+  }
+  await addRule('Bills', whenCreatedIn(listId), [setTitle(titled([constant('Bill for '), text]))])
+  const [parent, child, dropped] = [createUUID(), createUUID(), createUUID()]
+  const entryOf = (entryAllId: string) => ({ ...list, entryAllId })
+  await ask('POST lists/:listAllId/entries', { uuid: parent, awaitsTitle: true } as object, list)
+  await ask(
+    'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries',
+    { uuid: child, awaitsTitle: true } as object,
+    { ...list, parentEntryAllId: parent, elementAllId: field('subtasks').uuid },
+  )
+  await ask('POST lists/:listAllId/entries', { uuid: dropped, awaitsTitle: true } as object, list)
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, entryOf(dropped))
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title}_text`, 'Soup'), entryOf(child))
+  await vi.waitFor(async () => expect(await readTitles()).toContain('Bill for Soup'))
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title}_text`, 'Bread'), entryOf(child))
+  expect(runtime.database.prepare('SELECT 1 FROM automationRuns').all()).toEqual([])
+  expect(await readRuns()).toHaveLength(2)
+  expect(await readTitles()).toEqual(['Bill for ', 'Bread'])
+})
+
 test('one run of a person does not wait for the hundreds of another', async () => {
   const { listId, workspaceId, ask, addEntry, share, runtime } = await openRules()
   const { database } = runtime

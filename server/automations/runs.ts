@@ -21,6 +21,7 @@ import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { actingFor } from '../rights/lent'
 import type { Database } from '../runtime'
 import { automations, mayWatch, mayWatchAll } from './automations'
+import { awaitsTitle, forgetBegun, isBegun, noteBegun } from './begun-entries'
 
 declare module '../runtime' {
   interface Caller {
@@ -70,14 +71,18 @@ interface EntryChange {
   after: ListEntry
   /** It carries on another one: the next date of a series, or what has moved here. Nobody has created it. */
   isSuccessor: boolean
+  /** Nobody has typed its title yet. */
+  isUnnamed: boolean
 }
+
+const listOf = ({ trigger }: Automation) => constantOf(trigger.inputs.listId) as number
 
 type ChangeTest = (change: EntryChange) => boolean
 
 /** Tells which changes of its list set a rule off, as far as whoever saved its steps sees them today. */
 function compileTrigger(database: Database, rule: Automation, now: string): ChangeTest {
   const { trigger, stepsBy, organizationId } = rule
-  const listId = constantOf(trigger.inputs.listId) as number
+  const listId = listOf(rule)
   const caller = actingFor(database, stepsBy, 'automationId', rule.id)
   const { user } = caller
   const from = { database, caller }
@@ -88,9 +93,13 @@ function compileTrigger(database: Database, rule: Automation, now: string): Chan
   if (!sight || !mayWatch(from, organizationId, listId))
     return change => trigger.type !== 'created-entry-trigger' || isCreated(change)
   const isSetOff = compileChangeTest(trigger, sight, user, now)
-  return ({ before, after, isSuccessor }) =>
-    sight.sees(after) &&
-    isSetOff({ before: before && showAsItStood(sight, before), after: showAsItStood(sight, after), isSuccessor })
+  return change =>
+    sight.sees(change.after) &&
+    isSetOff({
+      ...change,
+      before: change.before && showAsItStood(sight, change.before),
+      after: showAsItStood(sight, change.after),
+    })
 }
 const isCreated = ({ before, isSuccessor }: EntryChange) => !before && !isSuccessor
 
@@ -123,13 +132,28 @@ function compileChangeTest(
   }
 }
 
+/** The changes of which rules hear. An entry that was only begun is created by the first change of a value. */
+function findHeard(database: Database, change: EntryChange): EntryChange[] {
+  const { before, after, isUnnamed } = change
+  const id = after.id as number
+  if (!before && isUnnamed && !after.displayString) {
+    noteBegun(database, id)
+    return []
+  }
+  if (!before || !isBegun(database, id)) return [change]
+  const { elements } = heldLists(database).open(after.listId)
+  if (after.deprecated_at || !elements.some(element => hasChanged(element, before, after))) return []
+  forgetBegun(database, id)
+  return [{ ...change, before: undefined }]
+}
+
 const faults = { broken: runFailures.TRIGGER_BROKEN, tooMuch: runFailures.TRIGGER_TOO_SLOW } as const
 
 /** More at once would hold everybody up. */
 const maxAtOnce = 100_000
 
 /** What comes with a new list sets nothing off. */
-export function scheduleRuns({ database, changes, caller, now }: Consequence): void {
+export function scheduleRuns({ database, changes, caller, now, causeOf }: Consequence): void {
   const newLists = new Set(
     changes.flatMap(({ resource, before, after }) => (resource === 'LIST' && !before && after ? after.id : [])),
   )
@@ -144,13 +168,19 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
       before: earlier ? earlier.before : before,
       after,
       isSuccessor: earlier?.isSuccessor || origin?.by === 'move' || origin?.by === 'repetition',
+      isUnnamed: earlier?.isUnnamed || (!before && awaitsTitle(causeOf(change))),
     })
   }
   if (!byEntry.size) return
+  const rules = readWatching(database, 'all')
+  const watchedLists = new Set(rules.map(listOf))
+  const heard = [...byEntry.values()]
+    .filter(({ after }) => watchedLists.has(after.listId))
+    .flatMap(change => findHeard(database, change))
   let count = 0
-  for (const rule of readWatching(database, 'all')) {
-    const listId = constantOf(rule.trigger.inputs.listId)
-    const concerned = [...byEntry.values()].filter(({ after }) => after.listId === listId && !after.deprecated_at)
+  for (const rule of rules) {
+    const listId = listOf(rule)
+    const concerned = heard.filter(({ after }) => after.listId === listId && !after.deprecated_at)
     if (!concerned.length) continue
     const aside = {
       about: 'The trigger of an automation',

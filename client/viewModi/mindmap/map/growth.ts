@@ -12,6 +12,7 @@ import { type CardEvents, editTitleOfCard, findCard } from '#client/lists/card'
 import { inlineEditOf, isConfirmed } from '#client/ui'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import type { BegunEntry } from '#shared/entries/begun-entry'
 import type { NodeOffset } from '#shared/views/map-nodes'
 import type { Scene } from './scene'
 import type { Surface } from './surface'
@@ -25,7 +26,11 @@ interface Growth {
    * Makes the entry, with its place on the map, and answers with the id of its node. Its uuid is the undo step: for
    * whoever types it, an entry and its title are one.
    */
-  create(parent: string | undefined, values: NewEntry, place?: NodeOffset): Promise<{ id: string; entry: ListEntry }>
+  create(
+    parent: string | undefined,
+    values: NewEntry & BegunEntry,
+    place?: NodeOffset,
+  ): Promise<{ id: string; entry: ListEntry }>
 }
 
 interface NewNode {
@@ -83,7 +88,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
   ): Promise<{ id: string; entry: ListEntry } | undefined> {
     const title = await askForTitle()
     if (title === undefined) return undefined
-    return create(parent, await makeValues(title), place)
+    return create(parent, { ...(await makeValues(title)), awaitsTitle: !title }, place)
   }
 
   async function waitFor(isThere: () => unknown): Promise<void> {

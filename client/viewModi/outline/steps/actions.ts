@@ -91,7 +91,15 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
     action: 'CREATE_SUBENTRY',
     identifiers: { listId, uuid: parent },
     payload: {
-      subentry: { uuid, listId, created_at: now(), updated_at: now(), ...connected, ...values },
+      subentry: {
+        uuid,
+        listId,
+        created_at: now(),
+        updated_at: now(),
+        ...connected,
+        ...values,
+        awaitsTitle: !values[keys.text],
+      },
       listElementUuid: treeOf(notes).uuid,
       ...(after !== undefined && { beforeAnchorUuid: after }),
     },
