@@ -39,7 +39,7 @@ export interface EntriesQuestion {
   pageLength?: number
   userTagAssignments$?: Observable<readonly TagAssignment[]>
   /** Shows what repeats in these days by this field as well, before it becomes an entry. */
-  planned?: { getDays(): DaySpan; findDateElement(given: FieldsOfList): ListElement | undefined }
+  planned?: { getDays(): DaySpan | null | undefined; findDateElement(given: FieldsOfList): ListElement | undefined }
 }
 
 export interface ShownGroup extends GroupHeading {
@@ -77,12 +77,13 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
 
   const plannedQuestion$ = scope.ComputedObservableValue((): PlannedQuestion | null => {
     const fields = listElementsByListId$.getValue()
-    if (!planned || !fields) return null
+    const days = planned?.getDays()
+    if (!planned || !fields || !days) return null
     const sources = lists$.getValue().flatMap(list => {
       const dateElement = planned.findDateElement({ list, listElements: fields[list.id] ?? [] })
       return dateElement ? [{ listId: list.id, dateElementId: dateElement.id }] : []
     })
-    return { sources, days: planned.getDays(), timezone: currentUser$.getValue()?.timezone }
+    return { sources, days, timezone: currentUser$.getValue()?.timezone }
   })
   const planned$ = followPlanned(scope, plannedQuestion$)
   const plannedGaps$ = scope.ComputedObservableValue(() => planned$.getValue().missing, { distinctUntilChanged: true })

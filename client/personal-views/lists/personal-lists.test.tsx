@@ -10,6 +10,7 @@ import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { openPersonalView } from '../frame/open-view'
 import { makeViewTools } from '../frame/view-frame'
+import { UserWorkloadView } from '../workload/workload-view'
 import { AgendaView } from './agenda-view'
 import { AllView } from './all-view'
 import { AssignmentsView } from './assignments-view'
@@ -45,7 +46,8 @@ const task = (listId: number, title: string, due: number | null, stage = 1) =>
 
 async function openViews(rules: readonly RecurrenceRule[] = []) {
   const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))
-  const views = [viewTypes.USER_AGENDA, viewTypes.USER_DONE, viewTypes.USER_ALL, viewTypes.USER_ASSIGNMENTS].map(
+  const { USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING } = viewTypes
+  const views = [USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING].map(
     (type, index): UserView => ({
       id: index + 1,
       uuid: `view-${type}`,
@@ -108,7 +110,7 @@ test('the agenda names what is late, then the days, and arrows lead through them
   await expect.poll(() => read(done)).toEqual(['Late', 'Ready'])
 })
 
-test('what repeats stands on its days in the agenda before it is an entry, and is no more than the filter lets through', async () => {
+test('what repeats stands on its days in agenda and workload before it is an entry, and is no more than the filter lets through', async () => {
   const weekly = (id: number, listId: number, title: string, stage: number): RecurrenceRule => ({
     ...{ id, listId, elementId: fieldsOf(listId).find(({ uuid }) => uuid === `due${listId}`)?.id as number },
     ...{ type: 'auto', frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' },
@@ -125,6 +127,19 @@ test('what repeats stands on its days in the agenda before it is an entry, and i
   await expect.poll(() => read(agenda)).toContain('Clean hall')
   expect(read(agenda)).not.toContain('Count stock')
   expect(agenda.querySelectorAll('.tavrik-badge-virtual-occurrence')).toHaveLength(1)
+  const view = findView(viewTypes.USER_RESOURCE_PLANNING)
+  const settings = { excludeSaturdays: false, excludeSundays: false }
+  const workload = show(<UserWorkloadView initialView={{ ...view, settings }} />)
+  // Of what nobody is assigned to: today, tomorrow, and both series on the day after.
+  const busyDays = () =>
+    [
+      ...(workload
+        .querySelector('.tavrik-workload__row:nth-last-child(2)')
+        ?.querySelectorAll('.tavrik-workload__cell') ?? []),
+    ]
+      .slice(0, 3)
+      .map(cell => cell.querySelector('.tavrik-workload__bar') !== null)
+  await expect.poll(busyDays).toEqual([true, true, true])
 })
 
 test('everything stands under its list, or under what the lists have in common', async () => {

@@ -60,7 +60,15 @@ export const WorkloadEntriesDialog = defineDialog<WorkloadEntriesInput>(
         listElements,
       )
     }
-    const entries = openGroupedEntries(scope, { lists$, isReady$, getFilterTree })
+    const entries = openGroupedEntries(scope, {
+      lists$,
+      isReady$,
+      getFilterTree,
+      planned: {
+        getDays: () => shown$.getValue()?.days,
+        findDateElement: ({ listElements }) => findElement('dueDate', listElements),
+      },
+    })
     const offered$ = scope.ComputedObservableValue(() => {
       const ids = new Set(lists$.getValue().map(({ id }) => id))
       return workspaces$.getValue().flatMap(workspace => {

@@ -78,6 +78,10 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
       findElement('assignments', listElements) && findElement('dueDate', listElements)
         ? frame.buildFilterTree([], listElements)
         : null,
+    planned: {
+      getDays: () => axis.daysAround$.getValue(),
+      findDateElement: ({ listElements }) => findElement('dueDate', listElements),
+    },
   })
   // Whatever is missing would be missing from the hours.
   entries.keepWhole()
@@ -102,7 +106,8 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
       return given ? readWorkloadTask(entry, given) : null
     }
   })
-  const statistics$ = followWorkload(scope, { entries$: entries.entries$, readTask$, daysOff$: rules$ })
+  const tasks$ = scope.ComputedObservableValue([entries.groups$], groups => groups.flatMap(({ entries }) => entries))
+  const statistics$ = followWorkload(scope, { entries$: tasks$, readTask$, daysOff$: rules$ })
 
   // ---- People: who can reach the lists, and whoever has work in them
   // A device that has opened no list yet knows nobody: it asks, and then looks again.
@@ -131,7 +136,7 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   const busyIds$ = scope.ComputedObservableValue(
     () => {
       const readTask = readTask$.getValue()
-      return uniq(entries.entries$.getValue().flatMap(entry => readTask(entry)?.userIds ?? []))
+      return uniq(tasks$.getValue().flatMap(entry => readTask(entry)?.userIds ?? []))
     },
     { distinctUntilChanged: true },
   )

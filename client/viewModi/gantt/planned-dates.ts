@@ -7,9 +7,6 @@ import type { TimeAxis } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 
-/** The canvas moves on while somebody scrolls: only behind so many days it asks anew. */
-const daysPerQuestion = 100
-
 interface Timeline {
   listId: number
   axis: TimeAxis
@@ -26,14 +23,9 @@ export function followPlannedDates(scope: Scope, { listId, axis, dateElement$, e
   const question$ = scope.ComputedObservableValue(
     (): PlannedQuestion | null => {
       if (!Object.keys(series$.getValue()).length) return null
-      const columns = axis.columns$.getValue()
-      const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
       return {
         sources: [{ listId, dateElementId: dateElement$.getValue().id }],
-        days: {
-          firstDay: Math.floor(first / daysPerQuestion) * daysPerQuestion,
-          lastDay: Math.ceil((last + 1) / daysPerQuestion) * daysPerQuestion - 1,
-        },
+        days: axis.daysAround$.getValue(),
         timezone: axis.timezone$.getValue(),
       }
     },

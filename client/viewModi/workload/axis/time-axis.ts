@@ -40,6 +40,8 @@ const usualWidths: Readonly<Record<TimeUnit, number>> = { day: 58, week: 140, mo
 const canvas = { least: 16_000, screens: 8 }
 /** In pixels. What is further away is shown at once, without a ride. */
 const maxRideMs = 2000
+/** Of `daysAround$`. */
+const daysPerStep = 100
 const rideMs = 250
 
 export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptions) {
@@ -186,6 +188,19 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
       }),
   )
 
+  /** For whoever loads by days: while somebody scrolls on, they change only now and then. */
+  const daysAround$ = scope.ComputedObservableValue(
+    [columns$],
+    (columns): DayRange => {
+      const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+      return {
+        firstDay: Math.floor(first / daysPerStep) * daysPerStep,
+        lastDay: Math.ceil((last + 1) / daysPerStep) * daysPerStep - 1,
+      }
+    },
+    { distinctUntilChanged: true },
+  )
+
   return {
     unit$: unit$.readOnly(),
     setUnit,
@@ -205,6 +220,7 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
     scrollLeft$,
     maxScrollLeft$,
     columns$,
+    daysAround$,
     getX,
     getDay,
     showDate,
