@@ -2,7 +2,7 @@
 import { pick } from 'es-toolkit'
 import { aboutEntry, findNames } from '../activities/records'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
-import { findNotifications, leadNotification, type NotificationChange, removeNotifications } from './records'
+import { changeNotification, findNotifications, type NotificationChange, removeNotifications } from './records'
 
 function lead(what: BelongingContext, { original, copy, fields }: Successor): NotificationChange[] {
   const { database, now, translation } = what
@@ -26,7 +26,7 @@ function lead(what: BelongingContext, { original, copy, fields }: Successor): No
       elementId: elementId ? (fields.get(elementId) ?? null) : elementId,
       ...(comment && { activityId: comment, activityUUID: findUuid(what, comment) }),
     }
-    return [leadNotification(database, before, values)]
+    return [changeNotification(database, before, values)]
   })
 }
 const findUuid = ({ database }: BelongingContext, activityId: number) =>

@@ -12,4 +12,5 @@ export default defineTables('notifications', [
   CREATE INDEX notificationsOfEntry ON notifications (listEntryId) WHERE listEntryId IS NOT NULL;
   CREATE INDEX notificationsOfActivity ON notifications (activityId) WHERE activityId IS NOT NULL;
   CREATE INDEX notificationsOfReminder ON notifications (reminderId) WHERE reminderId IS NOT NULL`,
+  'CREATE INDEX recentNotifications ON notifications (listId, created_at) WHERE listId IS NOT NULL',
 ])

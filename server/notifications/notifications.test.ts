@@ -488,6 +488,17 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'personAdded', listEntryDisplayString: 'Jam' }],
     ],
     [
+      'what was said to him in an entry that was archived by mistake as soon as it was added, and that it is his',
+      async ({ addEntry, act, listId, assigned }) => {
+        const { uuid } = await addEntry('Jam', assigned)
+        const place = { listId, listEntryUuid: uuid, uuid: createUUID() }
+        await act('CREATE_LIST_ENTRY_COMMENT', place, { message: 'Please check @jonas' })
+        await act('DEPRECATE_LIST_ENTRY', { listId, uuid }, {})
+        await act('RESTORE_LIST_ENTRY', { listId, uuid }, {})
+      },
+      [{ notificationType: 'mention' }, { notificationType: 'personAdded' }],
+    ],
+    [
       'once that a list is shared, however often he was taken off it',
       async ({ act, listId, jonas }) => {
         const access = { userUUID: jonas.uuid, roleId: 'listUser' }

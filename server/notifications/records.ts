@@ -28,24 +28,31 @@ const fromRow = ({ content, ...row }: Row): Notification => ({ ...content, ...ro
 export const findNotifications = (database: Database, where: string, ...values: (string | number)[]): Notification[] =>
   notifications.findAll(database, where, ...values).map(fromRow)
 
-export const changeNotification = (
-  database: Database,
-  before: Notification,
-  values: Partial<Notification>,
-): NotificationChange => ({
-  resource: 'NOTIFICATION',
-  before,
-  after: fromRow(notifications.change(database, before.id, values)),
-})
+/** What it says lies in one column, but for what is asked for. */
+const columns = [
+  'notificationType',
+  'senderId',
+  'workspaceId',
+  'listId',
+  'listEntryId',
+  'elementId',
+  'activityId',
+  'activityType',
+  'reminderId',
+  'isRead',
+  'isNew',
+  'updated_at',
+  'bookmarked_at',
+  'deprecated_at',
+] as const
 
-/** What it tells of lies elsewhere now: all that leads there, names and addresses too. */
-export function leadNotification(
+export function changeNotification(
   database: Database,
   before: Notification,
   values: Partial<Notification>,
 ): NotificationChange {
-  const columns = ['workspaceId', 'listId', 'listEntryId', 'elementId', 'activityId', 'updated_at'] as const
-  const content = { ...notifications.get(database, before.id).content, ...omit(values, columns) }
+  const said = omit(values, columns)
+  const content = Object.keys(said).length ? { ...notifications.get(database, before.id).content, ...said } : undefined
   const after = fromRow(notifications.change(database, before.id, { ...pick(values, columns), content }))
   return { resource: 'NOTIFICATION', before, after }
 }
@@ -65,33 +72,11 @@ export function addNotification(
   receiver: User,
   given: NewNotification,
 ): NotificationChange {
-  const {
-    notificationType,
-    senderId,
-    workspaceId,
-    listId,
-    listEntryId,
-    elementId,
-    activityId,
-    activityType,
-    reminderId,
-    ...content
-  } = given
-  const columns = {
-    notificationType,
-    senderId,
-    workspaceId,
-    listId,
-    listEntryId,
-    elementId,
-    activityId,
-    activityType,
-    reminderId,
-  }
+  const { notificationType } = given
   const isAddressed = notificationType === notificationTypes.MENTION || notificationType === notificationTypes.REMINDER
   const row = notifications.add(database, {
-    ...columns,
-    content,
+    ...pick(given, columns),
+    content: omit(given, columns),
     uuid: createUUID(),
     receiverId: receiver.id,
     isRead: false,
