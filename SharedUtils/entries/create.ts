@@ -193,8 +193,9 @@ function openParent(step: EntryStep, { listId, uuid, listElementUuid, beforeAnch
   const { tree } = rules
   if (tree?.element.uuid !== listElementUuid) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const parent = getEntry(step, listId, uuid)
-  const place =
-    beforeAnchorUuid === undefined ? undefined : (parent[tree.references] ?? []).indexOf(beforeAnchorUuid ?? '') + 1
+  const anchor = (parent[tree.references] ?? []).indexOf(beforeAnchorUuid ?? '')
+  // Somebody may have taken the anchor elsewhere meanwhile. Most move it one level out: then it stands below the last child.
+  const place = beforeAnchorUuid === null ? 0 : anchor < 0 ? undefined : anchor + 1
   // Somebody may have archived the parent meanwhile: what was meant for it comes back with it.
   return { rules, tree, parent, place, own: { deprecated_at: parent.deprecated_at ?? null } }
 }

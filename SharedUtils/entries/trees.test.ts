@@ -80,9 +80,11 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
     function createBelow() {
       const created = random.uuid()
       const children = data.all().get(uuid)?.[keys.references] ?? []
-      const beforeAnchorUuid = random.pick([undefined, null, ...children])
+      // One of them was taken elsewhere by somebody.
+      const beforeAnchorUuid = random.pick([undefined, null, 'elsewhere', ...children])
       createSubentry(data, { listId, uuid, listElementUuid: 'sub', beforeAnchorUuid, subentry: { uuid: created } })
-      const anchor = beforeAnchorUuid === undefined ? children.at(-1) : beforeAnchorUuid
+      const isLast = beforeAnchorUuid === undefined || beforeAnchorUuid === 'elsewhere'
+      const anchor = isLast ? children.at(-1) : beforeAnchorUuid
       const depth = (lines[placeOf(lines, uuid)]?.depth ?? 0) + 1
       return move([...lines, { uuid: created, depth: 0 }], created, anchor ?? uuid, depth)
     },
