@@ -303,6 +303,18 @@ test('the words of a night shift stand in sight, though it began above the hours
   await expect.poll(wordsAreBelow).toBe(true)
 })
 
+test('a double click on a day adds an entry there', async () => {
+  const { place, server } = await open([], 'month')
+  const findDay = () =>
+    place.querySelector<HTMLElement>(`[data-pull=new][data-tavrik-calendar-view-date="${middleOfWeek}"]`)
+  await expect.poll(findDay).toBeTruthy()
+  await userEvent.dblClick(findDay() as HTMLElement)
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('Repair{Enter}')
+  const findMade = () => server.actions.find(({ action }) => action === 'CREATE_LIST_ENTRY')?.payload
+  await expect.poll(findMade).toMatchObject({ title_text: 'Repair', due_date: middleOfWeek })
+})
+
 test('a new entry stays in sight where the search does not find it, holds no word of it, and goes with the next search', async () => {
   const { context, filterTree$, place, server } = await open(['Logo', 'Box'], 'week')
   const search = (text: string) =>

@@ -1,7 +1,7 @@
 /**
  * Everything that is dragged in a calendar: events to other days and times, their ends, new entries, and entries that
- * come from the panel or go back there. A grid marks its days with `data-day`, in the hours with `data-hours`, too, and
- * its events with `data-event`; what can be pulled has a `data-pull`.
+ * come from the panel or go back there. A double click adds an entry, too. A grid marks its days with `data-day`, in the
+ * hours with `data-hours`, too, and its events with `data-event`; what can be pulled has a `data-pull`.
  * Always true: what is shown during a drag is what its drop stores, as one change. A drop outside changes nothing.
  */
 import { valuesFor } from '#client/controls'
@@ -61,6 +61,8 @@ const toNearest = minuteStep / 2
 const wayBack = 500
 /** In milliseconds. */
 const readingTime = 6000
+/** In milliseconds: a second click may follow. */
+const doubleClickTime = 500
 
 export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addEntry }: CalendarHost) {
   const store = scope.service('TavrikStore')
@@ -243,17 +245,34 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         if (to) drawn = planNew(from, to)
         drawn$.setValue(drawn)
       },
-      // People may turn away from the dialog.
-      onDrop: () => Promise.allSettled([addEntry(datesOf(drawn)).then(focusNew)]),
+      onDrop: () => addDrawn(drawn),
     }
   }
-  /** Once: a press alone makes nothing, and whoever presses an empty day expects that it does. */
+  /** People may turn away from the dialog. */
+  const addDrawn = (drawn: DrawnDates) => Promise.allSettled([addEntry(datesOf(drawn)).then(focusNew)])
+  const isEmptyPlace = (target: EventTarget | null) =>
+    (target as Element).closest<HTMLElement>('[data-pull], button, a')?.dataset.pull === 'new'
+
+  /** Once: a single press makes nothing, and whoever presses an empty day expects that it does. */
   let isTold = tavrikIsOnTouchScreen
-  function tellHowToDraw({ target }: MouseEvent): void {
-    const isEmptyPlace = (target as Element).closest<HTMLElement>('[data-pull], button, a')?.dataset.pull === 'new'
-    if (isTold || !isEmptyPlace || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
-    isTold = true
-    scope.service('ToastService').create({ title: text('CALENDAR.DRAW_HINT'), timeout: readingTime })
+  let keepHint = () => {}
+  function tellHowToAdd({ target, detail }: MouseEvent): void {
+    const isDrag = scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()
+    if (isTold || isDrag || detail > 1 || !isEmptyPlace(target)) return
+    keepHint = scope.after(doubleClickTime, () => {
+      isTold = true
+      scope.service('ToastService').create({ title: text('CALENDAR.DRAW_HINT'), timeout: readingTime })
+    })
+  }
+  /** Adds what the shortest drag would. Fingers tap twice without meaning it. */
+  async function addByDoubleClick({ target, clientX: x, clientY: y }: MouseEvent): Promise<void> {
+    const place = !tavrikIsOnTouchScreen && canCreate() && isEmptyPlace(target) ? placeAt({ x, y }) : undefined
+    if (!place) return
+    keepHint()
+    const drawn = planNew(place, place)
+    drawn$.setValue(drawn)
+    await addDrawn(drawn)
+    drawn$.setValue(null)
   }
   function datesOf({ firstDay, lastDay, minutes }: DrawnDates) {
     const zone = peek(zone$)
@@ -293,11 +312,13 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
           const key = peek(liftedKey$)
           if (key && !elementOf(key)?.contains(target as Node)) liftedKey$.setValue(null)
         })
-        const hint = life.listen(element, 'click', tellHowToDraw)
+        const hint = life.listen(element, 'click', tellHowToAdd)
+        const add = life.listen(element, 'dblclick', addByDoubleClick)
         return () => {
           stop()
           lower()
           hint()
+          add()
           if (area === element) area = null
         }
       }),
