@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
-import { anEntry } from '#shared/entries/testing'
-import { findDoubledFields, findDoubtfulFields, findLostLabels, isObvious, proposeTarget } from './field-mapping'
+import { findDoubledFields, findDoubtfulFields, isObvious, proposeTarget } from './field-mapping'
 
 const field = (uuid: string, created_at = '2031-01-01') => ({ uuid, created_at }) as ListElement
 const list = (uuid: string, resourceType: string, workspaceId: number) => ({ uuid, resourceType, workspaceId }) as List
@@ -29,18 +28,6 @@ test.each([
   const sources = [named('when', 'Due', 'dueDate'), named('note', 'Note')]
   const targets = [named('due', 'Deadline', 'dueDate'), named('other', 'note'), named('price', 'Price')]
   expect(isObvious(map, sources, targets)).toBe(expected)
-})
-
-test('entries lose those of their labels that the other field lacks, and none of a field that stays behind', () => {
-  const labels = (uuid: string, ...names: string[]) => {
-    const predefinedCategories = names.map((name, id) => ({ id, name, deprecated_at: name === 'Old' ? '2031' : null }))
-    return { uuid, elementData: { predefinedCategories } } as unknown as ListElement
-  }
-  const sources = [labels('kind', 'Print', 'Web', 'Film', 'Old'), labels('size', 'Large'), field('title')]
-  const map = { kind: 'type', size: null, title: 'name' }
-  const entries = [anEntry('one', { kind_categories: [0, 1, 3], size_categories: [0] }), anEntry('two')]
-  const targets = [labels('type', 'Old', 'web'), field('name')]
-  expect(findLostLabels(map, sources, targets, entries)).toEqual(['Print', 'Old'])
 })
 
 test.each([

@@ -1,9 +1,7 @@
 /** Which field of another list gets the values of which field here. */
-import { countBy, keyBy, uniq } from 'es-toolkit'
-import type { ListEntry } from '#contract/entries'
+import { countBy, keyBy } from 'es-toolkit'
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
-import { findUnmatchedCategories } from '#shared/elements/match-categories'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
 export type FieldMap = Readonly<Record<string, string | null>>
@@ -36,23 +34,6 @@ export function isObvious(map: FieldMap, sources: readonly ListElement[], target
     const isSameRole = Boolean(source.resourceRole) && source.resourceRole === target.resourceRole
     return isSameRole || source.name.toLowerCase() === target.name.toLowerCase()
   })
-}
-
-/** The names of the labels that these entries have and the fields over there lack. */
-export function findLostLabels(
-  map: FieldMap,
-  sources: readonly ListElement[],
-  targets: readonly ListElement[],
-  entries: readonly ListEntry[],
-): readonly string[] {
-  const targetOf = keyBy(targets, ({ uuid }) => uuid)
-  const lost = sources.flatMap(source => {
-    const target = targetOf[map[source.uuid] ?? '']
-    if (!target) return []
-    const used = new Set(entries.flatMap(entry => entry[`${source.uuid}_categories`] ?? []))
-    return findUnmatchedCategories(source, target).filter(({ id }) => id !== undefined && used.has(id))
-  })
-  return uniq(lost.map(({ name }) => name))
 }
 
 /** The list that entries most probably go to: tasks to tasks, then the same kind of list, then the same workspace. */

@@ -13,7 +13,7 @@ import {
   text,
 } from '#client/core'
 import { ListFilter } from '#client/filters'
-import { explainFormerReaders, explainNewReaders } from '#client/lists'
+import { explainFormerReaders, explainNewReaders, findLostLabels } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -40,14 +40,7 @@ import { nameWithFolder } from '#shared/places/names'
 import { createUUID } from '#shared/utils/random'
 import { namePartnerLists } from '../partner-lists'
 import { belowItsRow, PlaceRow } from '../place-row'
-import {
-  type FieldMap,
-  findDoubledFields,
-  findDoubtfulFields,
-  findLostLabels,
-  isObvious,
-  proposeTarget,
-} from './field-mapping'
+import { type FieldMap, findDoubledFields, findDoubtfulFields, isObvious, proposeTarget } from './field-mapping'
 
 interface MoveEntriesInput {
   /** Where they come from. */

@@ -7,6 +7,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
+import { nameReadersOfOne } from '#client/lists'
 import { makeSending } from '#client/shell'
 import {
   CheckboxRow,
@@ -132,14 +133,17 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       const copying = clone(folderId)
       toasts
         .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
-        .then(result => {
+        .then(async result => {
           const copy = result as List
           const isClosed = !isTemplate && isClosedToFolder(copy) && !isClosedToFolder(list)
+          // What is theirs in the original is theirs in the copy, so that they go on once it is shared.
+          const names = list && !isTemplate && !isClosed && (await nameReadersOfOne(scope, list, copy))
           // In a long sidebar it lies out of sight.
-          if (!folder || !(isInSight || isClosed)) return
+          if (!folder || !(isInSight || isClosed || names)) return
           const open = () => void urls.goToResourceState({ list: copy })
           toasts.success(text('PLACES.DUPLICATED', { name, folder: folder.name }), {
             ...(isClosed && { message: text('PLACES.DUPLICATED_FOR_YOU') }),
+            ...(names && { message: text('PLACES.DUPLICATED_WITHOUT', { names }) }),
             action: { title: text('BUTTONS.OPEN'), onPress: open },
           })
         })

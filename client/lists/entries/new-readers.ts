@@ -14,10 +14,10 @@ export const namePeople = (people: readonly User[]): string => {
 }
 
 /**
- * Who reads the one list and not the other. Empty: nobody, or whoever asks may not see who is in them. Undefined: it can't be
- * found out now. `reads`: of those who are shown only some entries, not everybody finds these.
+ * The members of one list who can't open the other. Empty: nobody, or whoever asks may not see who is in them. Undefined:
+ * it can't be found out now. `reads`: of those who are shown only some entries, not everybody finds these.
  */
-async function nameReaders(
+export async function nameReadersOfOne(
   scope: Scope,
   list: List,
   other: List,
@@ -41,7 +41,7 @@ export async function explainNewReaders(
   source: List,
   target: List,
 ): Promise<string> {
-  const names = await nameReaders(scope, target, source)
+  const names = await nameReadersOfOne(scope, target, source)
   const hasComments = entries.some(entry => entry.comment_count)
   return joinSentences([
     names === undefined && text('MOVE_ENTRIES.READERS_UNKNOWN', { list: target.name }),
@@ -59,7 +59,7 @@ export async function explainFormerReaders(
   target: List,
 ): Promise<string> {
   const { applyFilterSync } = scope.service('TavrikStore').entries({ listId: source.id })
-  const names = await nameReaders(scope, source, target, ({ access, ...currentUser }) => {
+  const names = await nameReadersOfOne(scope, source, target, ({ access, ...currentUser }) => {
     const filter = access?.entryRestrictions?.filter
     return !filter || applyFilterSync({ listEntries, filter, listElements, currentUser }).length > 0
   })

@@ -1,6 +1,6 @@
 /** Lists in the sidebar take entries that are dropped on them. */
-import { type Point, peek, type Scope, text } from '#client/core'
-import { explainNewReaders, nameInSentence } from '#client/lists'
+import { joinSentences, type Point, peek, type Scope, text } from '#client/core'
+import { explainNewReaders, explainWhatStays, nameInSentence } from '#client/lists'
 import type { RowTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -20,23 +20,26 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
   /** With the values that the other list has a field for. */
   async function move(entry: ListEntry, source: List, target: List): Promise<void> {
     try {
-      const { suggestionsMap } = await getListElementMapSuggestions({
+      const suggestions = await getListElementMapSuggestions({
         sourceListAllId: source.uuid,
         targetListAllId: target.uuid,
       })
       const name = entry.displayString || nameInSentence(source)
-      const newReaders = await explainNewReaders(scope, [entry], source, target)
+      const consequences = joinSentences([
+        explainWhatStays(entry, suggestions, target),
+        await explainNewReaders(scope, [entry], source, target),
+      ])
       const question = {
         title: text('MOVE_LIST', { list: name }),
-        text: newReaders,
+        text: consequences,
         okButtonText: text('BUTTONS.MOVE'),
       }
-      if (newReaders && !(await confirms.confirmAsBoolean(question))) return
+      if (consequences && !(await confirms.confirmAsBoolean(question))) return
       const moving = store.entries({ listId: entry.listId }).moveListEntriesToList({
         targetListId: target.id,
         listEntryUuids: [entry.uuid],
         listEntryUuidMap: { [entry.uuid]: createUUID() },
-        suggestionsMap,
+        suggestionsMap: suggestions.suggestionsMap,
         deprecateSourceEntries: true,
       })
       await store.dispatch(moving)
