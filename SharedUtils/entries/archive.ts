@@ -124,6 +124,15 @@ export function undoOfArchiveEntries(
   }
 }
 
+/**
+ * What restoring brings back. Who restores all means what is in the archive alone: moved entries live on in another list, and
+ * come back only where they are named.
+ */
+export const isRestorable =
+  (isAll: boolean | undefined) =>
+  ({ deprecated_at, movedTo }: ListEntry): boolean =>
+    Boolean(deprecated_at) && !(isAll && movedTo)
+
 /** Whoever takes back that they archived entries leaves those in the archive that somebody else has put there. */
 export const isLeftInArchive = (
   { user }: EntryData,

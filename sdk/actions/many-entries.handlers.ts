@@ -9,6 +9,7 @@ import {
   deleteEntries,
   type HeldReferences,
   isLeftInArchive,
+  isRestorable,
   restoreEntries,
   undoOfArchiveEntries,
   undoOfRestoreEntries,
@@ -113,6 +114,9 @@ function settleSelection<Payload extends Selected>(
     return knowing(data, collaborators, listId, { ...payload, listEntryUuids, filter: null, [flag]: false })
   return knowing(data, collaborators, listId, payload)
 }
+
+const restoredBy = (data: Data, listId: number, payload: Selected & { shouldRestoreAll?: boolean }): EntrySelection =>
+  selectionOf(data, listId, payload, payload.shouldRestoreAll, isRestorable(payload.shouldRestoreAll))
 
 /**
  * What is deleted never comes back. So of what was archived since the copy was brought up to date, only that is meant which
@@ -278,13 +282,13 @@ export default defineHandlers(collaborators => ({
     merge: takeEntries,
   },
   RESTORE_LIST_ENTRIES: {
-    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldRestoreAll', isArchived),
+    narrow: (data, action) =>
+      settleSelection(data, collaborators, action, 'shouldRestoreAll', isRestorable(action.payload.shouldRestoreAll)),
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
-      canBeChanged(data, selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived)),
+      canBeChanged(data, restoredBy(data, listId, payload)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
-      const selection = selectionOf(step, listId, payload, payload.shouldRestoreAll, isArchived)
       const known = entryData(step, timestamp)
-      const listEntryUuids = getAffectedListEntryUuids(known, selection) ?? []
+      const listEntryUuids = getAffectedListEntryUuids(known, restoredBy(step, listId, payload)) ?? []
       const restored = findEntries(known, listId, listEntryUuids).filter(
         entry => !isLeftInArchive(known, payload, entry),
       )
@@ -295,10 +299,7 @@ export default defineHandlers(collaborators => ({
       })
     },
     getUndoAction(data, { identifiers: { listId }, payload }) {
-      const listEntryUuids = getAffectedListEntryUuids(
-        entryData(data),
-        selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived),
-      )
+      const listEntryUuids = getAffectedListEntryUuids(entryData(data), restoredBy(data, listId, payload))
       if (!listEntryUuids) return null
       const references = payload.references as HeldReferences | undefined
       // So many are not shown as archived before the server has answered.

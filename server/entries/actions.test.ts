@@ -106,9 +106,17 @@ test('entries are made, sorted, archived, restored, copied and moved to other li
     ['Jam', 'Milk'],
   ])
 
+  const archiveAll = () =>
+    twice(ask =>
+      ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list),
+    )
+  await archiveAll()
   await twice(ask =>
-    ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list),
+    ask('PUT lists/:listAllId/entries-bulk/restore', { listEntryUuids: [], shouldRestoreAll: true }, list),
   )
+  // What has moved lives on in the other list.
+  expect(await read()).toEqual(['Bread', 'Jam', 'Salt'])
+  await archiveAll()
   await twice(ask => ask('PUT lists/:listAllId/entries-bulk/restore', { listEntryUuids: [bread] }, list))
   await twice(ask => ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', named(milk)))
   expect(

@@ -38,6 +38,7 @@ export interface SelectionPayload extends Based {
   listEntryUuids: readonly unknown[]
   filter?: object | null
   selectAll?: boolean
+  shouldRestoreAll?: boolean
 }
 
 /** A form refers to fewer entries of its sub-forms. More are refused before they cost work: see the captcha. */

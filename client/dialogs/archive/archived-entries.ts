@@ -120,13 +120,20 @@ export function openArchivedEntries(scope: Scope, list: List) {
     count: countMeant(),
     listEntryUuids: isSelecting() ? selection.getSelectedListEntryUuids(ofArchive) : [],
   })
-  function areSomeMovedAway(): boolean {
-    const rows = peek(column.entries$)
-    for (let index = 0; index < rows.total; index++) {
-      const entry = rows.at(index)
-      if (entry?.movedTo && (!isSelecting() || isSelected(entry.uuid))) return true
-    }
-    return false
+  /** As far as they have been loaded. */
+  function findMovedAway(): string[] {
+    const rows = column.entries$.getValue()
+    const entries = Array.from({ length: rows.total }, (_, index) => rows.at(index))
+    return entries.flatMap(entry => (entry?.movedTo && (!isSelecting() || isSelected(entry.uuid)) ? entry.uuid : []))
+  }
+  /** All that are meant come back, without those that live on elsewhere. Where there are no others, these are meant. */
+  function readRestored(): Parameters<typeof bulk.restoreListEntriesViaFilter>[0] {
+    const meant = readMeant()
+    const movedAway = findMovedAway()
+    const others = meant.count - movedAway.length
+    if (!areAllMeant()) return { ...meant, shouldRestoreAll: false, movedAway: movedAway.length ? 'named' : undefined }
+    if (!others) return { ...meant, listEntryUuids: movedAway, shouldRestoreAll: false, movedAway: 'named' }
+    return { ...meant, count: others, shouldRestoreAll: true, movedAway: movedAway.length ? 'left' : undefined }
   }
   async function finish(action: Promise<unknown>): Promise<void> {
     await action
@@ -150,14 +157,8 @@ export function openArchivedEntries(scope: Scope, list: List) {
     selectAll: () => selection.setSelectAllFlag({ ...ofArchive, selectAll: true }),
     invert: () => selection.reverseSelection(ofArchive),
     clearSelection: () => selection.resetSelection(ofArchive),
-    restore: () =>
-      finish(
-        bulk.restoreListEntriesViaFilter({
-          ...readMeant(),
-          shouldRestoreAll: areAllMeant(),
-          liveElsewhere: areSomeMovedAway(),
-        }),
-      ),
+    countRestored: () => readRestored().count,
+    restore: () => finish(bulk.restoreListEntriesViaFilter(readRestored())),
     remove: () => finish(bulk.deleteListEntriesViaFilter({ ...readMeant(), shouldDeleteAll: areAllMeant() })),
   }
 }

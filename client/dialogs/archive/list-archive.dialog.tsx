@@ -153,7 +153,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
                   {text('LIST_ARCHIVE_DIALOG.DELETE', named(count))}
                 </Button>
                 <Button kind="primary" onPress={archive.restore}>
-                  {text('LIST_ARCHIVE_DIALOG.RESTORE', named(count))}
+                  {text('LIST_ARCHIVE_DIALOG.RESTORE', named(archive.countRestored()))}
                 </Button>
               </DialogFooter>
             )}

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
-test('what was moved says so in the archive, and whoever restores it reads that it will stand there twice', async () => {
+test('what was moved says so in the archive, stays there when all comes back, and will stand twice where it is chosen', async () => {
   const deprecated_at = '2031-03-03T12:00:00.000Z'
   const lists = [aList(), aList({ id: 2, uuid: 'party', shortId: 'party', name: 'Summer party' })]
   const entries = [
@@ -21,11 +21,16 @@ test('what was moved says so in the archive, and whoever restores it reads that 
   await expect.element(page.getByText('Moved to “Summer party”')).toBeVisible()
   const restore = page.getByRole('button', { name: /^Restore \d/ })
   const warning = page.getByText('live on in another list')
+  await expect.element(restore).toHaveTextContent('Restore 1 ')
   await restore.click()
-  await expect.element(warning).toBeVisible()
+  await expect.element(page.getByText('stay in the archive')).toBeVisible()
   await page.getByRole('button', { name: 'Cancel' }).last().click()
   await page.getByRole('checkbox', { name: /Rake/ }).click()
   await restore.click()
   await expect.element(page.getByText('return to all views')).toBeVisible()
   await expect.element(warning).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Cancel' }).last().click()
+  await page.getByRole('checkbox', { name: /Music/ }).click()
+  await restore.click()
+  await expect.element(warning).toBeVisible()
 })

@@ -342,11 +342,11 @@ export function makeBulkOperationService(injector: Injector) {
       shouldRestoreAll,
       filter,
       count,
-      liveElsewhere = false,
+      movedAway,
     }: Counted & {
       shouldRestoreAll: boolean
-      /** Some were moved, and would stand there twice. */
-      liveElsewhere?: boolean
+      /** Some live on in another list. They stay archived, or are named and will stand in both. */
+      movedAway?: 'left' | 'named' | undefined
     }) {
       const entryNamePlural = nameInSentence(list, 2)
       const tree = treeOf(filter)
@@ -354,7 +354,8 @@ export function makeBulkOperationService(injector: Injector) {
         title: text('LIST_ENTRIES.RESTORE_ENTRIES', { entryName: nameInSentence(list, count), count }),
         text: joinSentences([
           text('LIST_ENTRIES.CONFIRM_RESTORE', { entryNamePlural }),
-          liveElsewhere && text('LIST_ENTRIES.SOME_LIVE_ELSEWHERE'),
+          movedAway === 'left' && text('LIST_ENTRIES.MOVED_STAY_ARCHIVED'),
+          movedAway === 'named' && text('LIST_ENTRIES.SOME_LIVE_ELSEWHERE'),
         ]),
         okButtonText: text('BUTTONS.RESTORE'),
         okButtonClass: 'tavrik-button--primary',

@@ -1,5 +1,5 @@
 import { mapValues, partition, pick, uniqBy } from 'es-toolkit'
-import { type HeldReferences, isLeftInArchive, restoreEntries } from '#shared/entries/archive'
+import { type HeldReferences, isLeftInArchive, isRestorable, restoreEntries } from '#shared/entries/archive'
 import { findEntries, uuidsOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { findPlaceInSeries, takeFormerPlace } from '../../recurrence/occurrences'
@@ -21,7 +21,7 @@ export default defineEntryAction(
   'RESTORE_LIST_ENTRIES',
   (work, { database, identifiers: { listId }, payload }) => {
     const { shouldRestoreAll = false, references } = payload
-    const selected = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))
+    const selected = work.select(payload, shouldRestoreAll, isRestorable(shouldRestoreAll))
     const [left, own] = partition(findEntries(work.step, listId, selected), entry =>
       isLeftInArchive(work.step, payload, entry),
     )
@@ -40,5 +40,7 @@ export default defineEntryAction(
     restoreEntries(work.step, { listId, listEntryUuids, references: { ...former, ...given } })
     return work.changedHere()
   },
-  { divide: divideSelection('shouldRestoreAll', entry => Boolean(entry.deprecated_at)) },
+  {
+    divide: divideSelection('shouldRestoreAll', (entry, { shouldRestoreAll }) => isRestorable(shouldRestoreAll)(entry)),
+  },
 )
