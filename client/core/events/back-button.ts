@@ -5,6 +5,7 @@ import type { UIRouter } from '@uirouter/core'
 import type { DeviceShell } from '../device-shell'
 import type { Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
+import { forgetLastPress } from './pointer'
 
 /** True when it has handled the press: those registered before it then hear nothing. */
 export type BackButtonHandler = () => boolean
@@ -17,6 +18,7 @@ export function makeBackButton(scope: Scope, shell: DeviceShell | undefined, rou
 
   function goBack(event: Event): void {
     event.preventDefault()
+    forgetLastPress()
     const { name } = router().globals.current
     if (outerStates.includes(name)) shell?.exitApp()
     else if (handlers.some(handler => handler())) return

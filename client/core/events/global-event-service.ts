@@ -105,20 +105,13 @@ function followNativeDrags(scope: Scope): () => boolean {
   return () => isOwn
 }
 
-/** The phone app keeps its size: neither two fingers nor a double tap enlarge it. */
+/** The phone app keeps its size: neither two fingers nor a double tap enlarge it. Each of two quick taps counts. */
 function preventZoom(scope: Scope): void {
-  let last = Number.NEGATIVE_INFINITY
+  const { style } = document.documentElement
+  style.touchAction = 'manipulation'
+  scope.own(() => (style.touchAction = ''))
   const options = { passive: false }
   scope.listen<TouchEvent>(document, 'touchstart', event => event.touches.length > 1 && event.preventDefault(), options)
-  scope.listen<TouchEvent>(
-    document,
-    'touchend',
-    event => {
-      if (event.timeStamp - last <= 300) event.preventDefault()
-      last = event.timeStamp
-    },
-    options,
-  )
 }
 
 /**

@@ -8,10 +8,16 @@ import { followMovedPress } from './moved-press'
 const clickTolerance = 5
 
 /**
- * Two clicks in less time, in milliseconds, are one press of somebody who presses everything twice. Whoever ticks one
- * row after the other, each in the place of the last one, looks first and takes longer.
+ * In milliseconds: a press in the place of the last one that comes sooner was not meant for what is there now. People
+ * press everything twice, and look first where they mean to.
  */
-const doublePressTime = 350
+const lookingTimes = {
+  /** One row has made room for the next, and each is ticked or removed by the same button. */
+  nextRow: 230,
+  anything: 350,
+  /** It lies over what was pressed, and has to be read. */
+  opened: 800,
+}
 /** In pixels. Browsers count the clicks of a mouse themselves, but not all of them count taps. */
 const tapTolerance = 20
 
@@ -33,19 +39,30 @@ let isSecond = false
 const measureWay = (event: MouseEvent, { clientX, clientY }: MouseEvent) =>
   Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
 const isTap = (event: MouseEvent) => (event as PointerEvent).pointerType === 'touch'
+/** For a press in the place of the last one: whether it comes too soon after something has changed there. */
+export const isTooSoonFor = (what: keyof typeof lookingTimes, since: number, { timeStamp }: Event): boolean =>
+  timeStamp - since < lookingTimes[what]
+/** As browsers count it, in the time that people have set for it. */
+const isDoubleClick = (event: MouseEvent) => event.detail > 1
 /** For the `mousedown` of a click that follows another one at once: it moves the focus before that is handled. */
 export const beginsSecondPress = (event: MouseEvent): boolean =>
   last !== undefined &&
-  event.timeStamp - last.timeStamp < doublePressTime &&
-  (isTap(event) ? measureWay(event, last) < tapTolerance : event.detail > 1)
+  isTooSoonFor('anything', last.timeStamp, event) &&
+  (isTap(event) ? measureWay(event, last) < tapTolerance : isDoubleClick(event))
 /**
  * While a click is handled that follows another one at once, as many people press everything twice. It is not meant for
  * what the first one has moved under the pointer.
  */
 export const isSecondPress = (): boolean => isSecond
+/** For a click on what the first press has opened or closed: also one of somebody who presses twice slowly. */
+export const endsDoublePress = (event: MouseEvent): boolean => isDoubleClick(event) || isSecond
 /** For the `mousedown` of a click in the place of the last one, however long that is ago. */
 export const isAtLastPress = (event: MouseEvent): boolean =>
   last !== undefined && measureWay(event, last) < (isTap(last) ? tapTolerance : clickTolerance)
+/** Whoever has done something else in between, such as going back, means the next press wherever it is. */
+export const forgetLastPress = (): void => {
+  last = undefined
+}
 
 function followPresses(scope: Scope): void {
   last = undefined

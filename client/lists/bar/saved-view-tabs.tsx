@@ -3,6 +3,7 @@ import {
   carryOut,
   component,
   directive,
+  endsDoublePress,
   getIconClassNamesForViewType,
   type Observable,
   ObservableValue,
@@ -97,7 +98,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     const view = findView(peek(openUuid$))
     if (event.defaultPrevented || !toggleElement || !view || !saved.canSetUp(view)) return
     // A double click opens them once.
-    if (event.detail > 1 || events.didCursorMoveDuringLastClick()) return
+    if (endsDoublePress(event) || events.didCursorMoveDuringLastClick()) return
     if (settings) return void settings.submit(reasonsToCloseDialog.toggleButtonClicked)
     settings = saved.makeSettingsDialog(view, { mode: 'dropdown', toggleElement })
     const closed = settings.open().finally(() => {

@@ -2,7 +2,7 @@
  * What presses do that follow each other quickly, or come while the work of the first one is under way. It holds for
  * whatever people press, so no screen has to see to it.
  */
-import { beginsSecondPress, carryOut, isSecondPress, type Scope } from '#client/core'
+import { beginsSecondPress, carryOut, isSecondPress, isTooSoonFor, type Scope } from '#client/core'
 
 /** Whatever does something at once. A box that is ticked in a form can be ticked off again as quickly. */
 const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [aria-haspopup], .ui-check--task'
@@ -10,17 +10,13 @@ const buttons = 'button, a[href], [role=button], [role=option], [role=tab], [ari
 const isText = (element: Element) =>
   (element as HTMLElement).isContentEditable || element.matches('textarea, input:not([type=checkbox], [type=radio])')
 const dialogPages = '.tavrik-ui-dialog__page, .tavrik-ui-dialog-window'
-/**
- * In milliseconds. Whoever ticks or removes one row after the other, where each makes room for the next, presses more
- * slowly than twice.
- */
-const nextRowTime = 230
 
-const readPress = ({ target, timeStamp }: Event) => {
+const readPress = (event: Event) => {
+  const { target } = event
   const element = target instanceof Element ? target : null
   const button = element && !isText(element) ? element.closest(buttons) : null
   return {
-    timeStamp,
+    event,
     isOnButton: Boolean(button),
     button,
     /** Of a tick or an icon, which each row has. Words say what is meant, and can lead on from page to page. */
@@ -41,12 +37,12 @@ const readPress = ({ target, timeStamp }: Event) => {
  */
 export function ignoreSecondPresses(scope: Scope): void {
   let last = readPress(new Event('click'))
-  const isOfNextRow = ({ timeStamp, button, icon, page }: typeof last) =>
+  const isOfNextRow = ({ event, button, icon, page }: typeof last) =>
     button !== last.button &&
     icon !== null &&
     icon === last.icon &&
     page === last.page &&
-    timeStamp - last.timeStamp >= nextRowTime
+    !isTooSoonFor('nextRow', last.event.timeStamp, event)
   const isMeant = (press: typeof last) => {
     const { isOnButton, repeatedName, page, cell } = press
     const isOtherCell = cell !== null && last.cell?.isConnected === true && cell !== last.cell

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { type Injector, Scope, ServicesContext } from '#client/core'
+import { type Injector, isSecondPress, Scope, ServicesContext } from '#client/core'
+import { pageServices } from '../../core/testing'
 import { holdBackButton } from './back-button'
 
 let closed: string[] = []
@@ -14,6 +15,23 @@ function open(name: string, router?: object): Scope {
 }
 beforeEach(() => {
   closed = []
+})
+
+test('whoever taps the same line again right after Back means it', async () => {
+  const events = pageServices().get('TavrikGlobalEventService')
+  onTestFinished(events.destroy)
+  const tap = () => {
+    for (const type of ['pointerdown', 'click'])
+      document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: 'touch', detail: 1 }))
+    return isSecondPress()
+  }
+  // In the time of a double tap, however long the browser takes for the step.
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(performance.now())
+  expect([tap(), tap()]).toEqual([false, true])
+  open('chat')
+  history.back()
+  await expect.poll(() => closed).toEqual(['chat'])
+  expect(tap()).toBe(false)
 })
 
 test('Back that closes a sheet also passes over what the sheet before has left below it', async () => {

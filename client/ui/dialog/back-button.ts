@@ -5,7 +5,7 @@
  * hears of it. A sheet that closes in another way takes its entry along, unless a new screen has come on top of it: then
  * the entry is passed over when the user comes back to it.
  */
-import { findService, type Scope, type Stop } from '#client/core'
+import { findService, forgetLastPress, type Scope, type Stop } from '#client/core'
 
 const mark = 'tavrikSheet'
 const markOf = (state: unknown): number | undefined => (state as Record<string, number> | null)?.[mark]
@@ -57,6 +57,7 @@ function hear(event: PopStateEvent): void {
   const front = held.at(-1)
   if (!front || front.id <= at) return
   held = held.slice(0, -1)
+  forgetLastPress()
   void front.goBack()
 }
 

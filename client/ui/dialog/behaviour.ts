@@ -3,10 +3,10 @@
  */
 import {
   device,
+  endsDoublePress,
   findService,
   type Injector,
   isAtLastPress,
-  isSecondPress,
   peek,
   type Scope,
   type Stop,
@@ -132,9 +132,8 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
       isElsewhere = false
       const comesTooEarly = ({ pages, dialogConfig }: DialogContainer) =>
         pages.isYoung && !(isOther && dialogConfig.options.mode === 'dropdown')
-      // The second click of a double one was meant for what the first has closed, not for the dialog below. Not all browsers
-      // count taps.
-      if (event.detail > 1 || isSecondPress()) return
+      // The second click of a double one was meant for what the first has closed, not for the dialog below.
+      if (endsDoublePress(event)) return
       const path = event.composedPath()
       if (keepsDialogsOpen(path)) return
       const open = getOpen()

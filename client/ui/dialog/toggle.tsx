@@ -3,6 +3,7 @@ import { cloneElement, type VNode } from 'preact'
 import {
   component,
   directive,
+  endsDoublePress,
   isCancel,
   type ObservableValue,
   peek,
@@ -102,7 +103,7 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
       return
     if (event.type === 'contextmenu') event.preventDefault()
     // The second click of a double one would close what the first has opened.
-    if (event.detail > 1) return
+    if (endsDoublePress(event)) return
     if (!dialog) open()
     else if (!isDetails()) close()
   }

@@ -4,6 +4,7 @@ import {
   device,
   directive,
   isAtLastPress,
+  isTooSoonFor,
   mount,
   ObservableValue,
   peek,
@@ -66,8 +67,6 @@ const staysAbove =
     if (opener && levelOf(opener) > levelOf(window)) window.style.zIndex = String(levelOf(opener))
   }
 
-/** In milliseconds. Whoever presses later has read what lies there by then. */
-const readingTime = 800
 /**
  * Whoever slowly presses a cell twice means the cell, not the label or the button that lies over it by then: it would be
  * chosen, and what is typed next would go wherever that leads.
@@ -80,7 +79,7 @@ const ignoreSlowSecondPress =
     let isIgnored = false
     const inCapture = { capture: true }
     const begin = (event: MouseEvent) => {
-      isIgnored = event.timeStamp - opened < readingTime && isAtLastPress(event)
+      isIgnored = isAtLastPress(event) && isTooSoonFor('opened', opened, event)
       if (isIgnored) event.preventDefault()
     }
     const end = (event: MouseEvent) => {
