@@ -31,6 +31,8 @@ export function sayError(thrown: unknown, own: Sentences = {}): string {
   const seconds = Number(error.details?.[0]?.retryAfter)
   if (error.key === 'API_LIMIT_EXCEEDED' && seconds)
     return text('ACCOUNT.ERRORS.TOO_MANY_ATTEMPTS_FOR', { minutes: Math.ceil(seconds / 60) })
+  // Not our server said so, but what stands before it: it may let people register from the office only.
+  if (error.key === 'UNKNOWN_ERROR' && error.details?.[0]?.status === '403') return text('ACCOUNT.ERRORS.NOT_FROM_HERE')
   const sentence = own[error.key] ?? sentences[error.key]
   return sentence ? text(sentence) : describeError(error)
 }
