@@ -23,6 +23,7 @@ import {
   type WriteContext,
   workspaceTarget,
 } from '../rights/rights'
+import { blurHiddenTerms, keepHiddenTerms } from './hidden-terms'
 import { listFilterTable, listViewTable, shelfColumns } from './records'
 
 export type ShelfResource = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
@@ -88,12 +89,17 @@ export function requireMay(
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
+/** What a list hides of its fields holds for its views and filters. */
+const isInList = ({ shelf }: ShelfAddress<ShelfResource>) => shelf.owner === 'listId'
+
 /** Who gets a mail when a form is sent in, and what it says, is nothing for those who only fill it in. */
 export function showTo<Name extends ShelfResource>(
   from: ReadContext,
-  { shelf, id }: ShelfAddress<Name>,
-  record: Resources[Name],
+  place: ShelfAddress<Name>,
+  stored: Resources[Name],
 ): Resources[Name] {
+  const { shelf, id } = place
+  const record = isInList(place) ? blurHiddenTerms(from, id, stored) : stored
   if (shelf.resource !== 'VIEW') return record
   const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right?.provider)
@@ -154,12 +160,13 @@ export interface ShelfResult<Name extends ShelfResource> {
   changes: ResourceChange[]
 }
 const done = <Name extends ShelfResource>(
-  { resource }: Shelf<Name>,
+  writing: WriteContext,
+  place: ShelfAddress<Name>,
   before: Resources[Name] | undefined,
   after: Resources[Name],
 ): ShelfResult<Name> => ({
-  result: after,
-  changes: [{ resource, before, after } as ResourceChange],
+  result: showTo(writing, place, after),
+  changes: [{ resource: place.shelf.resource, before, after } as ResourceChange],
 })
 
 /** In bytes, of the live ones on one shelf: they are read together, and one request can write all of them. */
@@ -197,26 +204,37 @@ export const findNextPlace = (database: Database, { shelf, id }: ShelfAddress<Sh
 
 /** Asks for no right. The caller is its maker, unless the values name another. */
 export function put<Name extends ShelfResource>(
-  { database, caller, now }: WriteContext,
-  { shelf, id }: ShelfAddress<Name>,
+  writing: WriteContext,
+  place: ShelfAddress<Name>,
   values: Partial<Resources[Name]>,
 ): ShelfResult<Name> {
-  const record = { userId: caller.user?.id, ...values, [shelf.owner]: id, created_at: now, updated_at: now }
+  const { database, caller, now } = writing
+  const { shelf, id } = place
+  const kept = isInList(place) ? keepHiddenTerms(writing, id, undefined, values) : values
+  const record = { userId: caller.user?.id, ...kept, [shelf.owner]: id, created_at: now, updated_at: now }
   const add = () => shelf.table.add(database, record as unknown as Resources[Name])
-  return done(shelf, undefined, withinRoom(database, { shelf, id }, add))
+  return done(writing, place, undefined, withinRoom(database, place, add))
 }
 
 /** Asks for no right. */
 export function write<Name extends ShelfResource>(
-  { database, now }: WriteContext,
+  writing: WriteContext,
   shelf: Shelf<Name>,
   before: Resources[Name],
   values: Partial<Resources[Name]>,
 ): ShelfResult<Name> {
+  const { database, now } = writing
   const place = at(shelf, before[shelf.owner as keyof typeof before] as number)
   const save = () => shelf.table.change(database, before.id as number, { ...values, updated_at: now })
-  return done(shelf, before, columnOfContent(place) in values ? withinRoom(database, place, save) : save())
+  return done(writing, place, before, columnOfContent(place) in values ? withinRoom(database, place, save) : save())
 }
+
+/** As it is stored, not as the caller was shown it. */
+const getStored = <Name extends ShelfResource>(
+  { database }: ReadContext,
+  { shelf }: ShelfAddress<Name>,
+  { id }: Resources[Name],
+): Resources[Name] => shelf.table.get(database, id as number)
 
 /** One that the caller may change. */
 export function getToChange<Name extends ShelfResource>(
@@ -239,8 +257,10 @@ export function change<Name extends ShelfResource>(
   const userId = writing.caller.user?.id
   const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
   if (changesWhoSees) requireMay(writing, place, 'update')
+  const stored = getStored(writing, place, before)
+  const kept = isInList(place) ? keepHiddenTerms(writing, place.id, stored, values) : values
   // Else whoever makes it private would lose sight of it.
-  return write(writing, place.shelf, before, changesWhoSees && !values.isPublic ? { ...values, userId } : values)
+  return write(writing, place.shelf, stored, changesWhoSees && !values.isPublic ? { ...kept, userId } : kept)
 }
 
 export function archive<Name extends ShelfResource>(
@@ -250,7 +270,6 @@ export function archive<Name extends ShelfResource>(
 ): ShelfResult<Name> {
   const before = getOne(writing, place, uuid)
   if (before.userId !== writing.caller.user?.id) requireMay(writing, place, 'deprecate')
-  return write(writing, place.shelf, before, { deprecated_at: before.deprecated_at ?? writing.now } as Partial<
-    Resources[Name]
-  >)
+  const values = { deprecated_at: before.deprecated_at ?? writing.now } as Partial<Resources[Name]>
+  return write(writing, place.shelf, getStored(writing, place, before), values)
 }

@@ -179,3 +179,38 @@ test('all views of a list together hold only so much, and those that are there c
   const views = await ask('GET users/me/lists/:listAllId/views', list)
   expect(views.find(view => view.uuid === uuid)).toMatchObject({ name: 'Long', settings })
 })
+
+test('whoever may not see a field does not read what filters ask of it, and leaves that in what they change', async () => {
+  const { ask, list, field, share } = await openList()
+  const byTitle = { elementId: field('title').id, text: 'Order', modus: 'contains' }
+  const byNotes = { elementId: field('notes').id, text: 'dismissal', modus: 'contains' }
+  const blurred = { elementId: field('notes').id }
+  const build = (notes: object) => ({ AND: { TERMS: [byTitle, notes], OR: { TERMS: [notes] } } }) as FilterTree
+  const filter = build(byNotes)
+  const widget = { uuid: createUUID(), type: 'number' }
+  const settingsOf = (tree: FilterTree) => ({ filter: tree, widgets: [{ ...widget, settings: { filterTree: tree } }] })
+  const shared = { uuid: createUUID(), type: viewTypes.TABLE, isPublic: true, settings: settingsOf(filter) }
+  const { id } = await ask('POST lists/:listAllId/views', shared, list)
+  const saved = { uuid: createUUID(), name: 'Orders', isPublic: true, filterTree: filter }
+  await ask('POST users/me/lists/:listAllId/filters', saved, list)
+
+  const elementRestrictions = { mode: 'denyList', elementIds: [field('notes').id] }
+  const jonas = await share('jonas', 'listUser', { elementRestrictions })
+  const read = async (askAs: typeof ask) =>
+    (await askAs('GET users/me/lists/:listAllId/views', list)).find(view => view.id === id)?.settings
+  const shown = settingsOf(build(blurred))
+  expect(await read(jonas.ask)).toEqual(shown)
+  const [seenFilter] = await jonas.ask('GET users/me/lists/:listAllId/filters', list)
+  expect(seenFilter?.filterTree).toEqual(build(blurred))
+
+  const atView = { ...list, viewAllId: shared.uuid }
+  const change = (settings: object) => jonas.ask('PUT lists/:listAllId/views/:viewAllId', { settings }, atView)
+  expect((await change({ ...shown, rows: 2 })).settings).toEqual({ ...shown, rows: 2 })
+  expect(await read(ask)).toEqual({ ...settingsOf(filter), rows: 2 })
+  await change({ ...shown, filter: null })
+  expect(await read(ask)).toEqual({ ...settingsOf(filter), filter: { AND: { TERMS: [byNotes] } } })
+  const copy = await jonas.ask('POST lists/:listAllId/views/:viewAllId/copy', {}, atView)
+  // Nobody would understand a condition without a value there.
+  expect(copy.settings).toMatchObject({ widgets: [{ settings: { filterTree: { AND: { TERMS: [byTitle] } } } }] })
+  expect(copy.settings.filter).toEqual({})
+})
