@@ -149,7 +149,7 @@ test('an address that is handed on opens the same view on the phone of a colleag
     list,
   )
   const firstRow = (page: Page) =>
-    page.getByRole('row').nth(1).getByRole('gridcell').filter({ hasText: /\w/ }).first().innerText()
+    page.getByRole('row').nth(2).getByRole('gridcell').filter({ hasText: /\w/ }).first().innerText()
 
   const page = await app.visit(path)
   await showsEntries(page)

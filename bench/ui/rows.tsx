@@ -64,7 +64,9 @@ const Page = component('page', (_, scope) => {
     <div class="tavrik-table-view__grid ui-table ui-scroll" style={{ height: '100vh' }} ref={scrolls}>
       <div class="tavrik-table-view__canvas">
         <VirtualRows scroller={scroller} rows$={rows$}>
-          {(row$, placed) => <BodyRow row$={row$} columns$={shown$} table={table} placed={placed} />}
+          {(row$, placed, index$) => (
+            <BodyRow row$={row$} index$={index$} columns$={shown$} table={table} placed={placed} />
+          )}
         </VirtualRows>
       </div>
     </div>

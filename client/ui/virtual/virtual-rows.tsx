@@ -28,9 +28,14 @@ interface VirtualRowsProps<T> {
   measuring?: RowMeasuring
   /** Elements are rather used again for rows of the same kind. */
   kindOf?: (row: T) => string
-  /** The row's element takes `placed` as its `ref`, and the class `ui-virtual-rows__row`. */
-  children: (row$: Observable<T>, placed: RefCallback<HTMLElement>) => ComponentChildren
+  /** The row's element takes `placed` as its `ref`, and the class `ui-virtual-rows__row`. `index$` counts all rows. */
+  children: DrawRow<T>
 }
+type DrawRow<T> = (
+  row$: Observable<T>,
+  placed: RefCallback<HTMLElement>,
+  index$: Observable<number>,
+) => ComponentChildren
 
 /**
  * While whole pages fly by nobody can read them. Then so many frames are left to everything else before the next one is
@@ -61,6 +66,7 @@ let isPrinted = false
 
 class Slot {
   readonly row$: ObservableValue<Row>
+  readonly index$ = ObservableValue(0)
   readonly node: VNode
   /** Empty while it waits for its next row. */
   key = ''
@@ -71,12 +77,7 @@ class Slot {
   #isVisible = false
   readonly #observer: ResizeObserver | undefined
 
-  constructor(
-    id: number,
-    row: Row,
-    children: (row$: Observable<never>, placed: RefCallback<HTMLElement>) => ComponentChildren,
-    observer: ResizeObserver | undefined,
-  ) {
+  constructor(id: number, row: Row, children: DrawRow<never>, observer: ResizeObserver | undefined) {
     this.row$ = ObservableValue(row)
     this.#observer = observer
     const placed = (element: HTMLElement | null) => {
@@ -87,7 +88,7 @@ class Slot {
       this.#write()
       observer?.observe(element)
     }
-    this.node = <Drawn key={id} draw={() => children(this.row$ as never, placed)} />
+    this.node = <Drawn key={id} draw={() => children(this.row$ as never, placed, this.index$)} />
   }
 
   show(row: Row, key: string): void {
@@ -220,8 +221,10 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     isPrinted = false
   })
 
-  const place = (slot: Slot, index: number) =>
+  function place(slot: Slot, index: number): void {
+    slot.index$.setValue(index)
     slot.place(scroller.getOffsetY(index) - shown.origin, scroller.getOffsetY(index + 1, index))
+  }
 
   /** The same rows, after one of them was measured. */
   function placeAll(): void {

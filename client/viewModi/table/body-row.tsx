@@ -20,6 +20,8 @@ const cellPadding = 20
 
 interface BodyRowProps {
   row$: Observable<TableViewRow>
+  /** Among all rows, the header included. */
+  index$: Observable<number>
   columns$: Observable<ShownColumns>
   table: TableController
   placed: RefCallback<HTMLElement>
@@ -31,7 +33,7 @@ interface BodyRowProps {
  */
 export const BodyRow = component<BodyRowProps>(
   'tavrikTableViewBodyRow',
-  ({ row$, columns$, table$, placed }, scope) => {
+  ({ row$, index$, columns$, table$, placed }, scope) => {
     const table = table$.getValue()
     const { cellContext$, taskData$, list$, cells, selection, subentries } = table
     // What reads it goes only with the next render: until then it keeps the entry that was here.
@@ -239,7 +241,9 @@ export const BodyRow = component<BodyRowProps>(
             isSelected$.getValue() && 'tavrik-table-view-body-row--selected',
           )}
           style={indentOf(row) ? { '--tavrik-indent': `${indentOf(row)}px` } : undefined}
-          {...(hasCells(row) ? is.row(row.type === 'entryRow' ? isSelected$.getValue() : undefined) : is.nothing)}
+          {...(hasCells(row)
+            ? is.row(index$.getValue(), row.type === 'entryRow' ? isSelected$.getValue() : undefined)
+            : is.nothing)}
           data-key={row.key}
           data-onboarding-anchor-id={row.type === 'addEntryRow' ? 'tavrik-table-view:add-entry' : undefined}
         >

@@ -3,7 +3,13 @@
  * them.
  */
 export const is = {
-  row: (isSelected?: boolean) => ({ role: 'row', 'aria-selected': isSelected }) as const,
+  /** By its place among all rows, of which the page holds only those in sight. */
+  row: (index?: number, isSelected?: boolean) =>
+    ({
+      role: 'row',
+      'aria-rowindex': index === undefined ? undefined : index + 1,
+      'aria-selected': isSelected,
+    }) as const,
   cell: (isSelected?: boolean) => ({ role: 'gridcell', 'aria-selected': isSelected }) as const,
   /** Of a group. Only in a tree could its row say so. */
   toggleCell: (isExpanded: boolean) => ({ role: 'gridcell', 'aria-expanded': isExpanded }) as const,

@@ -105,6 +105,22 @@ test('whoever may only read opens an entry by its title', async () => {
   expect(editor()).toBeNull()
 })
 
+test('a table is read out from its head to its sums, and each row says which of how many it is', async () => {
+  const { place } = await open(['Logo', 'Label'])
+  const rows = () => [...place.querySelectorAll('[role=row][aria-rowindex]')].filter(row => row.checkVisibility())
+  const nameRow = (row: Element) =>
+    row.querySelector('[role=columnheader]') ? 'head' : /Logo|Label/.exec(row.textContent)?.[0]
+  const read = () => rows().map(row => [row.getAttribute('aria-rowindex'), nameRow(row)])
+  await expect.poll(read).toEqual([
+    ['1', 'head'],
+    ['2', 'Logo'],
+    ['3', 'Label'],
+    ['4', undefined],
+    ['5', undefined],
+  ])
+  expect(place.querySelector('[role=grid]')?.getAttribute('aria-rowcount')).toBe('5')
+})
+
 test('the number of comments stays readable under the pointer, where the menu of its row appears', async () => {
   await open(['A title that is far too long for the width that its column has'.repeat(3)], elements, {
     comment_count: 12,

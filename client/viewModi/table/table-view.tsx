@@ -364,16 +364,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
                 />
               </div>
             </div>
-            <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
-              {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
-            </VirtualRows>
-            {beside && <div class="tavrik-table-view__beside">{beside.renderBody(table)}</div>}
-            {beside && (
-              <div class="tavrik-table-view__beside tavrik-table-view__beside--header">
-                {beside.renderHeader(table)}
-              </div>
-            )}
-            <div class="ui-table__row ui-table__row--header" {...is.row()}>
+            <div class="ui-table__row ui-table__row--header" {...is.row(0)}>
               {columns.flatMap((column, index) => [
                 index === before.index && gap(before.width),
                 <ColumnHeader key={column.key} column$={column as never} table={table} />,
@@ -381,12 +372,26 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
               {gap(after)}
               {renderNewColumn()}
             </div>
+            <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
+              {(row$, placed, index$) => (
+                <BodyRow row$={row$} index$={index$} columns$={columns$} table={table} placed={placed} />
+              )}
+            </VirtualRows>
+            {beside && <div class="tavrik-table-view__beside">{beside.renderBody(table)}</div>}
+            {beside && (
+              <div class="tavrik-table-view__beside tavrik-table-view__beside--header">
+                {beside.renderHeader(table)}
+              </div>
+            )}
             {entries.entries$.getValue().length === 0 && (
               <div class="tavrik-table-view__nothing" style={{ width: `${scroller.viewportWidth$.getValue()}px` }}>
                 {renderNothing()}
               </div>
             )}
-            <div class="ui-table__row ui-table__row--footer tavrik-table-view__footer" {...is.row()}>
+            <div
+              class="ui-table__row ui-table__row--footer tavrik-table-view__footer"
+              {...is.row(rows$.getValue().length - 1)}
+            >
               {columns.flatMap((column, index) => [
                 index === before.index && gap(before.width),
                 renderFooterCell(column),
