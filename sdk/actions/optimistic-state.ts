@@ -14,6 +14,7 @@ import { isReachable } from '../transport/connection-checker'
 import { makeAnswers } from './answers'
 import { makeChanges } from './changes'
 import { makeDispatch } from './dispatch'
+import { withoutDroppedBase } from './dropped-base'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { explainFailure, findWhetherEntryIsGone } from './error-details'
 import { makeFlush } from './flush'
@@ -104,13 +105,18 @@ export function makeOptimisticState(
   /** Takes them out of the queue, and their changes back. `redoneBy`: the one that brings them all back. */
   async function drop(actions: readonly QueuedAction[], error: unknown, redoneBy?: string): Promise<void> {
     const uuids = actions.map(({ uuid }) => uuid)
+    const rebased = withoutDroppedBase(queue.getAll(), actions).filter(
+      ({ uuid, wasSent }) => !wasSent && !flush.isRunning(uuid),
+    )
     const removed = queue.remove(uuids, changes.noteDropped(actions, redoneBy))
+    for (const action of rebased) view.replace(action)
     view.remove(uuids)
+    const updated = queue.update(rebased)
     // The server may have carried them out all the same.
     const sent = actions.filter(({ wasSent }) => wasSent)
     refreshAfter(collaborators, sent)
     for (const uuid of uuids) answers.reject(uuid, error)
-    await removed
+    await Promise.all([removed, updated])
     flush.start()
   }
   async function dropTogether(uuid: string, error: unknown): Promise<void> {

@@ -4,8 +4,11 @@ import { expect, test, vi } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { archive, constant } from '#shared/automations/testing'
+import { toBase64 } from '#shared/documents/base64'
+import { openText } from '#shared/documents/testing'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { listViewModi } from '#shared/views/view-types'
 import { openList } from '../../server/lists/testing'
 import type { AnyAction } from '../interfaces'
 import { openPerson } from '../testing/people'
@@ -150,6 +153,33 @@ test('what a colleague has archived stays so when somebody takes their own archi
   mara.end()
 })
 
+test('nobody is taken for a colleague whose own change was dropped before it was sent', async () => {
+  const { mara, title, create, read, listId, told, ...opened } = await openTeam()
+  const price = `${(await opened.addField('Number')).uuid}_number` as const
+  const [uuid] = await create('Task 1')
+  mara.setOnline(false)
+  const write = async (name: string, number: number): Promise<string> => {
+    const action = createUUID()
+    const payload = { ...toValue(title, name), ...toValue(price, number) }
+    await mara.optimisticState.dispatch({
+      action: 'UPDATE_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload,
+      uuid: action,
+    } as never)
+    return action
+  }
+  const dropped = [await write('Title 1', 1), await write('Title 2', 2)]
+  await write('Title 3', 3)
+  for (const action of dropped) await mara.optimisticState.dropAction({ uuid: action })
+  expect(mara.find(uuid)).toMatchObject({ [title]: 'Title 3', [price]: 3 })
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(await read(uuid)).toMatchObject({ [title]: 'Title 3', [price]: 3 })
+  expect(told()).toEqual([])
+  mara.end()
+})
+
 test('lists, folders and fields stay where a colleague went on with them, or has archived them, too', async () => {
   const { mara, ask, jonas, act, undo, told, addField, list, listId } = await openTeam()
   const organizationId = (await ask('GET auth/currentuser')).organizationId as number
@@ -158,13 +188,25 @@ test('lists, folders and fields stay where a colleague went on with them, or has
   const folder = await ask('POST workspaces', { name: 'Fair', organizationId })
   const inFolder = { workspaceAllId: folder.id }
   const stands = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Stands' }, inFolder)
-  const access = { userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
-  await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), ...access }, inFolder)
+  const minutes = await ask('POST workspaces', { name: 'Minutes', resourceType: 'document', organizationId })
+  const text = openText()
+  for (const { id: workspaceAllId } of [folder, minutes]) {
+    const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+    await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId })
+  }
   const field = await addField('Textfield')
   const filled = await addField('Number')
   const isIn = (records: readonly { id?: number }[], id: unknown) => records.some(each => each.id === id)
   const addEntry = (listAllId: number, values: object = {}) =>
     jonas.ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...values }, { listAllId })
+  const byJonas = (action: object) =>
+    jonas.ask('POST actions', { actions: [{ uuid: createUUID(), ...action }] } as never)
+  const addView = () =>
+    byJonas({
+      action: 'CREATE_LIST_VIEW',
+      identifiers: { listId: stands.id, uuid: createUUID() },
+      payload: { type: listViewModi.TABLE, isPublic: true },
+    })
   const ofField = ({ id, uuid }: ListElement, work: () => Promise<unknown>) => ({
     kind: 'LIST_ELEMENT',
     identifiers: { listId, uuid },
@@ -172,21 +214,25 @@ test('lists, folders and fields stay where a colleague went on with them, or has
     isArchived: async () => !isIn(await ask('GET lists/:listAllId/elements', list), id),
     isHeld: () => mara.optimisticState.getData().get('LIST_ELEMENT', { listId, uuid })?.deprecated_at === null,
   })
+  const ofList = (work: () => Promise<unknown>) => ({
+    kind: 'LIST',
+    identifiers: { id: stands.id },
+    work,
+    isArchived: async () => !isIn(await ask('GET workspaces/:workspaceAllId/lists', inFolder), stands.id),
+    isHeld: () => Boolean(mara.optimisticState.getData().get('LIST', { id: stands.id })),
+  })
+  const ofFolder = (id: number, work: () => Promise<unknown>) => ({
+    kind: 'WORKSPACE',
+    identifiers: { id },
+    work,
+    isArchived: async () => isIn(await ask('GET users/me/deprecated-workspaces'), id),
+    isHeld: () => Boolean(mara.optimisticState.getData().get('WORKSPACE', { id })),
+  })
   const places = [
-    {
-      kind: 'LIST',
-      identifiers: { id: stands.id },
-      work: () => addEntry(stands.id),
-      isArchived: async () => !isIn(await ask('GET workspaces/:workspaceAllId/lists', inFolder), stands.id),
-      isHeld: () => Boolean(mara.optimisticState.getData().get('LIST', { id: stands.id })),
-    },
-    {
-      kind: 'WORKSPACE',
-      identifiers: { id: folder.id },
-      work: () => addEntry(stands.id),
-      isArchived: async () => isIn(await ask('GET users/me/deprecated-workspaces'), folder.id),
-      isHeld: () => Boolean(mara.optimisticState.getData().get('WORKSPACE', { id: folder.id })),
-    },
+    ofList(() => addEntry(stands.id)),
+    ofList(addView),
+    ofFolder(folder.id, () => addEntry(stands.id)),
+    ofFolder(folder.id, addView),
     ofField(field, async () => {
       const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
       await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field.uuid}_text`, createUUID()), {
@@ -195,11 +241,24 @@ test('lists, folders and fields stay where a colleague went on with them, or has
       })
     }),
     ofField(filled, () => addEntry(listId, toValue(`${filled.uuid}_number`, 7))),
+    ofField(filled, () =>
+      byJonas({
+        action: 'UPDATE_LIST_ELEMENT',
+        identifiers: { listId, uuid: filled.uuid },
+        payload: { description: createUUID() },
+      }),
+    ),
+    ofFolder(minutes.id, () =>
+      byJonas({
+        action: 'UPDATE_DOCUMENT',
+        identifiers: { workspaceId: minutes.id },
+        payload: { update: toBase64(text.addLine('Welcome')) },
+      }),
+    ),
   ]
   await addEntry(listId)
   for (const { kind, identifiers, work, isArchived, isHeld } of places) {
     const changing = (way: string) => ({ action: `${way}_${kind}`, identifiers, payload: {} }) as AnyAction
-    const byJonas = (way: string) => jonas.ask('POST actions', { actions: [{ uuid: createUUID(), ...changing(way) }] })
     let known = told().length
     const look = async () => {
       const news = told().slice(known)
@@ -210,7 +269,7 @@ test('lists, folders and fields stay where a colleague went on with them, or has
     await work()
     await undo(await act(changing('DEPRECATE')))
     expect(await look()).toEqual([kind, false, true])
-    await byJonas('DEPRECATE')
+    await byJonas(changing('DEPRECATE'))
     await undo(await act(changing('RESTORE')))
     expect(await look()).toEqual([kind, true, false])
 
@@ -220,8 +279,8 @@ test('lists, folders and fields stay where a colleague went on with them, or has
     expect(await look()).toEqual([kind, false, true, 'CHANGED_SINCE'])
 
     const archived = await act(changing('DEPRECATE'))
-    await byJonas('RESTORE')
-    await byJonas('DEPRECATE')
+    await byJonas(changing('RESTORE'))
+    await byJonas(changing('DEPRECATE'))
     await undo(archived)
     expect(await look()).toEqual([kind, true, false, 'CHANGED_SINCE'])
     await act(changing('RESTORE'))

@@ -51,6 +51,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   listMappings: ['listId, targetListId, updated_at', 'listMappings WHERE userId = ?1'],
   recurrenceRules: ['id, listId, created_at, deprecated_at', 'recurrenceRules WHERE created_by = ?1'],
   documentVersions: ['uuid, workspaceId, created_at, deprecated_at', 'documentVersions WHERE created_by = ?1'],
+  documentWriters: ['workspaceId, written_at', 'documentWriters WHERE userId = ?1'],
   automations: ['uuid, organizationId, created_at, deprecated_at', 'automations WHERE created_by = ?1 OR stepsBy = ?1'],
   meetings: [
     'uuid, workspaceId, listId, created_at, ended_at',

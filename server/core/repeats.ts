@@ -43,6 +43,19 @@ export function makeRepeats(database: Database) {
 }
 
 /**
+ * Whether somebody else has changed any of these records since, by their uuids. Only the writes since then are searched,
+ * and those of the last 30 days are known.
+ */
+export const haveOthersChanged = (
+  database: Database,
+  { user }: Caller,
+  { uuids, since }: { uuids: readonly string[]; since: string },
+): boolean => database.prepare(findOfOthers).get(since, user?.id ?? 0, JSON.stringify(uuids)) !== undefined
+const findOfOthers = `SELECT 1 FROM writes, json_each(writes.answer, '$.records') AS record
+  WHERE writes.number > coalesce((SELECT number FROM writes WHERE written_at <= ? ORDER BY number DESC LIMIT 1), 0)
+    AND userId <> ? AND record.value ->> '$[1].uuid' IN (SELECT value FROM json_each(?)) LIMIT 1`
+
+/**
  * The answer with other parts in it. `replace` gives what stands in the place of a part, and the part itself where its
  * own parts are to be looked at. Where it gives nothing, the part is left out.
  */

@@ -5,7 +5,7 @@ import { defineBelongings } from '../belongings/define-belongings'
 import { readContent, writeContent } from './documents'
 
 export default defineBelongings({
-  tables: ['documentUpdates', 'documentVersions'],
+  tables: ['documentUpdates', 'documentVersions', 'documentWriters'],
   entry: 'none',
   list: 'none',
   folder: {

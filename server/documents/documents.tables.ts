@@ -13,4 +13,8 @@ export default defineTables('documents', [
   CREATE INDEX updatesOfDocument ON documentUpdates (workspaceId);
   INSERT INTO documentUpdates (workspaceId, revision, content) SELECT workspaceId, 'moved', content FROM documents;
   DROP TABLE documents`,
+  // When each person last wrote: whoever takes back that they made a document leaves it to those who went on there.
+  `CREATE TABLE documentWriters (
+    workspaceId INTEGER NOT NULL REFERENCES workspaces ON DELETE CASCADE, userId INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    written_at TEXT NOT NULL, PRIMARY KEY (workspaceId, userId)) STRICT, WITHOUT ROWID`,
 ])

@@ -7,10 +7,11 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { describeValueChange } from '../activities/entry-values'
+import { haveOthersChanged } from '../core/repeats'
 import { heldLists } from '../entries/held-lists'
 import type { ReadContext } from '../rights/rights'
 import { readBranch } from './changing'
-import { findRecords } from './records'
+import { findRecords, getRecord } from './records'
 
 type Undoing = ReadContext & { payload: Based }
 
@@ -20,51 +21,92 @@ const inWorkspace = 'listId IS NULL AND workspaceId = ?'
 const ofField = 'listId = ? AND elementId = ?'
 const byOthers = 'userId IS NOT NULL AND userId IS NOT ?'
 
-/** `where`: what is told of the place itself. Undefined: the caller does not take anything back. */
-function findOwnRestoring({ database, caller, payload }: Undoing, where: string, ...ids: number[]): string | undefined {
+/** Since when the work of others counts. Undefined: the caller does not take anything back. */
+function findBegin(
+  { database, caller, payload }: Undoing,
+  { created_at = '' }: { created_at?: string },
+  /** What is told of the place itself. */
+  where: string,
+  ...ids: number[]
+): string | undefined {
   if (!baseOf(payload).undoes) return undefined
   const own = `SELECT created_at FROM activities WHERE ${where} AND type = ${TYPE.RESTORED_AT} AND userId = ?
     ORDER BY updated_at DESC LIMIT 1`
-  return String(database.prepare(own).get(...ids, caller.user?.id ?? 0)?.created_at ?? '')
+  return String(database.prepare(own).get(...ids, caller.user?.id ?? 0)?.created_at ?? created_at)
 }
 
-function isTouched({ database, caller }: ReadContext, since: string, where: string, ...ids: number[]): boolean {
+function isToldOf({ database, caller }: ReadContext, since: string, where: string, ...ids: number[]): boolean {
   // The index knows when an activity was last changed, which is never before it was made.
   const work = `SELECT 1 FROM activities WHERE ${where} AND updated_at > ? AND created_at > ? AND ${byOthers} LIMIT 1`
   return database.prepare(work).get(...ids, since, since, caller.user?.id ?? null) !== undefined
 }
 
+/** No history tells of what these are set to. A private view is its owner's own matter. */
+const setUpInList = `SELECT uuid FROM elements WHERE listId = ?1
+  UNION ALL SELECT uuid FROM listViews WHERE listId = ?1 AND isPublic`
+const setUpInWorkspace = 'SELECT uuid FROM workspaceViews WHERE workspaceId = ? AND isPublic'
+const written = 'SELECT 1 FROM documentWriters WHERE workspaceId = ? AND written_at > ? AND userId <> ?'
+
+function areTouched(
+  { database, caller }: ReadContext,
+  since: string,
+  { lists, workspaces = [] }: { lists: readonly { id: number }[]; workspaces?: readonly { id: number }[] },
+): boolean {
+  const from = { database, caller }
+  const findSetUp = (query: string, { id }: { id: number }) =>
+    database
+      .prepare(query)
+      .all(id)
+      .map(({ uuid }) => String(uuid))
+  return (
+    lists.some(({ id }) => isToldOf(from, since, inList, id)) ||
+    workspaces.some(
+      ({ id }) =>
+        isToldOf(from, since, inWorkspace, id) ||
+        database.prepare(written).get(id, since, caller.user?.id ?? 0) !== undefined,
+    ) ||
+    haveOthersChanged(database, caller, {
+      since,
+      uuids: [
+        ...lists.flatMap(list => findSetUp(setUpInList, list)),
+        ...workspaces.flatMap(workspace => findSetUp(setUpInWorkspace, workspace)),
+      ],
+    })
+  )
+}
+
 export function isListWorkedOn(call: Undoing, id: number): boolean {
-  const since = findOwnRestoring(call, `${inList} AND created_in = ${CREATED_IN.LIST}`, id)
-  return since !== undefined && isTouched(call, since, inList, id)
+  const list = getRecord(call.database, 'lists', id)
+  const since = findBegin(call, list, `${inList} AND created_in = ${CREATED_IN.LIST}`, id)
+  return since !== undefined && areTouched(call, since, { lists: [list] })
 }
 
 /** Or anything that lies in it. */
 export function isWorkspaceWorkedOn(call: Undoing, id: number): boolean {
-  const since = findOwnRestoring(call, `${inWorkspace} AND created_in = ${CREATED_IN.WORKSPACE}`, id)
+  const { database } = call
+  const workspace = getRecord(database, 'workspaces', id)
+  const since = findBegin(call, workspace, `${inWorkspace} AND created_in = ${CREATED_IN.WORKSPACE}`, id)
   if (since === undefined) return false
-  return readBranch(call.database, id).some(
-    workspace =>
-      isTouched(call, since, inWorkspace, workspace.id) ||
-      findRecords(call.database, 'lists', 'workspaceId = ?', workspace.id).some(list =>
-        isTouched(call, since, inList, list.id),
-      ),
-  )
+  const workspaces = readBranch(database, id)
+  const lists = workspaces.flatMap(({ id }) => findRecords(database, 'lists', 'workspaceId = ?', id))
+  return areTouched(call, since, { lists, workspaces })
 }
 
 /** Of a new entry the history doesn't name the fields that were filled in. */
 export function isFieldWorkedOn(call: Undoing, field: ListElement): boolean {
-  const { id, listId } = field
-  const since = findOwnRestoring(call, `${ofField} AND created_in = ${CREATED_IN.LIST_ELEMENT}`, listId, id)
+  const { database, caller } = call
+  const { id, listId, uuid } = field
+  const since = findBegin(call, field, `${ofField} AND created_in = ${CREATED_IN.LIST_ELEMENT}`, listId, id)
   if (since === undefined) return false
   const isFilledByOther = (entry: ListEntry) =>
     (entry.created_at ?? '') > since &&
     entry.created_by &&
-    entry.created_by !== call.caller.user?.id &&
+    entry.created_by !== caller.user?.id &&
     describeValueChange(field, {} as ListEntry, entry) !== undefined
   return (
-    isTouched(call, since, ofField, listId, id) ||
-    [...heldLists(call.database).open(listId).values()].some(isFilledByOther)
+    isToldOf(call, since, ofField, listId, id) ||
+    haveOthersChanged(database, caller, { since, uuids: [uuid] }) ||
+    [...heldLists(database).open(listId).values()].some(isFilledByOther)
   )
 }
 

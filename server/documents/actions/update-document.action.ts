@@ -5,6 +5,8 @@ import { findRight, permits, workspaceTarget } from '../../rights/rights'
 import { hasNews, openDocuments, requireDocument } from '../documents'
 import { addVersion } from '../versions'
 
+const noteWriter = 'INSERT OR REPLACE INTO documentWriters (workspaceId, userId, written_at) VALUES (?, ?, ?)'
+
 export default defineAction(
   'UPDATE_DOCUMENT',
   call => {
@@ -18,6 +20,7 @@ export default defineAction(
     }
     const written = openDocuments(runtime).write(workspaceId, payload.update)
     if (!written) return { result: null, changes: [] }
+    database.prepare(noteWriter).run(workspaceId, call.user.id, call.now)
     const { added, hasWordsPutBack, before } = written
     const after = { workspaceId, update: added, hasWordsPutBack }
     const change: ResourceChange = { resource: 'DOCUMENT_UPDATE', after }
