@@ -1,4 +1,5 @@
 /** The text of a page or block in one plain line, such as for a path or a menu: what it refers to stands there by name. */
+import { writeTablesPlainly } from '../text/markdown-tables'
 import { parseReferences, type Reference } from './references'
 
 export type NameReference = (reference: Reference) => string
@@ -16,16 +17,8 @@ const markup: readonly (readonly [RegExp, string])[] = [
   [/\\([!-/:-@[-`{-~])/g, '$1'],
   [/\s+/g, ' '],
 ]
-const cellsOf = (row: string) =>
-  row
-    .split('|')
-    .flatMap(cell => cell.trim() || [])
-    .join(', ')
 const withoutMarkup = (text: string): string =>
-  markup.reduce(
-    (plain, [pattern, kept]) => plain.replace(pattern, kept),
-    text.replace(/^\|[ \t:|-]+\|[ \t]*\n?/gm, '').replace(/^\|.*\|[ \t]*$/gm, cellsOf),
-  )
+  markup.reduce((plain, [pattern, kept]) => plain.replace(pattern, kept), writeTablesPlainly(text))
 
 /** Names stand there as they are, whatever they contain. */
 export function toPlainText(text: string, nameOf: NameReference): string {

@@ -2,6 +2,7 @@
 import { memoize } from 'es-toolkit'
 import type { EntryValueTypes } from '#contract/entries'
 import { unescapeHtml } from '#shared/text/escape'
+import { writeTablesPlainly } from '#shared/text/markdown-tables'
 
 /** Parsing is dear, and the same cells are drawn again and again while people scroll. */
 const remembered = 500
@@ -43,7 +44,7 @@ const ofHtml = memoize(
 const ofMarkdown = (markdown: string) =>
   inOneLine(
     unescapeHtml(
-      markdown
+      writeTablesPlainly(markdown)
         .replace(/^[ \t]*(?:#{1,6}|>|[-*+])\s+(?:\[[ x]\]\s+)?/gm, '')
         .replace(/!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
         .replace(/(\*\*|__|~~|`{1,3})(.{1,500}?)\1/g, '$2')

@@ -1,0 +1,9 @@
+const cellsOf = (row: string) =>
+  row
+    .split('|')
+    .flatMap(cell => cell.trim() || [])
+    .join(', ')
+
+/** Tables of a markdown text as lines that people can read: the cells of each row, without the line below the heads. */
+export const writeTablesPlainly = (markdown: string): string =>
+  markdown.replace(/^\|[ \t:|-]+\|[ \t]*\n?/gm, '').replace(/^\|.*\|[ \t]*$/gm, cellsOf)
