@@ -1,7 +1,7 @@
 /** Automations wait for the server: nobody is to count on a rule of which it has not heard. */
 import type { IdentifiersFor } from '#contract/define'
 import { type Data, defineHandlers } from '../interfaces'
-import { takeAutomation } from '../storage/automations.take'
+import { takeAutomation } from '../storage/take-automations'
 
 interface OnAutomation {
   identifiers: IdentifiersFor<'AUTOMATION'>

@@ -3,7 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ChangedRule, NewRecurrenceRule } from '#contract/recurrence'
 import { makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
-import { takeSome } from '../storage/views.take'
+import { takeSome } from '../storage/take-views'
 import { takeEntries } from './entry-rules'
 
 const changing = {

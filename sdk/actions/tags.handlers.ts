@@ -1,6 +1,6 @@
 import { isEqual, union, without } from 'es-toolkit'
 import { type AnyAction, type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
-import { isOfSameEntry, takeAssignment, takeTags } from '../storage/tags.take'
+import { isOfSameEntry, takeAssignment, takeTags } from '../storage/take-tags'
 
 const failed = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
 

@@ -9,7 +9,7 @@ import { mergeValues } from '#shared/utils/merge'
 import { changeView, undoOfView } from '#shared/views/change-view'
 import { bySortOrder, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
-import { readLive, takeAll, takeSome } from '../storage/views.take'
+import { readLive, takeAll, takeSome } from '../storage/take-views'
 import { inRow } from './rows'
 
 const kinds = {

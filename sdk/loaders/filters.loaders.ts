@@ -1,6 +1,6 @@
 import { sortBy } from 'es-toolkit'
 import { defineLoaders } from '../interfaces'
-import { takeSome } from '../storage/views.take'
+import { takeSome } from '../storage/take-views'
 import { makeLoadAll } from './views.sources'
 
 export default defineLoaders(collaborators => {

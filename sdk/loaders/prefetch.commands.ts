@@ -9,7 +9,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineCommands } from '../interfaces'
 import { listsOf } from '../queries/local-lists'
 import { showAtOnce } from '../storage/show-at-once'
-import { readLive, takeSome } from '../storage/views.take'
+import { readLive, takeSome } from '../storage/take-views'
 import { makePrefetched } from '../transport/prefetched'
 import { awaitFirstCopy } from './first-copy'
 

@@ -3,7 +3,7 @@ import type { IdentifiersFor } from '#contract/define'
 import type { EntryPerson } from '#shared/entries/data'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { defineLoaders } from '../interfaces'
-import { takeSome } from '../storage/views.take'
+import { takeSome } from '../storage/take-views'
 import { makeElementsLoader } from './elements.loaders'
 import { makeLoadAll } from './views.sources'
 

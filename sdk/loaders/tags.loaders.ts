@@ -1,5 +1,5 @@
 import { defineLoaders } from '../interfaces'
-import { inTagOrder } from '../storage/tags.take'
+import { inTagOrder } from '../storage/take-tags'
 import { awaitFirstCopy } from './first-copy'
 
 export default defineLoaders(({ optimisticState, command }) => {

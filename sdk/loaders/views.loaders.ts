@@ -7,7 +7,7 @@ import { bySortOrder, isSeenBy } from '#shared/views/order'
 import { isUserViewType, viewTypes } from '#shared/views/view-types'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { showAtOnce } from '../storage/show-at-once'
-import { readLive, takeSome } from '../storage/views.take'
+import { readLive, takeSome } from '../storage/take-views'
 import { makeLoadAll } from './views.sources'
 
 function found<View>(view: View | undefined): View {

@@ -2,7 +2,7 @@ import type { IdentifiersFor } from '#contract/define'
 import type { Collaborators } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
 import { showAtOnce } from '../storage/show-at-once'
-import { type Collection, type MemberOf, readLive, takeAll } from '../storage/views.take'
+import { type Collection, type MemberOf, readLive, takeAll } from '../storage/take-views'
 
 type Owner = { listId: number } | { workspaceId: number }
 

@@ -17,7 +17,7 @@ import { countProjects, countTodos } from '#shared/queries/task-figures'
 import { viewTypes } from '#shared/views/view-types'
 import type { Collaborators, Data, LoaderFunctions } from '../interfaces'
 import { makeLoadAll } from '../loaders/views.sources'
-import { readLive } from '../storage/views.take'
+import { readLive } from '../storage/take-views'
 import { listsOf } from './local-lists'
 
 type KnownList = List & { id: number }

@@ -1,5 +1,5 @@
 import { defineCommands } from '../interfaces'
-import { takeAutomations } from '../storage/automations.take'
+import { takeAutomations } from '../storage/take-automations'
 import { oneAtATime } from './one-at-a-time'
 
 export default defineCommands(({ inMemoryDb, tavrikFetch }) => ({

@@ -1,5 +1,5 @@
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import { takeAll } from '../storage/views.take'
+import { takeAll } from '../storage/take-views'
 import { defineReplicas, wholeKind } from './replicas'
 import type { ListSubject } from './subjects'
 

@@ -1,5 +1,5 @@
 import { defineSocketHandlers } from '../interfaces'
-import { takeAssignment, takeTags } from '../storage/tags.take'
+import { takeAssignment, takeTags } from '../storage/take-tags'
 import { inBackground } from './in-background'
 
 export default defineSocketHandlers(({ inMemoryDb }) => ({

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit'
 import { askUntilCurrent } from '../storage/overtaken'
-import { takeTags } from '../storage/tags.take'
+import { takeTags } from '../storage/take-tags'
 import { defineReplicas } from './replicas'
 
 export default defineReplicas({

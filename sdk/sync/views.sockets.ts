@@ -1,6 +1,6 @@
 import type { User } from '#contract/users'
 import { defineSocketHandlers } from '../interfaces'
-import { type MemberOf, takeSome } from '../storage/views.take'
+import { type MemberOf, takeSome } from '../storage/take-views'
 import { inBackground } from './in-background'
 
 interface Pushed<T> {

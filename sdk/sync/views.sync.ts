@@ -1,7 +1,7 @@
 import type { ListFilter } from '#contract/filters'
 import type { ListView, WorkspaceView } from '#contract/views'
 import { askUntilCurrent } from '../storage/overtaken'
-import { takeAll } from '../storage/views.take'
+import { takeAll } from '../storage/take-views'
 import { defineReplicas, wholeKind } from './replicas'
 import type { ListSubject, WorkspaceSubject } from './subjects'
 
