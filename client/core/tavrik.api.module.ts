@@ -1,5 +1,6 @@
 import { sanitizeHtml } from './html'
 import { module } from './module'
+import { afterContent } from './screen/after-content'
 
 declare global {
   var tavrikApi: unknown
@@ -19,5 +20,8 @@ export default module('tavrik.api', { requires: ['mobrin.utils'] }).run(['Inject
   }
   // Without a connection it comes with the next start, and markup with its first use.
   const fetchQuietly = () => void fetchTheRest().catch(() => {})
-  setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(fetchQuietly), headStart)
+  // Fifty files: on the way while somebody opens a list, they would hold it up.
+  const whenIdle = () => (globalThis.requestIdleCallback ?? setTimeout)(fetchQuietly)
+  const scope = Injector.get('PageScope')
+  scope.after(headStart, () => afterContent(scope, whenIdle))
 })

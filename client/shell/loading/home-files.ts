@@ -14,7 +14,7 @@ export const modules = Object.values(
       '/client/{core,home,navigation,organizations,shell,store,ui}/**/*.module.ts',
       '/client/lists/{buttons,commands,new-list}/*.module.ts',
       '/client/lists/tavrik.lists.module.ts',
-      '!/client/{core/formats,store/following,store/view-model,ui/virtual}/*.module.ts',
+      '!/client/{core/formats,core/reactive,store/following,store/view-model,ui/virtual}/*.module.ts',
     ],
     { eager: true, import: 'default' },
   ),

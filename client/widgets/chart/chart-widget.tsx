@@ -8,7 +8,7 @@ import { readLists, readWidgetFilter, showEntriesOf } from '../reading/widget-fi
 import { type ChartData, groupingsFor, listsWith, makeChartData } from './chart-data'
 import { openChartKind, readChartSettings } from './chart-kind'
 import { hasSlices } from './chart-types'
-import { WidgetChart } from './widget-chart'
+import { fetchDrawing, WidgetChart } from './widget-chart'
 
 /** Bars, a line or slices: how many entries of each kind there are, or the sum of what they hold. */
 export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, scope) => {
@@ -37,6 +37,8 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     )
   })
   const counted = followGroups(scope, sources$)
+  // On the way while the figures are counted.
+  fetchDrawing().catch(() => {})
   let shown: ChartData | null | undefined
   /** What is shown stays until the next answer is there. Undefined before the first one. */
   const data$ = scope.ComputedObservableValue(() => {

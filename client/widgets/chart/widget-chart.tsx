@@ -23,6 +23,8 @@ const sumOf = (amounts: readonly (number | null)[]) => Math.round(sumBy(amounts,
 
 type DrawnChart = ReturnType<typeof import('./drawing')['drawChart']>
 
+export const fetchDrawing = () => import('./drawing')
+
 interface WidgetChartProps {
   title: string
   data: ChartData | null
@@ -80,7 +82,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
     let drawn: DrawnChart | undefined
     const fetching = life.child('fetching')
     noteLoading(fetching)
-    const drawing = import('./drawing').finally(() => fetching.end())
+    const drawing = fetchDrawing().finally(() => fetching.end())
     void drawing.then(({ drawChart, lookOf }) => {
       if (life.isEnded) return
       life.createEffect(() => {
