@@ -101,6 +101,7 @@ const overTarget = 'data-drag-over'
 export function rowDrags<T extends object, Of = undefined>(options: RowDragOptions<T, Of>): RowDrags<T, Of> {
   const members = new Set<Member<T, Of>>()
   const dragged$ = ObservableValue<T | undefined>(undefined)
+  let last: Drag | undefined
 
   function start(source: Member<T, Of>, drag: Drag): DragHandlers | undefined {
     const row = source.scroller.findRow(rowKeyAround(drag.element))
@@ -189,6 +190,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
       copy?.element.toggleAttribute('data-over-target', found !== undefined)
     }
 
+    last = drag
     dragged$.setValue(row)
     show()
     options.onStart?.(row, drag, copy)
@@ -253,7 +255,8 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     const { element, scroller, of } = member
     members.add(member)
     const draggable = (pressed: Element) => {
-      if (peek(dragged$) || options.isGrip?.(pressed) === false) return undefined
+      // One that was let go may still land, or wait until it is saved: the next one ends that.
+      if (last?.isHeld() || options.isGrip?.(pressed) === false) return undefined
       const row = scroller.findRow(rowKeyAround(pressed))
       return row && options.canDrag(row, of) ? scroller.findElement(scroller.source().keyOf(row)) : undefined
     }

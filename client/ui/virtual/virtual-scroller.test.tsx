@@ -60,10 +60,17 @@ async function open(rows: readonly Row[]) {
     rendered()
       .find(row => row.ariaLabel === name)
       ?.getBoundingClientRect()
+  const press = (type: string, y: number) => {
+    const clientX = box.left + 20
+    const clientY = box.top + y
+    const target = document.elementFromPoint(clientX, clientY) ?? element
+    const pointer = { pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, bubbles: true, cancelable: true }
+    target.dispatchEvent(new PointerEvent(type, { ...pointer, clientX, clientY }))
+  }
   const settled = async () => {
     for (let frame = 0; frame < 4; frame++) await painted()
   }
-  return { rows$, element, box, at, rendered, boxOf, scroller, drops, settled }
+  return { rows$, element, box, at, rendered, boxOf, scroller, drops, press, settled }
 }
 
 test('rows of any height lie right below each other, wherever the list is scrolled', async () => {
@@ -123,14 +130,7 @@ test('a row that was asked for is in sight, although none of those above it was 
 })
 
 test('a row held at the edge until hundreds have passed lands where its place was', async () => {
-  const { element, box, boxOf, drops, settled, at } = await open(makeRows(1000))
-  const press = (type: string, y: number) => {
-    const clientX = box.left + 20
-    const clientY = box.top + y
-    const target = document.elementFromPoint(clientX, clientY) ?? element
-    const pointer = { pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, bubbles: true, cancelable: true }
-    target.dispatchEvent(new PointerEvent(type, { ...pointer, clientX, clientY }))
-  }
+  const { element, box, boxOf, drops, press, settled, at } = await open(makeRows(1000))
   const held = at(10).split(' at')[0]
   press('pointerdown', 10)
   press('pointermove', 30)
@@ -146,6 +146,21 @@ test('a row held at the edge until hundreds have passed lands where its place wa
   const landed = boxOf(held as string)?.top ?? 0
   expect([drops.length, Math.round(landed - box.top)]).toEqual([1, offset])
   expect(drops[0]?.index).toBeGreaterThan(200)
+})
+
+test('the next row can be dragged while the last one still lands', async () => {
+  const { drops, press, settled } = await open(['a', 'b', 'c', 'd'].map(name => ({ name, lines: 2 })))
+  for (const [from, to] of [
+    [10, 60],
+    [130, 20],
+  ] as const) {
+    press('pointerdown', from)
+    press('pointermove', from + 9)
+    await settled()
+    press('pointermove', to)
+    press('pointerup', to)
+  }
+  await expect.poll(() => drops.map(({ row }) => row.name)).toEqual(['a', 'd'])
 })
 
 const orderOf = (row: Element) => Number(getComputedStyle(row.parentElement as Element).order)
