@@ -22,6 +22,11 @@ function sayWhy(key: ErrorKey): string {
   return text(own) === own ? describeError(new TavrikError(key)) : text(own)
 }
 
+const sayWhyThemselves: readonly string[] = [
+  'STORE.ERROR_MESSAGES.SECRET_NEEDED',
+  'STORE.ERROR_MESSAGES.DOCUMENT_GONE',
+] satisfies TextKey[]
+
 /** Which change failed, and why where that is known. */
 export function getTranslatedErrorMessage({ translateId, translateValues, code }: Partial<ActionErrorDetails>): string {
   const key = errorKeyOf(code)
@@ -29,7 +34,7 @@ export function getTranslatedErrorMessage({ translateId, translateValues, code }
   const isNamed = translateId && !translateId.startsWith('ERRORS.UNKNOWN_ERROR')
   if (!isNamed) return why || text('ERRORS.UNKNOWN_ERROR.DESCRIPTION')
   const what = text(translateId as TextKey, translateValues)
-  return translateId === 'STORE.ERROR_MESSAGES.SECRET_NEEDED' ? what : `${what} ${why}`.trim()
+  return sayWhyThemselves.includes(translateId) ? what : `${what} ${why}`.trim()
 }
 
 /** Their own name and description say it best. */
