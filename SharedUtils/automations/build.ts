@@ -6,7 +6,7 @@ import {
   type AutomationTriggerType,
   automation as constants,
 } from '../constants/data-model/expressions'
-import type { FieldTypeName } from '../elements/element-categories'
+import { type FieldTypeName, noStaticFields } from '../elements/element-categories'
 import { typeNameOf } from '../entries/rules'
 import {
   buildAutomationActionEntryExpression,
@@ -149,12 +149,7 @@ const firstValues: { readonly [Name in FieldTypeName]: (() => ExpressionNode) | 
   Formula: null,
   Files: null,
   Hierarchy: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 export const isSupportedElement = (element: ListElement): boolean => firstValues[typeNameOf(element)] != null
 

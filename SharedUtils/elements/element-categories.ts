@@ -467,3 +467,13 @@ export const elementcategoriesById = Object.fromEntries(
 export const elementcategoriesByName = Object.fromEntries(
   TavrikElementcategories.map(type => [type.name, type]),
 ) as Readonly<Record<FieldTypeName, Elementcategory>>
+
+/** For tables by type that have nothing of who made, changed or archived an entry, and when. */
+export const noStaticFields = {
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
+} as const

@@ -1,4 +1,4 @@
-import type { FieldTypeName, ValueKey } from '../elements/element-categories'
+import { type FieldTypeName, noStaticFields, type ValueKey } from '../elements/element-categories'
 
 const keys = {
   Textfield: 'text',
@@ -15,12 +15,7 @@ const keys = {
   Files: null,
   Hierarchy: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 } as const satisfies BulkKeys
 type BulkKeys = { readonly [Name in FieldTypeName]: ValueKey<Name> | null }
 

@@ -6,7 +6,7 @@
 import { sortBy } from 'es-toolkit'
 import type { EntryValueTypes } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { FieldTypeName } from '../elements/element-categories'
+import { type FieldTypeName, noStaticFields } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { isLargeUnit } from '../formats/large-numbers'
@@ -124,12 +124,7 @@ const readersByType: {
   Hierarchy: null,
   Subentries: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 
 /** In some fields entries of the other list are only made, not chosen. */

@@ -5,6 +5,7 @@ import {
   elementcategoriesById,
   type FieldTypeId,
   type FieldTypeName,
+  noStaticFields,
   type ValueKey,
 } from '../elements/element-categories'
 
@@ -28,12 +29,7 @@ const readableValues: { readonly [Name in FieldTypeName]: ReadableValue | null }
   Hierarchy: null,
   Subentries: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 
 /** Of a text with markup its words alone: nobody looks for tags, and an "&" stands there as "&amp;". */

@@ -3,7 +3,7 @@ import { isEqual, xor } from 'es-toolkit'
 import type { ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { FieldTypeName, ValueKey } from '#shared/elements/element-categories'
+import { type FieldTypeName, noStaticFields, type ValueKey } from '#shared/elements/element-categories'
 import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 
@@ -99,12 +99,7 @@ const describeByType: { readonly [Name in FieldTypeName]: Describe | null } = {
   Dependencies: references,
   Formula: null,
   Hierarchy: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 
 /** What is worked out is nobody's doing. */

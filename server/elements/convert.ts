@@ -11,7 +11,7 @@ import type { User } from '#contract/users'
 import { toISODateString } from '#shared/dates/days'
 import { getDateDisplayString } from '#shared/dates/display'
 import { getZone, isInCalendar, readMoment } from '#shared/dates/zones'
-import type { FieldTypeName } from '#shared/elements/element-categories'
+import { type FieldTypeName, noStaticFields } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { comma, joinValues } from '#shared/exchange/cells'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
@@ -66,12 +66,7 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
   Hierarchy: null,
   Subentries: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */

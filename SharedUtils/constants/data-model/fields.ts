@@ -1,5 +1,5 @@
 /** What fields can hold and become, and how entries depend on one another. */
-import type { FieldTypeName } from '../../elements/element-categories'
+import { type FieldTypeName, noStaticFields } from '../../elements/element-categories'
 import type { ValueOf } from './value-of'
 
 /** As a date field's default: the day, or with `hasTime` the moment, at which an entry is created. */
@@ -20,12 +20,7 @@ export const availableMigrations: { readonly [Name in FieldTypeName]: readonly F
   Hierarchy: ['Hierarchy'],
   Subentries: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 
 /**

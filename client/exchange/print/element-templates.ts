@@ -6,7 +6,7 @@ import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
 import { type TextType, textTypes } from '#shared/constants/data-model/fields'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import type { FieldTypeName } from '#shared/elements/element-categories'
+import { type FieldTypeName, noStaticFields } from '#shared/elements/element-categories'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { getTaskData, isDone, type TaskData } from '#shared/tasks/tasks'
@@ -175,11 +175,6 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
       ]
       return block(element.name, inDiv(parts.join('')))
     },
-    Created_at: null,
-    Updated_at: null,
-    Deprecated_at: null,
-    Created_by: null,
-    Updated_by: null,
-    Deprecated_by: null,
+    ...noStaticFields,
   }
 }

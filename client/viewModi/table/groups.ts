@@ -10,7 +10,12 @@ import { getLanguage, joinNames } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import {
+  elementcategoriesById,
+  type FieldTypeId,
+  type FieldTypeName,
+  noStaticFields,
+} from '#shared/elements/element-categories'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import type { DecimalFormat } from '#shared/formats/numbers'
@@ -189,12 +194,7 @@ const ways: { readonly [Name in FieldTypeName]: GroupDivision | null } = {
   Hierarchy: null,
   Subentries: null,
   Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+  ...noStaticFields,
 }
 export const canGroupBy = (element: ListElement): boolean => ways[typeNameOf(element)] != null
 
