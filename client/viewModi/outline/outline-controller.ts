@@ -157,8 +157,15 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     const root = peek(root$)
     return root && { root, visible: walkBelow(notes, root, isEntryCollapsed).map(({ entry }) => entry) }
   }
+  type MakeStep = (shown: VisibleBlocks, written: EditedBlock) => OutlineStep | undefined
+  /** Behind an undo that is under way it waits: it means the block to which that leads, and not one that is about to go. */
+  function take(makeStep: MakeStep): boolean {
+    if (!revertingCount) return takeNow(makeStep)
+    void lastRevert.then(() => takeNow(makeStep))
+    return true
+  }
   /** What was written comes first, as a change of its own. */
-  function take(makeStep: (shown: VisibleBlocks, written: EditedBlock) => OutlineStep | undefined): boolean {
+  function takeNow(makeStep: MakeStep): boolean {
     if (!peek(canEdit$) || !writing.commit()) return false
     const now = shown()
     const uuid = peek(writing.focused$)
@@ -181,8 +188,10 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
 
   /** Words first, then steps. Whoever presses it again and again goes back one by one. */
   let lastRevert: Promise<unknown> = Promise.resolve()
+  let revertingCount = 0
   function revert(way: 'undo' | 'redo'): void {
     if (writing.revert(way)) return
+    revertingCount++
     lastRevert = lastRevert.then(async () => {
       await notes.whenSent()
       await store.whenChangesAreNoted()
@@ -192,6 +201,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       } catch {
         // There is nothing left to take back.
       }
+      revertingCount--
     })
   }
   scope.own(

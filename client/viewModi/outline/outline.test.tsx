@@ -279,6 +279,20 @@ test('one undo takes back one step, words before it, and the caret stays where p
   await expect.poll(read).toEqual(['Ink', 'Paper!'])
 })
 
+test('keys that follow an undo without a pause mean the block to which it leads', async () => {
+  const { place, show, read } = await openNotebook()
+  place.querySelector<HTMLElement>('.tavrik-outline-view__more')?.click()
+  await userEvent.keyboard('one{Enter}two{Enter}')
+  // As a macro types: the store has no time in between.
+  for (const key of [{ key: 'z', ctrlKey: true }, { key: 'Tab' }])
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }))
+  await expect.poll(show).toEqual(['one', '  two'])
+  await userEvent.keyboard('s')
+  await expect.poll(show).toEqual(['one', '  twos'])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual(['one', '  twos'])
+})
+
 test('what others do to the block that is written leaves what was typed', async () => {
   const { press, show, read, store, server, place } = await openNotebook(['red ink', 'glue'])
   press('red ink')

@@ -126,8 +126,8 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     },
     {
       fits: ({ event, isCommand }) => event.key === 'Tab' && !isCommand && !event.altKey,
-      run({ event, uuid }) {
-        take(shown => steps().changeDepth(shown.root, uuid, event.shiftKey ? -1 : 1))
+      run({ event }) {
+        take(({ root: now }, written) => steps().changeDepth(now, written.uuid, event.shiftKey ? -1 : 1))
         return true
       },
     },
