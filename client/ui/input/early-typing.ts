@@ -1,8 +1,8 @@
 /**
  * What somebody types or pastes between a press that opens something and the field that it brings. Whoever handles the
  * press says when that begins and which field it is for: that of the next dialog, the next one that takes the focus, or
- * the one of a record that is being made. The rest is done here, also for a field that has the focus and can't take its keys
- * yet, such as the search of a choice.
+ * the one of a record that is being made. The rest is done here. Only what has a field already, such as the cells of a table
+ * and the search of a choice, keeps in that what comes before its answer.
  *
  * An unseen field takes them, with compositions and corrections. The field that comes gets them in their order, as if they
  * were typed there: Enter and Tab, which lead on, stand among them as the characters that they write.
@@ -205,8 +205,6 @@ function renewLateKeys(hasText: boolean): void {
 
 // ---- Holding them
 const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
-export const isLetter = (event: KeyboardEvent): boolean =>
-  event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 const isField = (target: EventTarget | null) =>
   target instanceof Element && (isSomeKindOfInput(target) || standIns.has(target))
 function makeField(typed: string): HTMLTextAreaElement {
@@ -435,45 +433,3 @@ function takeFor(uuid: string): string {
 export const takeTypingFor = (uuid: string): string => plain(takeFor(uuid))
 /** Once its field has the focus. */
 export const insertTypingFor = (uuid: string): void => insert(takeFor(uuid))
-
-// ---- For a field that has the focus already
-export type PressedKey = Pick<KeyboardEvent, 'key' | 'shiftKey'>
-
-/** As if they were typed now, each where the focus is by then. Whoever holds keys there gets them as well. */
-export async function typeKeys(keys: readonly PressedKey[]): Promise<void> {
-  for (const { key, shiftKey } of keys) {
-    const isFree = pressKey(document.activeElement ?? document.body, key, shiftKey)
-    if (isFree && isTextField(document.activeElement)) {
-      if (key === 'Backspace') document.execCommand('delete')
-      else if ([...key].length === 1) insertTextAtCaretPosition(key)
-    }
-    // What a text finds is drawn before a key chooses among it.
-    await undefined
-  }
-}
-/**
- * For a search that can't answer the key `first` yet, or is about to close: it would swallow what is typed meanwhile. Call
- * the answer to take the keys.
- */
-export function holdKeysOf(field: Element, first?: KeyboardEvent): () => readonly PressedKey[] {
-  const keys: PressedKey[] = first ? [first] : []
-  const life = new AbortController()
-  const hold = (event: KeyboardEvent) => {
-    const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
-    // Once the search has left, what is played into the next field arrives there.
-    const isMeant = target === field || (!first && event.isTrusted)
-    if (event.isComposing || !isMeant) return
-    const isEnding = endingKeys.has(key) && !(ctrlKey || metaKey || altKey || (shiftKey && key === 'Tab'))
-    if (!isEnding && key !== 'Backspace' && !isLetter(event)) return
-    // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
-    if (key === 'Escape' && (!keys.length || keys.filter(held => held.key === key).length > 1)) return
-    keys.push({ key, shiftKey })
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }
-  addEventListener('keydown', hold, { capture: true, signal: life.signal })
-  return () => {
-    life.abort()
-    return keys
-  }
-}
