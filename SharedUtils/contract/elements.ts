@@ -201,6 +201,11 @@ export const elementRequests = requests({
   },
   'DELETE lists/:listAllId/deprecated-elements/:elementAllId': { answer: type<void>() },
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
+  /**
+   * Whether whoever led a field to another list may still refer there: entries there name those that others link here
+   * without knowing that list.
+   */
+  'GET lists/:listAllId/elements/:elementAllId/reach': { answer: type<{ isLost: boolean }>() },
   'POST lists/:listAllId/category-sort-orders': { isOpenToGuests: true, body: {}, answer: type<CategorySortOrder[]>() },
 })
 

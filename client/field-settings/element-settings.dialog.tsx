@@ -21,6 +21,7 @@ import { confirmRemoving } from './confirm-archiving'
 import { describeElementType } from './element-types'
 import { type FieldCommandName, offerFieldCommands } from './field-commands'
 import { FormulaGap } from './formula-gap'
+import { ReferenceReach } from './reference-reach'
 import { TypeIcon } from './type-picker'
 
 interface ElementSettingsInput {
@@ -169,6 +170,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 isDisabled={cannotChange}
               />
               <FormulaGap element={before} canChange={!cannotChange} />
+              {!cannotChange && <ReferenceReach element={before} />}
               {hasFormula(before) ? (
                 <DynamicComponent
                   component="tavrik-formula-element-settings"

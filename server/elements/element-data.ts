@@ -78,7 +78,7 @@ export function completeElementData(writing: WriteContext, element: Element, unc
     }
   }
   return elementcategory === elementcategoriesByName.References.id
-    ? { ...given, ...findChildList(writing, element, given) }
+    ? { ...given, ...findChildList(writing, element, { ...given, ...pick(unchecked as Adopting, ['adopts']) }) }
     : given
 }
 
@@ -100,11 +100,20 @@ function takeCategories({ database, now }: WriteContext, given: unknown, held: r
 const nextCategoryId = (database: Database) =>
   (database.prepare('UPDATE lastCategory SET id = id + 1 RETURNING id').get() as { id: number }).id
 
+/** Whoever sends it wants the field to go on with their own rights. */
+interface Adopting {
+  adopts?: unknown
+}
+
 /**
  * Entries here show titles of that list, and with a mirror write into it: so whoever leads a field there needs these
  * rights.
  */
-function findChildList(writing: WriteContext, { id, elementData: held }: Element, given: ElementData): ElementData {
+function findChildList(
+  writing: WriteContext,
+  { id, elementData: held }: Element,
+  given: ElementData & Adopting,
+): ElementData {
   const { childListUUID, mirrorElementUUID } = { ...pick(held ?? {}, ['childListUUID', 'mirrorElementUUID']), ...given }
   // Its values are entries of the list that it was made for.
   if (held?.childListUUID && childListUUID !== held.childListUUID)
@@ -113,10 +122,12 @@ function findChildList(writing: WriteContext, { id, elementData: held }: Element
   if (!list) return { childListUUID: undefined, childList: undefined, mirrorElementUUID: undefined }
   const place = listTarget(list.id)
   const isLedAnew = childListUUID !== held?.childListUUID
-  if (isLedAnew) requireRight(writing, place, 'getListEntries')
+  const isAdopted = given.adopts === true
+  if (isLedAnew || isAdopted) requireRight(writing, place, 'getListEntries')
   const isMirroredAnew = Boolean(mirrorElementUUID) && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID)
   if (isMirroredAnew) requireRight(writing, place, 'updateListElements')
-  if (isMirroredAnew && id !== undefined) endLent(writing.database, 'elementId', id)
-  const userId = isLedAnew || isMirroredAnew ? writing.caller.user?.id : held?.userId
+  const isOwn = isLedAnew || isMirroredAnew || isAdopted
+  if (isOwn && id !== undefined) endLent(writing.database, 'elementId', id)
+  const userId = isOwn ? writing.caller.user?.id : held?.userId
   return { childListUUID, mirrorElementUUID, userId, childList: { id: list.id, uuid: list.uuid } }
 }

@@ -1,10 +1,12 @@
 import { pick } from 'es-toolkit'
 import type { AllId, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
+import { isPaired } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { seesElement } from '#shared/lists/sees-element'
 import { createUUID } from '#shared/utils/random'
 import { getId } from '../lists/records'
+import { mayAuthorRefer } from '../rights/referring'
 import { findRight, listTarget, permits, type ReadContext, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readColumnOrders } from './column-orders'
@@ -35,6 +37,10 @@ export default defineRoutes({
   'GET lists/:listAllId/deprecated-elements'(call) {
     const right = requireRight(call, listTarget(listIdOf(call)), 'getDeprecatedListElements')
     return readArchivedElements(call.database, listIdOf(call)).filter(element => seesElement(right, element))
+  },
+  'GET lists/:listAllId/elements/:elementAllId/reach'(call) {
+    const element = elementOf(call)
+    return { isLost: isPaired(element) && !mayAuthorRefer(call.database, element) }
   },
   'POST lists/:listAllId/elements'(call) {
     const [element, ...others] = Array.isArray(call.body) ? call.body : []

@@ -255,6 +255,22 @@ test.each([
   if (goesOn) expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
   else await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: stock.id, accessAllId })
   await amira.ask('POST lists/:listAllId/entries', { uuid: salad, ...held }, list)
-  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
-  expect(entry?.[`${field.elementData?.mirrorElementUUID}_references`]).toEqual(goesOn ? [soup, salad] : [soup])
+  const readReferring = async () => {
+    const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: stock.id })
+    return entry?.[`${field.elementData?.mirrorElementUUID}_references`]
+  }
+  expect(await readReferring()).toEqual(goesOn ? [soup, salad] : [soup])
+
+  // Whoever may read that list can take the field over, and nobody else.
+  const atField = { ...list, elementAllId: field.uuid }
+  const isLost = async () => (await ask('GET lists/:listAllId/elements/:elementAllId/reach', atField)).isLost
+  expect(await isLost()).toBe(!goesOn)
+  const adopting = { elementData: { adopts: true }, changedSettings: ['adopts'] }
+  const kenji = await share('kenji', 'listAdmin')
+  expect(await kenji.ask('PUT lists/:listAllId/elements/:elementAllId', adopting, atField)).toHaveProperty('error')
+  expect(await isLost()).toBe(!goesOn)
+  await ask('PUT lists/:listAllId/elements/:elementAllId', adopting, atField)
+  expect(await isLost()).toBe(false)
+  await amira.ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...held }, list)
+  expect(await readReferring()).toHaveLength(goesOn ? 3 : 2)
 })

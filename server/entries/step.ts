@@ -9,8 +9,8 @@ import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { findTakeable } from '../files/rights'
 import { findRecord } from '../lists/records'
-import { actingFor } from '../rights/lent'
-import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
+import { mayAuthorRefer, mayReferTo } from '../rights/referring'
+import type { WriteContext } from '../rights/rights'
 import { type EntryAddress, followFormulas } from './formulas'
 import { noteFilesOfEntries } from './held-files'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
@@ -21,11 +21,6 @@ const findList = remembered(['lists'], (database, listId: number) => findRecord(
 /** Only who knows an entry's list, and the rules, write into its history. */
 const ownLastChangesNaming = `SELECT 1 FROM
   (SELECT content FROM activities WHERE listEntryId = ? AND userId = ? ORDER BY id DESC LIMIT 50) WHERE instr(content, ?)`
-
-function mayReferTo(from: ReadContext, listId: number): boolean {
-  const right = findRight(from, listTarget(listId))
-  return permits(right, 'getListEntries') || permits(right, 'createListEntries')
-}
 
 interface Touched extends EntryAddress {
   before: ListEntry | undefined
@@ -156,13 +151,7 @@ export function changeEntries<T>(
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),
     mayReferTo: listId => mayReferTo(writing, listId),
-    mayAuthorRefer({ id, elementData }) {
-      const { userId, childList } = elementData ?? {}
-      return (
-        childList !== undefined &&
-        mayReferTo({ database, caller: actingFor(database, userId, 'elementId', id) }, childList.id)
-      )
-    },
+    mayAuthorRefer: element => mayAuthorRefer(database, element),
     sees(listId, uuid) {
       const entry = entries(listId).get(uuid)
       return entry !== undefined && findOwnSight(listId)?.sees(entry) === true
