@@ -1,4 +1,5 @@
 /** Who may do what in a list, workspace or organization, and what of a list somebody does not see. */
+import { based } from '#contract/base'
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { FilterTree } from '#contract/entries'
 import type { Group } from '#contract/groups'
@@ -75,6 +76,8 @@ export interface PreparedAccess {
 }
 
 const anyRole = { roleId: { type: ['string', 'absent'] } } as const
+/** What an undo takes back is named as `roleId`, too: null where the list was closed. */
+const publicRole = { ...anyRole, ...based } as const
 const newAccess = {
   uuid,
   /** Without one the person administers the list or workspace. */
@@ -129,8 +132,8 @@ export const accessActions = actions({
   UPDATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid, roleId: string } },
   DELETE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid } },
   /** Opens the list to everybody, signed in or not. Without a role they read it. */
-  PUBLISH_LIST: { ...onList, payload: anyRole },
-  UNPUBLISH_LIST: { ...onList, payload: {} },
+  PUBLISH_LIST: { ...onList, payload: publicRole },
+  UNPUBLISH_LIST: { ...onList, payload: based },
 })
 export const usualPublicRoleId = 'readOnlyListUser'
 
@@ -155,8 +158,8 @@ export const accessRequests = requests({
   'PUT lists/:listAllId/accesses/:accessAllId': { ...changed, body: { ...anyRole, ...restrictions } },
   'DELETE lists/:listAllId/accesses/:accessAllId': changed,
   'PUT lists/:listAllId/users/:userId/replace': { ...all, body: { replacementUserId: integer } },
-  'PUT lists/:listAllId/publish': { body: anyRole, answer: type<List>() },
-  'PUT lists/:listAllId/unpublish': { answer: type<List>() },
+  'PUT lists/:listAllId/publish': { body: publicRole, answer: type<List>() },
+  'PUT lists/:listAllId/unpublish': { query: based, answer: type<List>() },
 
   'GET workspaces/:workspaceAllId/accesses': all,
   'POST workspaces/:workspaceAllId/accesses': { ...created, body: newAccess },

@@ -1,4 +1,5 @@
 /** Files that entries hold in their Files fields. */
+import { based } from '#contract/base'
 import { actions, integer, requests, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
@@ -21,7 +22,10 @@ export const entryFileActions = actions({
     },
   },
   UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid, file: { type: 'object' }, elementUUID: uuid } },
-  UPDATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: uuid, updateParams: anyJson } },
+  UPDATE_LIST_ENTRY_FILE: {
+    ...ofEntry,
+    payload: { fileId: integer, elementUuid: uuid, updateParams: anyJson, ...based },
+  },
   /** Takes the file from the entry. */
   /** Also by its uuid: whoever takes back an upload knows no more. */
   DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: { type: ['number', 'string'] }, elementUuid: uuid } },
@@ -36,7 +40,7 @@ export const entryFileRequests = requests({
   },
   'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': {
     isOpenToGuests: true,
-    body: { updateParams: anyJson },
+    body: { updateParams: anyJson, ...based },
     answer: type<StoredFile>(),
   },
   'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': {

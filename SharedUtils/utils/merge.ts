@@ -38,7 +38,7 @@ export const mergeChange = <Change extends Based>(stored: object | undefined, ch
   mergeValues(stored ?? {}, withoutBase(change), baseOf(change))
 
 /** The change that puts back what stood there before this one. */
-export const takingBack = <Values extends object>(change: Values, before: Values): Values & Pick<Based, 'base'> => ({
+export const takingBack = <Values extends object>(change: object, before: Values): Values & Pick<Based, 'base'> => ({
   ...before,
   base: { values: withoutBase(change), undoes: 'step' },
 })

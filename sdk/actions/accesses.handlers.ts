@@ -6,6 +6,7 @@ import { omitBy } from 'es-toolkit'
 import { type Access, type ChangedAccess, usualPublicRoleId } from '#contract/accesses'
 import type { PayloadOf } from '#contract/define'
 import type { List } from '#contract/lists'
+import { takingBack } from '#shared/utils/merge'
 import { type AnyAction, type Ask, type Data, type DataStep, defineHandlers, type ErrorMessage } from '../interfaces'
 import { findAccesses, type Holder, setAccesses, takeAccess, takeAccesses, withAccess } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
@@ -114,11 +115,11 @@ function showPublicAccess(step: DataStep, { identifiers, timestamp }: OnList, ro
 }
 
 /** With the role that it had: a list that only took answers in must not come back for everybody to read. */
-function restorePublicAccess(data: Data, { identifiers }: OnList): AnyAction {
+function restorePublicAccess(data: Data, { identifiers }: OnList, made: string | null): AnyAction {
   const roleId = data.get('LIST', identifiers)?.publicAccess?.roleId
   return roleId
-    ? { action: 'PUBLISH_LIST', identifiers, payload: { roleId } }
-    : { action: 'UNPUBLISH_LIST', identifiers, payload: {} }
+    ? { action: 'PUBLISH_LIST', identifiers, payload: takingBack({ roleId: made }, { roleId }) }
+    : { action: 'UNPUBLISH_LIST', identifiers, payload: takingBack({ roleId: made }, {}) }
 }
 
 export default defineHandlers(() => ({
@@ -224,14 +225,15 @@ export default defineHandlers(() => ({
   PUBLISH_LIST: {
     isOptimisticUpdatePossible: isListHeld,
     optimistic: (step, action) => showPublicAccess(step, action, action.payload.roleId || usualPublicRoleId),
-    getUndoAction: restorePublicAccess,
+    getUndoAction: (data, action) => restorePublicAccess(data, action, action.payload.roleId || usualPublicRoleId),
     save: ({ ask, identifiers, payload }) =>
       ask('PUT lists/:listAllId/publish', payload, { listAllId: identifiers.id }),
   },
   UNPUBLISH_LIST: {
     isOptimisticUpdatePossible: isListHeld,
     optimistic: (step, action) => showPublicAccess(step, action, null),
-    getUndoAction: restorePublicAccess,
-    save: ({ ask, identifiers }) => ask('PUT lists/:listAllId/unpublish', { listAllId: identifiers.id }),
+    getUndoAction: (data, action) => restorePublicAccess(data, action, null),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/unpublish', { listAllId: identifiers.id, ...payload }),
   },
 }))

@@ -8,6 +8,7 @@ import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
+import { takingBack } from '#shared/utils/merge'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
 import { entryStep } from './entry-data'
 import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
@@ -84,16 +85,20 @@ export default defineHandlers(collaborators => ({
     isOptimisticUpdatePossible: isEntryHeld,
     optimistic: (step, { identifiers, payload, timestamp }) =>
       void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
-    async save({ ask, identifiers, payload: { fileId, elementUuid, updateParams } }) {
+    async save({ ask, identifiers, payload: { fileId, elementUuid, ...change } }) {
       const address = { listAllId: identifiers.listId, elementAllId: elementUuid, fileAllId: fileId }
-      await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', { updateParams }, address)
+      await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', change, address)
       return getEntry(ask, identifiers)
     },
-    getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
+    getUndoAction(data, { identifiers, payload: { elementUuid, fileId, updateParams: made } }) {
       const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
       const updateParams = { fileName: file?.fileName }
       return file
-        ? { action: 'UPDATE_LIST_ENTRY_FILE', identifiers, payload: { elementUuid, fileId, updateParams } }
+        ? {
+            action: 'UPDATE_LIST_ENTRY_FILE',
+            identifiers,
+            payload: { elementUuid, fileId, ...takingBack(made, { updateParams }) },
+          }
         : null
     },
     getErrorMessage: namingFile('CONTROLS.FILES.RENAMING_FILE_FAILED', 'fileName'),

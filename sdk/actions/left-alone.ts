@@ -6,6 +6,7 @@ import { difference, intersection, isEqual } from 'es-toolkit'
 import { baseOf, withoutBase } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import type { ChangedSince, QueuedAction } from '#contract/store'
 import { isLeftToOthersIn } from '#shared/elements/change-settings'
@@ -104,8 +105,9 @@ function findLeftPlaces(data: Data, { action, resource, identifiers, payload: se
     typeof payload.listId === 'number'
       ? data.get('LIST', { id: payload.listId })
       : data.get(resource, identifiers as never)
-  const { elementData, ...others } = (held ?? {}) as Record<string, unknown>
-  const record = held && { ...others, ...(elementData as object) }
+  const { elementData, publicAccess, ...others } = (held ?? {}) as Record<string, unknown>
+  const roleId = (publicAccess as List['publicAccess'])?.roleId
+  const record: Record<string, unknown> | null = held ? { ...others, ...(elementData as object), roleId } : null
   const isLeft = (made: object, wanted: Record<string, unknown>, stored: Record<string, unknown>): boolean =>
     Object.keys(made).some(name =>
       name === 'settings'
@@ -135,6 +137,17 @@ function findLeftInRow(data: Data, action: QueuedAction, getHandler: Handlers['g
   const row = baseOf(payload).undoes && getHandler(action.action)?.getRow?.(data, actedOf(action))
   const left = row && (findLeft(row, payload) as RowItem | undefined)
   return left ? [left.name ?? ''] : []
+}
+
+/** A file that somebody else has given another name since. */
+function findLeftFile(data: Data, { action, identifiers, payload }: QueuedAction): string[] {
+  const change: unknown = payload
+  if (action !== 'UPDATE_LIST_ENTRY_FILE' || !baseOf(change as object).undoes) return []
+  const { elementUuid, fileId, updateParams } = change as PayloadOf<typeof action>
+  const entry = data.get('LIST_ENTRY', identifiers as { listId: number; uuid: string })
+  const files = (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+  const { fileName = '' } = files.find(({ id }) => id === fileId) ?? {}
+  return !fileName || fileName === (updateParams as Partial<StoredFile>).fileName ? [] : [fileName]
 }
 
 /** Entries that others have moved since, in the manual order or to another parent. */
@@ -176,6 +189,7 @@ export function findLeftAlone(
   }
   const places = actions.flatMap(action => [
     ...findLeftPlaces(data, action),
+    ...findLeftFile(data, action),
     ...findLeftInPlace(data, action, result),
     ...findLeftInRow(data, action, getHandler),
   ])

@@ -345,11 +345,19 @@ test('what is taken back from the history of an entry leaves what others have do
 })
 
 test('lists, folders, views and places stay as a colleague has decided since, and that is said', async () => {
-  const { mara, jonas, ask, act, create, undo, told, list, listId, workspaceId, field } = await openTeam()
+  const { mara, jonas, ask, act, create, undo, told, list, listId, workspaceId, field, url, signInSample } =
+    await openTeam()
   const [spring, summer] = (await Promise.all(
     ['Spring', 'Summer'].map(async name => (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId })).id),
   )) as [number, number]
   const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
+  const [holder] = await create('With a file')
+  const elementUuid = field('files').uuid
+  const body = new FormData()
+  body.set('file', new File(['10 tables'], 'List.txt', { type: 'text/plain' }))
+  const address = `${url}/api/v1/lists/${listId}/entries/${holder}/elements/${elementUuid}/files`
+  const headers = { authorization: `Bearer ${signInSample()}` }
+  const { id: fileId } = await (await fetch(address, { method: 'POST', headers, body })).json()
   const [parent, other, moved] = await Promise.all(['A', 'B', 'C'].map(async name => (await create(name))[0]))
   await mara.catchUp()
   const backgrounds = (await ask('GET backgrounds')).map(({ id }) => id) as [number, number, number]
@@ -405,6 +413,27 @@ test('lists, folders, views and places stay as a colleague has decided since, an
         (await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid }))[
           `${elementAllId}_parents`
         ],
+    ],
+    [
+      'who may open a list without signing in',
+      { action: 'PUBLISH_LIST', identifiers: { id: listId }, payload: {} },
+      () => jonas.ask('PUT lists/:listAllId/publish', { roleId: 'listUser' }, list),
+      async () => (await ask('GET lists/:listAllId', list)).publicAccess?.roleId ?? null,
+    ],
+    [
+      'name of a file',
+      {
+        action: 'UPDATE_LIST_ENTRY_FILE',
+        identifiers: { listId, uuid: holder },
+        payload: { elementUuid, fileId, updateParams: { fileName: 'Plan.txt' } },
+      },
+      () =>
+        jonas.ask(
+          'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId',
+          { updateParams: { fileName: 'Fair.txt' } },
+          { ...list, elementAllId: elementUuid, fileAllId: fileId },
+        ),
+      async () => (await ask('GET files/:fileAllId/model', { fileAllId: fileId })).fileName,
     ],
     [
       'place in the manual order',

@@ -91,7 +91,7 @@ export default defineRoutes({
     return readAccesses(call, listTarget(listId))
   },
   'PUT lists/:listAllId/publish': call => call.act('PUBLISH_LIST', { id: listOf(call) }, call.body),
-  'PUT lists/:listAllId/unpublish': call => call.act('UNPUBLISH_LIST', { id: listOf(call) }, {}),
+  'PUT lists/:listAllId/unpublish': call => call.act('UNPUBLISH_LIST', { id: listOf(call) }, call.query),
   'GET lists/:listAllId/invites': call =>
     read(call, listTarget(listOf(call))).users.filter(({ registered_at, emailCount }) => !registered_at && emailCount),
   'POST lists/:listAllId/invites': call => inviteInto(call, listTarget(listOf(call)), call.body),

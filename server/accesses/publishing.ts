@@ -1,7 +1,9 @@
 /** A public list has an access for everybody, and says so in its own record. */
-import { usualPublicRoleId } from '#contract/accesses'
+import { type Access, usualPublicRoleId } from '#contract/accesses'
+import type { Based } from '#contract/base'
 import type { List } from '#contract/lists'
 import { neededRights } from '#contract/rights'
+import { isLeftToOthers } from '#shared/utils/merge'
 import type { ResourceChange } from '../action'
 import { findForms, mayOnlyWrite } from '../forms/asked'
 import { changeRecord, findRecords, getRecord } from '../lists/records'
@@ -35,22 +37,28 @@ function answer(
   return { result: ofList.after as List, changes: [...changes, ofList] }
 }
 
-export function publish(writing: WriteContext, listId: number, givenRoleId: string | undefined) {
+/** Whoever takes back that they opened or closed the list leaves it as somebody else has set it since. */
+const isSetByOthers = (access: Access | undefined, change: Based) =>
+  isLeftToOthers({ roleId: access && !access.deprecated_at ? access.roleId : null }, change)
+
+export function publish(writing: WriteContext, listId: number, change: { roleId?: string | undefined } & Based) {
   const place = listTarget(listId)
   requireRight(writing, place, neededRights.PUBLISH_LIST)
-  const roleId = givenRoleId || usualPublicRoleId
+  const roleId = change.roleId || usualPublicRoleId
   checkRole(place, roleId, { isByLink: true })
   const before = findPublic(writing.database, listId)
-  const change: ResourceChange = before
+  if (isSetByOthers(before, change)) return answer(writing, listId, [])
+  const opened: ResourceChange = before
     ? changeAccess(writing, before, { roleId, deprecated_at: null })
     : { resource: 'ACCESS', after: addAccess(writing, place, { provider: 'public', roleId }) }
-  return answer(writing, listId, [change])
+  return answer(writing, listId, [opened])
 }
 
-export function unpublish(writing: WriteContext, listId: number) {
+export function unpublish(writing: WriteContext, listId: number, change: Based) {
   requireRight(writing, listTarget(listId), neededRights.UNPUBLISH_LIST)
   const access = findPublic(writing.database, listId)
-  return answer(writing, listId, access && !access.deprecated_at ? [endAccess(writing, access)] : [])
+  const isOpen = access && !access.deprecated_at && !isSetByOthers(access, change)
+  return answer(writing, listId, isOpen ? [endAccess(writing, access)] : [])
 }
 
 /** Without a form strangers who may only write have nothing to do there. */

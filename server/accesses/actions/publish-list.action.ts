@@ -1,4 +1,4 @@
 import { defineAction } from '../../action'
 import { publish } from '../publishing'
 
-export default defineAction('PUBLISH_LIST', call => publish(call, call.identifiers.id, call.payload.roleId))
+export default defineAction('PUBLISH_LIST', call => publish(call, call.identifiers.id, call.payload))

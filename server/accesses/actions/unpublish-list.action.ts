@@ -1,4 +1,4 @@
 import { defineAction } from '../../action'
 import { unpublish } from '../publishing'
 
-export default defineAction('UNPUBLISH_LIST', call => unpublish(call, call.identifiers.id))
+export default defineAction('UNPUBLISH_LIST', call => unpublish(call, call.identifiers.id, call.payload))

@@ -5,13 +5,13 @@ import { defineRoutes } from '../../routes'
 import { renameFile } from './files-of-entries'
 
 export default defineRoutes({
-  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'({ write, path, body: { updateParams }, ...from }) {
+  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'({ write, path, body, ...from }) {
     const listId = getId(from.database, 'lists', path.listAllId)
     const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
     const { id: fileId } = findReadable(from, path.fileAllId)
     return write(
       ({ now }) => {
-        const { changes } = renameFile({ ...from, now }, { listId, elementUuid, fileId, updateParams })
+        const { changes } = renameFile({ ...from, now }, { ...body, listId, elementUuid, fileId })
         return { result: findReadable(from, fileId), changes }
       },
       { onRepeat: () => findReadable(from, fileId) },

@@ -1,9 +1,11 @@
 /** Files that entries hold. */
+import { type Based, baseOf } from '#contract/base'
 import type { StoredFile } from '#contract/files'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { mergeValues } from '#shared/utils/merge'
 import { toFileName } from '../../files/records'
 import { findChangeable } from '../../files/rights'
 import type { WriteContext } from '../../rights/rights'
@@ -15,20 +17,28 @@ export function requireFilesField({ elementsByUuid }: VisibleList, uuid: string)
     throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
 }
 
-interface Renaming {
+interface Renaming extends Based {
   listId: number
   elementUuid: string
   fileId: number
   updateParams: object
 }
+function readName({ fileName }: Partial<StoredFile>): string | undefined {
+  return typeof fileName === 'string' ? toFileName(fileName).trim() : undefined
+}
 /** For every entry that shows it there. */
-export function renameFile(writing: WriteContext, { listId, elementUuid, fileId, updateParams }: Renaming) {
-  const { fileName: given } = updateParams as Partial<StoredFile>
-  const fileName = typeof given === 'string' && toFileName(given).trim()
-  if (!fileName) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
+export function renameFile(writing: WriteContext, { listId, elementUuid, fileId, updateParams, ...change }: Renaming) {
+  const given = readName(updateParams)
+  if (!given) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
   const { file, listIds } = findChangeable(writing, fileId)
   if (!listIds.includes(listId)) throw new TavrikError('FORBIDDEN')
   const { id } = file
+  const { values, undoes } = baseOf(change)
+  const { fileName } = mergeValues(
+    file,
+    { fileName: given },
+    { values: values && { fileName: readName(values) }, undoes },
+  )
   const sight = getVisibleList(writing, listId)
   requireFilesField(sight, elementUuid)
   const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))
