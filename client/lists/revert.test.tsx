@@ -19,7 +19,7 @@ async function open(...names: readonly string[]) {
   offerAfterTouches({ ApplicationEventBus: application.get('ApplicationEventBus'), TavrikStore: store, ToastService })
   const scope = applicationScope(application)
   return {
-    touch: (change: () => unknown) => changeByTouch(scope, change),
+    touch: (change: () => unknown, title?: string) => changeByTouch(scope, change, title),
     ToastService,
     store,
     server,
@@ -50,6 +50,11 @@ test('what a finger has changed is offered back, until the next one; what has a 
   const offers = () => peek(ToastService.toasts$).filter(({ offersUndo }) => offersUndo)
   await touch(() => store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).update({ title_text: 'Slip' })))
   await expect.poll(() => offers().map(({ title }) => title)).toEqual(['Entry changed'])
+  await touch(
+    () => store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).update({ title_text: 'Logo' })),
+    'Logo: Done',
+  )
+  await expect.poll(() => offers().map(({ title }) => title)).toEqual(['Logo: Done'])
   await touch(() => archive('Poster'))
   await expect.poll(() => offers().map(({ title }) => title)).toEqual(['Entry archived'])
   offers()[0]?.onCustomButtonClicked?.(new MouseEvent('click'), offers()[0] as never)

@@ -60,7 +60,7 @@ export function offerAfterTouches({
   ToastService,
 }: Needs<'ApplicationEventBus' | 'TavrikStore' | 'ToastService'>): void {
   let offer: Toast | undefined
-  ApplicationEventBus.on('tavrik-changed-by-touch', async isOver => {
+  ApplicationEventBus.on('tavrik-changed-by-touch', async (isOver, title) => {
     const before = TavrikStore.getLastStep()
     await isOver
     await TavrikStore.whenChangesAreNoted()
@@ -68,7 +68,7 @@ export function offerAfterTouches({
     if (!step || step === before || !change) return
     offer?.dismiss()
     if (peek(ToastService.toasts$).some(({ offersUndo }) => offersUndo)) return
-    offer = offerUndo({ TavrikStore, ToastService }, { title: nameChange(change), step })
+    offer = offerUndo({ TavrikStore, ToastService }, { title: title ?? nameChange(change), step })
   })
 }
 

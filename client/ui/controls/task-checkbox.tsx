@@ -7,6 +7,7 @@ import {
   ObservableValue,
   tavrikIsOnMobile,
   text,
+  writeWithName,
 } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -50,8 +51,12 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   const isTicked$ = ObservableValue(false)
   scope.own(ObservableValue.stream([isDone$, uuid$], isDone => isTicked$.setValue(isDone)))
 
-  const toggle = (willBeDone: boolean) =>
-    tavrikIsOnMobile ? changeByTouch(scope, () => tick(willBeDone)) : tick(willBeDone)
+  function toggle(willBeDone: boolean) {
+    if (!tavrikIsOnMobile) return tick(willBeDone)
+    const { displayString: title } = entry$.getValue()
+    const stage = taskData$.getValue()?.[willBeDone ? 'done' : 'todo']?.name
+    return changeByTouch(scope, () => tick(willBeDone), title && stage ? writeWithName(title, stage) : undefined)
+  }
   const tick = (willBeDone: boolean) => {
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
