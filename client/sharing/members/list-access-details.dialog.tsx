@@ -122,6 +122,7 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
             <RestrictionRows
               list={list}
               roleId={roleId$.getValue()}
+              accessUuid={access.uuid}
               entryRestrictions$={entryRestrictions$}
               elementRestrictions$={elementRestrictions$}
             />

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Access } from '#contract/accesses'
 import type { Category, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
@@ -59,7 +60,11 @@ const only = (...elements: ListElement[]): Restrictions['elementRestrictions'] =
   mode: elementRestrictionModes.ALLOW_LIST,
 })
 
-const texts = ['handbook', 'board']
+const aLink = (name: string, restrictions: Partial<Restrictions> = {}) =>
+  ({ provider: 'password', providerData: { name }, ...restrictions }) as Access
+const accesses = [aLink('press'), aLink('customers', { elementRestrictions: but(price) }), { userId: 1 } as Access]
+/** Whatever is restricted. */
+const always = { openTexts: ['handbook', 'board'], openLinks: ['press'] }
 type EffectNames = Partial<Record<keyof SideEffects, (string | number)[]>>
 test.each<[string, Partial<Restrictions>, string, EffectNames]>([
   ['nothing restricted', {}, 'writeOnlyListUser', {}],
@@ -67,42 +72,37 @@ test.each<[string, Partial<Restrictions>, string, EffectNames]>([
     'some entries: labels of the others are seen',
     { entryRestrictions: filterOf(price) },
     'readOnlyListUser',
-    { openLabels: ['customer'], openTexts: texts },
+    { openLabels: ['customer'], ...always },
   ],
   [
     'some entries, without the field that has labels',
     { entryRestrictions: filterOf(price), elementRestrictions: but(customer) },
     'readOnlyListUser',
-    { openTexts: texts },
+    { ...always },
   ],
   [
     'a hidden field that a formula reads',
     { elementRestrictions: but(price) },
     'readOnlyListUser',
-    { tellingFormulas: ['tax'], openTexts: texts },
+    { tellingFormulas: ['tax'], ...always },
   ],
   [
     'a hidden field that forms ask for, from somebody who answers them',
     { elementRestrictions: but(price) },
     'writeOnlyListUser',
-    { tellingFormulas: ['tax'], openTexts: texts, lostQuestions: ['price'] },
+    { tellingFormulas: ['tax'], ...always, lostQuestions: ['price'] },
   ],
-  [
-    'all but a few fields hidden',
-    { elementRestrictions: only(price, customer) },
-    'writeOnlyListUser',
-    { openTexts: texts },
-  ],
-  ['the title, which everybody sees', { elementRestrictions: but(title) }, 'writeOnlyListUser', { openTexts: texts }],
+  ['all but a few fields hidden', { elementRestrictions: only(price, customer) }, 'writeOnlyListUser', { ...always }],
+  ['the title, which everybody sees', { elementRestrictions: but(title) }, 'writeOnlyListUser', { ...always }],
   [
     'conditions on an archived field',
     { entryRestrictions: filterOf(archived, price, archived) },
     'readOnlyListUser',
-    { openLabels: ['customer'], openTexts: texts, lostConditions: [archived.id] },
+    { openLabels: ['customer'], ...always, lostConditions: [archived.id] },
   ],
 ])('%s', (_case, given, roleId, expected) => {
   const restrictions = { entryRestrictions: null, elementRestrictions: null, ...given }
-  const found = findSideEffects(restrictions, roleId, { list: aList(), present, linked: present, views })
+  const found = findSideEffects(restrictions, roleId, { list: aList(), present, linked: present, views, accesses })
   const named = Object.entries(found).flatMap(([effect, records]) =>
     records.length
       ? [

@@ -1,5 +1,6 @@
 /** What somebody sees in spite of restrictions, and what fails because of them. Whoever sets them is to know it beforehand. */
 import { uniq } from 'es-toolkit'
+import type { Access } from '#contract/accesses'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
@@ -11,7 +12,7 @@ import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { elementsOf, readPages } from '#shared/forms/pages'
 import { findRole } from '#shared/people/roles'
 import { viewTypes } from '#shared/views/view-types'
-import type { Restrictions } from './restrictions'
+import { isRestricted, type Restrictions } from './restrictions'
 
 export interface RestrictedList {
   list: Pick<List, 'id' | 'name'>
@@ -20,6 +21,8 @@ export interface RestrictedList {
   /** Its fields and those of all lists that are linked with it. */
   linked: readonly ListElement[]
   views: readonly ListView[]
+  /** The other ones. */
+  accesses: readonly Access[]
 }
 
 export interface SideEffects {
@@ -29,6 +32,8 @@ export interface SideEffects {
   tellingFormulas: ListElement[]
   /** Views with texts that belong to no entry: they are read whole. */
   openTexts: ListView[]
+  /** Who makes a link, or gets its password, has what it shows: also when they see less themselves from now on. */
+  openLinks: { name: string }[]
   /** Hidden fields that forms ask for: nobody can fill them in. */
   lostQuestions: ListElement[]
   /** The ids of archived fields with a condition: no entry meets it. */
@@ -61,7 +66,7 @@ const offersLabels = (element: ListElement): boolean =>
 export function findSideEffects(
   { entryRestrictions, elementRestrictions }: Restrictions,
   roleId: string,
-  { list, present, linked, views }: RestrictedList,
+  { list, present, linked, views, accesses }: RestrictedList,
 ): SideEffects {
   const isHidden = (element: ListElement) =>
     !isAlwaysSeen(element) &&
@@ -81,6 +86,12 @@ export function findSideEffects(
     openLabels: entryRestrictions ? present.filter(element => offersLabels(element) && !isHidden(element)) : [],
     tellingFormulas: elementRestrictions ? findTellingElements(hiddenIds, linked) : [],
     openTexts: entryRestrictions || elementRestrictions ? publicViews.filter(holdsText) : [],
+    openLinks:
+      entryRestrictions || elementRestrictions
+        ? accesses.flatMap(access =>
+            access.provider === 'password' && !isRestricted(access) ? { name: access.providerData?.name ?? '' } : [],
+          )
+        : [],
     lostQuestions: mayAnswer && elementRestrictions ? uniq(findAsked().filter(isHidden)) : [],
     lostConditions: uniq(conditions).filter(elementId => !present.some(({ id }) => id === elementId)),
   }

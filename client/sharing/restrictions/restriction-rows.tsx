@@ -1,6 +1,15 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
 import { sortBy, uniqBy } from 'es-toolkit'
-import { carryOut, component, joinNames, joinSentences, type ObservableValue, peek, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ifRefused,
+  joinNames,
+  joinSentences,
+  type ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { loadLinkedElements, nameWithLists } from '#client/lists'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
@@ -27,12 +36,14 @@ const nameAll = (records: readonly { name: string }[]): string => joinNames(reco
 interface RestrictionRowsProps {
   list: List
   roleId: string
+  /** Absent while it is new. */
+  accessUuid?: string
   entryRestrictions$: ObservableValue<Access['entryRestrictions']>
   elementRestrictions$: ObservableValue<Access['elementRestrictions']>
 }
 
 export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRestrictions', (props, scope) => {
-  const { list$, roleId$, entryRestrictions$, elementRestrictions$ } = props
+  const { list$, roleId$, accessUuid$, entryRestrictions$, elementRestrictions$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const { currentUser$ } = scope.service('AuthenticationService')
   const containerKey = dialogAround(scope)?.containerKey
@@ -42,18 +53,20 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const elements = store.elements({ listId })
   const fields = load(scope, async () => {
     // Archived fields come back some day, and are to stay hidden then.
-    const [present, archived, linked, views] = await Promise.all([
+    const [present, archived, linked, views, accesses] = await Promise.all([
       elements.load(),
       elements.loadDeprecated(),
       // Where nobody can say what other lists hold, this one still tells of itself.
       loadLinkedElements(injector, listId).catch(() => elements.load()),
       store.listViews({ listId }).load(),
+      store.listAccesses({ listId }).load().catch(ifRefused([])),
     ])
     const all = [...present, ...archived]
     return {
       present,
       linked,
       views,
+      accesses: accesses.filter(({ uuid }) => uuid !== peek(accessUuid$)),
       all: sortBy(all, [
         ({ isPrimary }) => !isPrimary,
         element => isStatic(element),
@@ -163,7 +176,13 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const readsComments = () => findRole(roleId$.getValue())?.permissions.includes('getListActivities')
 
   const describeRest = () => {
-    const { openLabels = [], tellingFormulas = [], openTexts = [], lostQuestions = [] } = sideEffects$.getValue() ?? {}
+    const {
+      openLabels = [],
+      tellingFormulas = [],
+      openTexts = [],
+      openLinks = [],
+      lostQuestions = [],
+    } = sideEffects$.getValue() ?? {}
     const formulas = nameWithLists(injector, listId, tellingFormulas)
     return joinSentences([
       elementRestrictions$.getValue() && readsComments() && text('SHARING.COMMENTS_SEEN'),
@@ -172,6 +191,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       openLabels.length > 0 && text('SHARING.ALL_LABELS_SEEN', { fields: nameAll(openLabels) }),
       formulas.length > 0 && text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(formulas) }),
       openTexts.length > 0 && text('SHARING.VIEW_TEXTS_SEEN', { views: nameAll(openTexts) }),
+      openLinks.length > 0 && text('SHARING.LINKS_SHOW_ALL', { links: nameAll(openLinks) }),
       // Customers would be the first to notice.
       lostQuestions.length > 0 &&
         text('SHARING.FORM_ASKS_HIDDEN', { fields: nameAll(uniqBy(lostQuestions, ({ name }) => name)) }),
