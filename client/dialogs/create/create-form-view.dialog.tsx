@@ -1,5 +1,4 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { pathOfWorkspace } from '#client/lists'
 import { makeSending } from '#client/shell'
 import {
   DialogContent,
@@ -8,10 +7,8 @@ import {
   defineDialog,
   Form,
   FormErrorMessage,
-  ListRow,
   ListSection,
   makeForm,
-  selectDialog,
   TextField,
 } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
@@ -19,6 +16,7 @@ import type { ListView } from '#contract/views'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { belowItsRow, PlaceRow } from '../place-row'
+import { makeFolderChoice } from './choose-folder'
 import { reveal } from './creating'
 
 interface CreateFormInput {
@@ -37,14 +35,11 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const dialogs = scope.service('TavrikUiDialogService')
     const store = scope.service('TavrikStore')
     const { can } = scope.service('UserAccessService')
-    const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const showsLists = peek(props.showListSelection$) !== false
     const showsFolders = peek(props.showWorkspaceSelection$) !== false
     const name$ = ObservableValue('')
     const list$ = ObservableValue<List | null>(null)
-    const chosen$ = ObservableValue<Workspace | undefined>(undefined)
-    const { getFolders, chooseFolder, chooseOrganizationId } = scope.service('CreationPlacesService')
-    const folder$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? chooseFolder(props.workspace$.getValue()))
+    const { folder$, renderFolderRow } = makeFolderChoice(scope, () => props.workspace$.getValue())
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
     /** The same at every attempt: one whose answer got lost has made them all the same. */
@@ -81,26 +76,6 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
         },
         belowItsRow,
       )
-    const createFolder = () =>
-      dialogs.createDialog('CreateWorkspaceDialog', {
-        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
-      })
-    const pickFolder = () =>
-      selectDialog(
-        dialogs,
-        {
-          title: text('CREATE.FOLDER'),
-          options: getFolders(),
-          initialOption: peek(folder$),
-          key: 'uuid',
-          displayKey: 'name',
-          getSubTitleForOption: ({ parentWorkspaceId }) =>
-            pathOfWorkspace(peek(allWorkspacesById$)[parentWorkspaceId ?? Number.NaN], peek(allWorkspacesById$)),
-          createButtonText: text('CREATE.NEW_FOLDER'),
-          createOption: () => createFolder().open(),
-        },
-        belowItsRow,
-      )
     const noPlace$ = scope.ComputedObservableValue(() =>
       list$.getValue() || folder$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
     )
@@ -128,27 +103,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
                     />
                   </DialogToggle>
                 )}
-                {!list && !folder$.getValue() && (
-                  <DialogToggle opens={createFolder} onResult={made => chosen$.setValue(made)}>
-                    <ListRow
-                      tag="button"
-                      kind="action"
-                      icon="folder-plus"
-                      title={text('CREATE.NEW_FOLDER')}
-                      subTitle={text('CREATE.LISTS_LIE_IN_FOLDERS')}
-                    />
-                  </DialogToggle>
-                )}
-                {showsFolders && !list && folder$.getValue() && (
-                  <DialogToggle opens={pickFolder} onResult={picked => chosen$.setValue(picked)}>
-                    <PlaceRow
-                      tag="button"
-                      title={text('CREATE.FOLDER')}
-                      place={folder$.getValue()?.name}
-                      opens="dropdown"
-                    />
-                  </DialogToggle>
-                )}
+                {!list && renderFolderRow(showsFolders)}
               </ListSection>
               <FormErrorMessage message$={noPlace$} />
               {renderFailure()}

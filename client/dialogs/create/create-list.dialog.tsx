@@ -1,21 +1,12 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { nextListColor, pathOfWorkspace } from '#client/lists'
-import {
-  CheckboxRow,
-  DialogToggle,
-  defineDialog,
-  FormErrorMessage,
-  ListRow,
-  ListSection,
-  ResourceIcon,
-  selectDialog,
-} from '#client/ui'
+import { nextListColor } from '#client/lists'
+import { CheckboxRow, defineDialog, FormErrorMessage, ListSection } from '#client/ui'
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { isListProject } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
-import { belowItsRow, PlaceRow } from '../place-row'
+import { makeFolderChoice } from './choose-folder'
 import { creating, reveal, sharing } from './creating'
 
 interface CreateListInput {
@@ -31,16 +22,11 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
   'CreateListDialog',
   { size: 'small', isWizard: true },
   (props, scope, $dialog) => {
-    const dialogs = scope.service('TavrikUiDialogService')
-    const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const prototype = peek(props.listPrototype$)
     const canFollow = scope.service('appConfig').get('supportsListSubscriptions')
     const subscribeToList$ = ObservableValue(canFollow)
 
-    const { getFolders, chooseFolder, chooseOrganizationId } = scope.service('CreationPlacesService')
-    const proposed$ = scope.ComputedObservableValue(() => chooseFolder(props.workspace$.getValue()))
-    const chosen$ = ObservableValue<Workspace | undefined>(undefined)
-    const selectedWorkspace$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? proposed$.getValue())
+    const { folder$: selectedWorkspace$, renderFolderRow } = makeFolderChoice(scope, () => props.workspace$.getValue())
     const noFolder$ = scope.ComputedObservableValue(() =>
       selectedWorkspace$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
     )
@@ -84,51 +70,13 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
       },
     })
 
-    const makeFolderDialog = () =>
-      dialogs.createDialog('CreateWorkspaceDialog', {
-        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
-      })
-    const makePicker = () =>
-      selectDialog(
-        dialogs,
-        {
-          title: text('CREATE.FOLDER'),
-          options: getFolders(),
-          initialOption: peek(selectedWorkspace$),
-          key: 'uuid',
-          displayKey: 'name',
-          getSubTitleForOption: ({ parentWorkspaceId }) =>
-            pathOfWorkspace(peek(allWorkspacesById$)[parentWorkspaceId ?? Number.NaN], peek(allWorkspacesById$)),
-          drawIconForOption: folder => <ResourceIcon resource={folder} resourceType="workspace" size="bare" />,
-          createButtonText: text('CREATE.NEW_FOLDER'),
-          createOption: () => makeFolderDialog().open(),
-        },
-        belowItsRow,
-      )
-
     return () => {
-      const folder = selectedWorkspace$.getValue()
       const values = scope.service('AppRules').getTranslateValues({ list: { name: '', ...prototype } })
       return drawPage(
         text('CREATE_LIST', { ...values }),
         <>
           <ListSection>
-            {!folder && (
-              <DialogToggle opens={makeFolderDialog} onResult={made => chosen$.setValue(made)}>
-                <ListRow
-                  tag="button"
-                  kind="action"
-                  icon="folder-plus"
-                  title={text('CREATE.NEW_FOLDER')}
-                  subTitle={text('CREATE.LISTS_LIE_IN_FOLDERS')}
-                />
-              </DialogToggle>
-            )}
-            {folder && props.showWorkspaces$.getValue() && (
-              <DialogToggle opens={makePicker} onResult={picked => chosen$.setValue(picked)}>
-                <PlaceRow tag="button" title={text('CREATE.FOLDER')} place={folder.name} opens="dropdown" />
-              </DialogToggle>
-            )}
+            {renderFolderRow(props.showWorkspaces$.getValue() === true)}
             {canFollow && <CheckboxRow title={text('CREATE.FOLLOW')} value$={subscribeToList$} />}
           </ListSection>
           <FormErrorMessage message$={noFolder$} />
