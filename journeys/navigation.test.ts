@@ -28,7 +28,7 @@ async function openStudio() {
 }
 
 /** Behind the name may stand how much is new there. */
-const row = (page: Page, name: string) => page.getByRole('treeitem', { name: new RegExp(`^${name}( \\d+)?$`) })
+const row = (page: Page, name: string) => page.getByRole('treeitem', { name: new RegExp(`^${name}( \\d+ new)?$`) })
 const slowly = { timeout: 300_000 }
 /** A dot for each level. */
 const showsTree = (page: Page, expected: string) =>
@@ -37,7 +37,7 @@ const showsTree = (page: Page, expected: string) =>
       page
         .getByRole('treeitem')
         .evaluateAll(rows =>
-          rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel?.replace(/ \d+$/, '')).join(' '),
+          rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel?.replace(/ \d+ new$/, '')).join(' '),
         ),
     )
     .toBe(expected)

@@ -116,7 +116,12 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
         ) : (
           <span>{heading}</span>
         )}
-        {!group.isIncomplete && <Count value={group.entries.length} />}
+        {!group.isIncomplete && (
+          <Count
+            value={group.entries.length}
+            label={text('ACTIVITY_ENRICHMENTS.LIST_ENTRY_COUNT', { count: group.entries.length })}
+          />
+        )}
       </h2>
     )
   }
