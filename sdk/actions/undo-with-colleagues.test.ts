@@ -609,8 +609,9 @@ test('settings of a field can be taken back, but for what a colleague has set up
   mara.end()
 })
 
-test('a tick that is taken back brings the task back that a rule has archived for it, unless others went on there', async () => {
+test('with a tick goes back what a rule has made of the task because of it, unless others went on there', async () => {
   const { mara, ask, jonas, stages, create, update, undo, read, field, listId, list } = await openTeam()
+  const notes = `${field('notes').uuid}_text` as const
   const stage = `${field('stage').uuid}_categories` as const
   const { organizationId } = await ask('GET auth/currentuser')
   const isDone = { elementId: field('stage').id, filterCategories: [stages[2]], modus: 'contains' }
@@ -618,9 +619,21 @@ test('a tick that is taken back brings the task back that a rule has archived fo
     type: 'matched-entry-trigger' as const,
     inputs: { listId: constant(listId), toFilter: constant({ AND: { TERMS: [isDone] } }) },
   }
+  const thanks = {
+    elementUUID: constant(field('notes').uuid),
+    value: { type: 'textfield-element-value', text: constant('Thank you'), textType: constant('plain') },
+  }
+  const write = {
+    uuid: createUUID(),
+    type: 'update-entry-action',
+    inputs: {
+      entryIdentifiers: { type: 'automation-trigger-entry' },
+      entryPrototype: { type: 'entry-prototype', elementValues: [thanks] },
+    },
+  }
   await ask(
     'POST organizations/:organizationId/automations/:automationUUID',
-    { name: 'Put away', trigger, actions: [archive()] } as never,
+    { name: 'Put away', trigger, actions: [write, archive()] } as never,
     { organizationId: organizationId as number, automationUUID: createUUID() },
   )
   const isArchived = async (uuid: string) => Boolean((await read(uuid)).deprecated_at)
@@ -635,7 +648,12 @@ test('a tick that is taken back brings the task back that a rule has archived fo
         { ...list, entryAllId: uuid },
       )
     await undo(ticked)
-    expect([(await read(uuid))[stage], await isArchived(uuid)]).toEqual([[stages[0]], isWorkedOn])
+    const entry = await read(uuid)
+    expect([entry[stage], entry[notes] || '', Boolean(entry.deprecated_at)]).toEqual([
+      [stages[0]],
+      isWorkedOn ? 'Thank you' : '',
+      isWorkedOn,
+    ])
     expect(Boolean(mara.find(uuid)?.deprecated_at)).toBe(isWorkedOn)
   }
   mara.end()

@@ -23,7 +23,7 @@ import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
-import { bringBackFromRules } from './archived-by-rules'
+import { takeBackFromRules } from './done-by-rules'
 import { takeBackOutOfSight } from './followed-out-of-sight'
 import { fillForSight, keepInSight } from './in-sight'
 import { hasPutOutOfSight } from './put-out-of-sight'
@@ -238,7 +238,7 @@ export const runInList =
       const work = new Work(call, step, listIdOf(call))
       requireAction(work, name)
       const isUndo = baseOf(call.payload ?? {}).undoes === 'step'
-      if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name)) bringBackFromRules(call, step, work.sight, namedIn(call))
+      if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name)) takeBackFromRules(call, step, work.sight, namedIn(call))
       const result = run(work, call)
       if (isUndo) takeBackOutOfSight(call, step, work.sight)
       work.refuseAdoptingHidden()

@@ -4,12 +4,12 @@ import { isConfirmed, type MenuItems } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { mayModerateComments } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
+import { canBeUndone, planChecklistUndo, planValueUndo } from '#shared/activities/undo-change'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
 import { commentAccessor } from '../chats/comment-accessor'
-import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
 export interface ActionsContext {
   modus: ActivityMode

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Checklist, EntryValues } from '#contract/entries'
+import { canBeUndone, planChecklistUndo, planValueUndo } from '#shared/activities/undo-change'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { mergeChecklists } from '#shared/entries/merge-checklists'
 import { anEntry } from '#shared/entries/testing'
 import { openTestStore } from '../../store/testing'
-import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
 const { TYPE, CREATED_IN } = activityTypes
 const change = (changedData: object, more: object = {}) =>
