@@ -13,6 +13,8 @@ import type { ChaosPlatform } from './platform'
 declare global {
   /** Hears of the page's queue whenever that changes. */
   var noteQueue: (queue: NotedAction[]) => void
+  /** Settles when that has been heard. */
+  var noteQueueNow: () => Promise<void>
 }
 export type NotedAction = Pick<QueuedAction, 'uuid' | 'joined' | 'action' | 'identifiers' | 'payload'>
 
@@ -105,7 +107,8 @@ export async function openPerson(
           ),
         )
       tavrik.onQueueChange(note)
-      note(tavrik.getQueue())
+      globalThis.noteQueueNow = async () => note(tavrik.getQueue())
+      await noteQueueNow()
       const load = async () => {
         await tavrik.elements({ listId }).load()
         await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 })
@@ -261,6 +264,7 @@ async function actInPage({
     async decide() {
       const refused = tavrik.getQueue().find(({ error }) => error)
       if (refused) await (where < 0.5 ? tavrik.retryAction(refused) : tavrik.dropAction(refused))
+      return refused && `${where < 0.5 ? 'tries again' : 'drops'} ${refused.uuid}`
     },
   }
   /** What only the server can do waits for an answer, and behind a refused change for a decision on that. */
@@ -270,9 +274,13 @@ async function actInPage({
     while (!tavrik.getQueue().some(({ error }) => error))
   }
   try {
-    await Promise.race([deeds[kind](), waitForDecision()])
+    const done = await Promise.race([deeds[kind](), waitForDecision()])
+    if (kind === 'decide') return done ? String(done) : 'nothing to decide'
     return kind === 'add' ? uuid : chosen
   } catch (error) {
     return String(error)
+  } finally {
+    // What leaves the queue after this was not taken back.
+    await noteQueueNow()
   }
 }

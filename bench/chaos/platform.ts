@@ -20,13 +20,15 @@ const names = ['mara', 'jonas'] as const
  * can't tell of a repeat: it holds each once, whatever was carried out.
  */
 const carriedOut = new WeakMap<Runtime, PlatformWrite[]>()
-/** `changed`: the entries, by uuid. */
-export type PlatformWrite = Cause & { changed: readonly string[] }
+/** `changed`: the entries as they were then. */
+export type PlatformWrite = Cause & { changed: readonly ListEntry[] }
 consequences.push({
   tell({ runtime, changes, causeOf }) {
     for (const cause of new Set(changes.map(causeOf))) {
       const caused = changes.filter(change => causeOf(change) === cause)
-      const changed = caused.flatMap(({ after }) => (after as { uuid?: string } | undefined)?.uuid ?? [])
+      const changed = caused.flatMap(({ after }) =>
+        (after as ListEntry | undefined)?.uuid ? [after as ListEntry] : [],
+      )
       if (cause?.uuid) carriedOut.get(runtime)?.push({ ...cause, changed })
     }
   },

@@ -216,14 +216,13 @@ function findTitles(text: string): string[] {
 /** What was written to each field last, against what stands there and what people have written to it at all. */
 async function findWrongValues(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const names = Object.values(platform.fields)
-  /** Of each one, unless it was an undo that found a value of somebody else: that one may have stayed. */
+  /** What may stand there by now: an undo leaves a value alone that is not the one which it takes back. */
   const last = new Map<string, readonly unknown[]>()
   const note = (uuid: string | undefined, name: string, payload: unknown, value: unknown, seen: unknown) => {
     const key = `${uuid} ${name}`
-    const before = last.get(key) ?? []
-    const isOfOther =
-      baseOf(payload as object).undoes !== undefined && !before.some(each => isEqual(each ?? null, seen ?? null))
-    last.set(key, isOfOther ? [...before, value] : [value])
+    const isUndo = baseOf(payload as object).undoes !== undefined
+    const left = (last.get(key) ?? []).filter(each => isUndo && !isEqual(each ?? null, seen ?? null))
+    last.set(key, [...left, value])
   }
   const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
   for (const { identifiers, payload, changed } of platform.writes) {
@@ -233,7 +232,7 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
     for (const name of names)
       if (name in fieldsOf(payload)) note(uuid, name, payload, fieldsOf(payload)[name], fieldsOf(seen)[name])
     if (isOfMany(payload))
-      for (const uuid of changed) note(uuid, platform.fields.number, payload, value, fieldsOf(seen)[uuid])
+      for (const { uuid } of changed) note(uuid, platform.fields.number, payload, value, fieldsOf(seen)[uuid])
   }
   const own = people.flatMap(({ noted }) => [...noted.values()])
   const isOwn = (uuid: string, name: string, value: unknown) =>
@@ -254,10 +253,19 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
       if (!last.has(key) || (isThere && parts.every(part => isOwn(entry.uuid, name, part)))) return []
       return [
         `${key}: ${JSON.stringify(value)}, but ${written.map(each => JSON.stringify(each)).join(' or ')} was written`,
+        ...tellWrites(platform, entry.uuid, name),
       ]
     }),
   )
 }
+
+/** What the server has made of this value, change by change. */
+const tellWrites = ({ writes }: ChaosPlatform, uuid: string, name: keyof ListEntry): string[] =>
+  writes.flatMap(({ uuid: write, action, payload, changed }) => {
+    const after = changed.findLast(entry => entry.uuid === uuid)
+    const [value, by] = [after?.[name], after?.updated_by].map(each => JSON.stringify(each))
+    return after ? [`  ${value} by ${by} after ${write}: ${action} ${JSON.stringify(payload)}`] : []
+  })
 
 async function compare(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const differences = people.map(async person => {
