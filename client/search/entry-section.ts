@@ -1,5 +1,5 @@
 import { filterAsync, uniqBy } from 'es-toolkit'
-import { keepTrying, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { keepTrying, type Observable, ObservableValue, peek, type Scope, uniqueName } from '#client/core'
 import { type Gaps, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
@@ -26,7 +26,6 @@ export const restOfTyping = 500
 const page = 20
 /** With more lists the ones that were opened last are searched ahead: reading all of them can take a while. */
 const manyLists = 20
-let count = 0
 
 const join = (shown: readonly ListEntry[], found: readonly ListEntry[]) =>
   uniqBy([...shown, ...found], ({ uuid }) => uuid)
@@ -46,7 +45,7 @@ export function searchEntries(
 ): EntrySection {
   const store = scope.service('TavrikStore')
   const { recentLists$ } = scope.service('TavrikRecentListsService')
-  const abortKey = `tavrikGlobalResourceSearchResults-entries-${++count}`
+  const abortKey = uniqueName('tavrikGlobalResourceSearchResults-entries')
   const aheadKey = `${abortKey}-ahead`
   const entries$ = ObservableValue<PartialResult<readonly ListEntry[]> | null>(null)
   const loading$ = ObservableValue(false)

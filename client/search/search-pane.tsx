@@ -1,7 +1,17 @@
 import './search.css'
 import type { ComponentChildren } from 'preact'
 import { markText } from '#client/controls'
-import { component, device, directive, EventKeyCodes, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  device,
+  directive,
+  EventKeyCodes,
+  type Observable,
+  ObservableValue,
+  peek,
+  text,
+  uniqueName,
+} from '#client/core'
 import { Button, classes, Icon, Input, ScrollPane, Spinner } from '#client/ui'
 import { suggestQueries } from './recent-queries'
 import type { Result, Section } from './results'
@@ -28,14 +38,12 @@ interface SearchPaneProps {
   onCancel: () => void
 }
 
-let count = 0
-
 /** One field and one list of what was found. The arrows lead through it while people go on typing. */
 export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props, scope) => {
   const { query$, title$, sections$, isSearching$, placeholder$, lead$, tools$, last$, onSearch, onCancel } = props
   const recent = scope.service('RecentGlobalSearchQueriesService')
   const { FOCUS_INPUT_EVENT } = scope.service('GlobalSearchService')
-  const listId = `tavrik-search-${++count}`
+  const listId = uniqueName('tavrik-search')
   const idOf = ({ key }: Result) => `${listId}-${key}`
 
   const results$ = scope.ComputedObservableValue(() => [

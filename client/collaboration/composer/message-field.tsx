@@ -9,6 +9,7 @@ import {
   placeCaretAtEndOfContentEditableElement,
   setCaretPositionInContentEditableElement,
   tavrikIsOnMobile,
+  uniqueName,
 } from '#client/core'
 import { type Autofocus, autofocused, leaveField, mentions } from '#client/ui'
 import type { ComposerState } from './composer-state'
@@ -36,14 +37,12 @@ interface MessageFieldProps {
 export const keyOfDraft = (state: ComposerState, userId: number | undefined) =>
   `tavrik-user-${userId ?? 'guest'}--${state.getUniqueKey('--message')}`
 
-let count = 0
-
 export const MessageField = component<MessageFieldProps>('tavrikMessageField', (props, scope) => {
   const state = peek(props.state$)
   const { message$, list$, workspace$ } = state
   const events = scope.service('TavrikGlobalEventService')
   const drafts = scope.service('SessionStorageService')
-  const name = `tavrik-message-field-${++count}`
+  const name = uniqueName('tavrik-message-field')
   const getKey = () => keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
   const draft = drafts.getItem(getKey())
   if (draft && !peek(message$)) message$.setValue(draft)

@@ -1,5 +1,5 @@
 import './cell-editor.css'
-import { component, type Observable, ObservableValue, peek } from '#client/core'
+import { component, type Observable, ObservableValue, peek, uniqueName } from '#client/core'
 import { classes, SignKey } from '#client/ui'
 import { fieldViewOf } from '../field-views'
 import type { CellTyping } from './cell-typing'
@@ -38,8 +38,6 @@ function findTextStart(cellId: string | undefined): string | undefined {
   return `${isFromRight ? around.right - right : left - around.left}px`
 }
 
-let count = 0
-
 /** Below the last column it would be cut off. */
 function moveIntoSight(problem: HTMLElement | null): void {
   const table = problem?.closest('[role=grid]')
@@ -57,7 +55,7 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', (props,
   // The cell that is pressed is the selected one only once its row is drawn, and nothing has been painted by then.
   const measure = () => scope.isEnded || textStart$.setValue(findTextStart(peek(props.cellId$)))
   scope.own(typing.isEditing$.onChange(isEditing => isEditing && requestAnimationFrame(measure)))
-  const id = `tavrik-cell-editor-${++count}`
+  const id = uniqueName('tavrik-cell-editor')
   return () => {
     const isEditing = typing.isEditing$.getValue()
     const shown = typing.shown$.getValue()

@@ -6,6 +6,7 @@
 import { type Observable, ObservableValue, type Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 import type { Point } from '../utils/tween'
+import { uniqueName } from '../utils/unique-name'
 import { listenDuringPress } from './listen-during-press'
 
 export interface DragStart {
@@ -45,11 +46,10 @@ const [minDistancePx, restingTime] = [5, 500]
 const first = { capture: true, passive: false }
 /** Of draggable things inside each other, the innermost has the press. */
 const taken = new WeakSet<Event>()
-let count = 0
 
 export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: DragDetection): DragAndDropEvents {
   const keys = scope.service('TavrikGlobalEventService')
-  const namespace = `tavrik-dnd-logic-${++count}`
+  const namespace = uniqueName('tavrik-dnd-logic')
   const listeners = new EventTarget()
   const point$ = ObservableValue<Point>({ x: 0, y: 0 })
   const isDraggable = (pressed: Element) =>

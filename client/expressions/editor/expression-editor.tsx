@@ -9,6 +9,7 @@ import {
   peek,
   tavrikIsOnMobile,
   text,
+  uniqueName,
 } from '#client/core'
 import { Button, classes, DialogToggle, fieldAround, mentions } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -42,8 +43,6 @@ interface ExpressionEditorProps extends ExpressionHost<any>, EditorLook {
   /** Hears of each of the user's own changes at once. */
   onDocument: (document: EditorNode) => void
 }
-
-let count = 0
 
 /** Text with chips, and the way to choose new ones. What either means is decided by whoever uses it. */
 export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressionEditor', (props, scope) => {
@@ -137,7 +136,7 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
   if (peek(props.autofocus$) && !tavrikIsOnMobile) scope.after(0, () => (peek(editor$)?.view ?? early)?.focus())
 
   // What is typed here is nobody else's shortcut, but for the keys that save and leave.
-  const identifier = `tavrik-expression-editor--${++count}`
+  const identifier = uniqueName('tavrik-expression-editor')
   const events = scope.service('TavrikGlobalEventService')
   const isOurs = (event: Event) =>
     !(event instanceof KeyboardEvent) ||

@@ -1,5 +1,5 @@
 import type { Canvas, FabricObject } from 'fabric'
-import type { Scope } from '#client/core'
+import { type Scope, uniqueName } from '#client/core'
 
 interface Dependencies {
   undo(): void
@@ -19,13 +19,12 @@ const moves: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-movePx, 0],
   ArrowRight: [movePx, 0],
 }
-let count = 0
 
 /** The drawing's own keys, while no dialog above it has the keyboard. In a text that is being written all of them write. */
 export function followKeys(scope: Scope, { undo, redo, removeActiveObject, getCanvas, isTextbox }: Dependencies): void {
   const events = scope.service('TavrikGlobalEventService')
   const shortcuts = scope.service('ShortcutService')
-  const identifier = `tavrik-ui-draw-logic--${++count}`
+  const identifier = uniqueName('tavrik-ui-draw-logic')
   scope.own(
     events.requestExclusiveKeyListenerAccess(
       identifier,

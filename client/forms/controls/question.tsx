@@ -1,6 +1,15 @@
 /** The frame of a question: its title with its number, what helps to answer it, and what is wrong with the answer. */
 import type { ComponentChildren } from 'preact'
-import { component, Html, type Observable, ObservableValue, peek, replaceUrlsWithLinks, text } from '#client/core'
+import {
+  component,
+  Html,
+  type Observable,
+  ObservableValue,
+  peek,
+  replaceUrlsWithLinks,
+  text,
+  uniqueName,
+} from '#client/core'
 import { type ControlState, FieldContext, FormContext, Icon } from '#client/ui'
 import { type FormControl, isShownInForm } from '#shared/forms/controls'
 import { NumberingContext } from '../run/form-run'
@@ -16,13 +25,12 @@ interface QuestionProps {
   children?: ComponentChildren
 }
 
-let count = 0
 const hasLink = /https?:|www\.|@/
 
 export const Question = component<QuestionProps>(
   'tavrikFormQuestion',
   ({ control$, error$, help$, hint$, children$ }, scope) => {
-    const id = `tavrik-question-${++count}`
+    const id = uniqueName('tavrik-question')
     const form = scope.find(FormContext)
     const numbers$ = scope.find(NumberingContext)
     const state$ = ObservableValue<ControlState>({})

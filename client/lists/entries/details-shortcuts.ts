@@ -1,5 +1,5 @@
 /** The keys of an open entry: to the next one, beside the page or over it, onto paper. Files that are pasted join the entry. */
-import { allIdOf, ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { allIdOf, ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile, uniqueName } from '#client/core'
 import { type DialogHandle, type DialogName, hasDialog, pastedFiles, TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -10,8 +10,6 @@ interface ShortcutParameters {
   listEntry$: Observable<ListEntry>
   uploadFilesForEntry?: (files: File[]) => unknown
 }
-
-let count = 0
 
 /** In milliseconds: the next entry may have to be loaded. */
 const maxWalkMs = 3000
@@ -57,7 +55,7 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
   }
 
   const keys = TavrikShortcutLogic(scope, {
-    accessId: `entry-details-${++count}`,
+    accessId: uniqueName('entry-details'),
     getScopeName: () => 'detailsViewPopupOrModalScope',
     onShortcut(action, event) {
       if (action.type === 'SWITCH_ITEM') return switchEntry(action.direction)

@@ -11,6 +11,7 @@ import {
   observeSize,
   peek,
   text,
+  uniqueName,
 } from '#client/core'
 import { classes, Loaded, load, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -75,8 +76,6 @@ async function loadHtmlEditor(): Promise<FunctionComponent<EngineProps>> {
     throw navigator.onLine ? error : new TavrikError('NOT_AVAILABLE_OFFLINE')
   }
 }
-
-let count = 0
 
 /** Edits plain text, markdown as its source, and HTML as people see it. */
 export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (props, scope) => {
@@ -284,7 +283,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   }
 
   // What is typed here is nobody else's shortcut, but for the keys that save and leave.
-  const identifier = `tavrik-rich-text-editor--${++count}`
+  const identifier = uniqueName('tavrik-rich-text-editor')
   const events = scope.service('TavrikGlobalEventService')
   const isOurs = (event: Event) =>
     !(event instanceof KeyboardEvent) ||

@@ -13,6 +13,7 @@ import {
   type Scope,
   setTextSelection,
   tavrikIsOnMobilePhone,
+  uniqueName,
 } from '#client/core'
 import { type MenuPosition, type Suggestion, SuggestionMenu } from './suggestion-menu'
 
@@ -39,12 +40,10 @@ export interface Autocomplete {
   destroy(): void
 }
 
-let count = 0
-
 export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Autocomplete {
   const { element, getSuggestions, limit, onToggle, scrollTop$ } = options
   const life = scope.child('autocomplete')
-  const id = `tavrik-ui-autocomplete-${++count}`
+  const id = uniqueName('tavrik-ui-autocomplete')
   const suggestions$ = ObservableValue<readonly Suggestion[]>([])
   // On phones a finger chooses, and Enter is the text's: no row may look as if it were next.
   const first = tavrikIsOnMobilePhone ? -1 : 0

@@ -8,6 +8,7 @@ import {
   type Scope,
   tavrikIsOnMobile,
   text,
+  uniqueName,
 } from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
 import { readDay } from '#shared/exchange/read-day'
@@ -179,10 +180,9 @@ function reportUnreadable(scope: Scope, { isUnreadable$, isWrong$, example$ }: R
     isUnreadable$.getValue() ? text('UI.DATE.UNREADABLE', { example: example$.getValue() }) : undefined,
   )
   const form = scope.find(FormContext)
-  if (form) scope.own(form.registerErrorMessage(`tavrik-typed-date-${++count}`, problem$))
+  if (form) scope.own(form.registerErrorMessage(uniqueName('tavrik-typed-date'), problem$))
   return () => (isWrong$.getValue() || form?.showErrors$.getValue() ? problem$.getValue() : undefined)
 }
-let count = 0
 
 const drawProblem = (problem: string | undefined) =>
   problem && (

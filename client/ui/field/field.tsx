@@ -1,6 +1,6 @@
 import './field.css'
 import type { ComponentChildren } from 'preact'
-import { component, type Live, ObservableValue, peek, type Scope, text } from '#client/core'
+import { component, type Live, ObservableValue, peek, type Scope, text, uniqueName } from '#client/core'
 import { type ControlState, type FieldAround, FieldContext } from './field-around'
 import { FormContext } from './form'
 
@@ -15,12 +15,10 @@ export interface FieldProps {
   showErrors?: boolean
 }
 
-let count = 0
-
 /** The errors of one control: the first that applies, and whether it is time to show it. */
 export function fieldState({ label$, error$, isRequired$, showErrors$ }: Live<Omit<FieldProps, 'hint'>>, scope: Scope) {
   const form = scope.find(FormContext)
-  const id = `tavrik-ui-field-${++count}`
+  const id = uniqueName('tavrik-ui-field')
   const control$ = ObservableValue<ControlState>({})
 
   const errorMessage$ = scope.ComputedObservableValue(() => {

@@ -16,6 +16,7 @@ import {
   type Scope,
   type Stop,
   text,
+  uniqueName,
 } from '#client/core'
 import { Button } from '../button/button'
 import { keyOf } from '../input/typing'
@@ -175,7 +176,7 @@ export const FormErrorMessage = component<FormErrorMessageProps>(
   ({ message$, children$ }, scope) => {
     const form = scope.find(FormContext)
     if (!form) throw new Error('A FormErrorMessage stands inside a Form')
-    scope.own(form.registerErrorMessage(`tavrik-form-error-${++count}`, message$))
+    scope.own(form.registerErrorMessage(uniqueName('tavrik-form-error'), message$))
     return () => {
       const message = message$.getValue()
       if (!form.showErrors$.getValue() || !message) return null
@@ -187,4 +188,3 @@ export const FormErrorMessage = component<FormErrorMessageProps>(
     }
   },
 )
-let count = 0

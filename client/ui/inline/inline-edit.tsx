@@ -25,6 +25,7 @@ import {
   setCaretPositionInContentEditableElement,
   tavrikIsOnMobile,
   text,
+  uniqueName,
 } from '#client/core'
 import { Button } from '../button/button'
 import { isConfirmed } from '../confirm/confirm-service'
@@ -129,10 +130,8 @@ interface Session {
   retry?: Scope
 }
 
-let count = 0
-
 class Edit implements InlineEdit {
-  readonly #name = `tavrik-inline-edit-${++count}`
+  readonly #name = uniqueName('tavrik-inline-edit')
   readonly #scope: Scope
   readonly #events: Services['TavrikGlobalEventService']
   readonly #element: HTMLElement

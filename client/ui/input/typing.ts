@@ -1,4 +1,11 @@
-import { EventKeyCodes, type Live, type Scope, type Stop, type TavrikGlobalEventService } from '#client/core'
+import {
+  EventKeyCodes,
+  type Live,
+  type Scope,
+  type Stop,
+  type TavrikGlobalEventService,
+  uniqueName,
+} from '#client/core'
 
 /** What Enter and Escape do in a field. */
 export interface KeyProps {
@@ -33,15 +40,13 @@ export function keyOf(event: Event): TypingKey | undefined {
   return event.keyCode === EventKeyCodes.Enter ? 'Enter' : event.keyCode === EventKeyCodes.ESC ? 'Escape' : undefined
 }
 
-let count = 0
-
 /**
  * Holds the keyboard for a field while it has the focus, so that no shortcut of the page hears what is typed.
  * Enter and Escape go on to whoever listens below, such as the dialog around, when they do nothing in the field:
  * one Escape empties a search, the next one closes the dialog.
  */
 export function fieldKeys(props: Live<KeyProps & HeardKeys>, scope: Scope, isEmpty: () => boolean) {
-  const name = `tavrik-ui-input-${++count}`
+  const name = uniqueName('tavrik-ui-input')
   const effectsOf = (key: TypingKey) =>
     key === 'Enter'
       ? {

@@ -12,6 +12,7 @@ import {
   pressKey,
   tavrikIsOnMobile,
   text,
+  uniqueName,
 } from '#client/core'
 import { Checkbox } from '../controls/box'
 import { iconOf } from '../icons/class-names.mjs'
@@ -99,7 +100,6 @@ const glance = 7
 const patienceMs = 200
 /** Where a choice could not be made after all, its search stays. */
 const leavingMs = 5000
-let count = 0
 
 /** Options in their groups. Typing searches them, arrows and Enter choose, wherever in it the focus is. */
 export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionList', (props, scope) => {
@@ -121,7 +121,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   } = props
   const choices = peek(props.choices$)
   const { keyOf, titleOf, find, groupsOf } = readerOf(choices)
-  const listId = `tavrik-ui-select-${++count}`
+  const listId = uniqueName('tavrik-ui-select')
   const isFoundElsewhere = peek(props.query$) !== undefined
   const query$ = isFoundElsewhere ? props.query$ : ObservableValue('')
   /** Where the arrows have led to. */

@@ -1,5 +1,14 @@
 import './upload.css'
-import { component, directive, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  directive,
+  ObservableValue,
+  peek,
+  type Scope,
+  tavrikIsOnMobile,
+  text,
+  uniqueName,
+} from '#client/core'
 import { Icon } from '../icons/icon'
 import { ListRow } from '../rows/list-row'
 import { ListSection } from '../rows/list-section'
@@ -15,8 +24,6 @@ interface FilesSelectProps extends UploadConditions {
   onFilesSelected: (files: SelectedFile[]) => void
   allowMultiple?: boolean
 }
-
-let count = 0
 
 /** The one place where people bring files, from every source there is. What it takes is read once. */
 export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (props, scope) => {
@@ -83,7 +90,7 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
  */
 function followPastes(scope: Scope, take: (files: File[]) => void): void {
   const events = scope.service('TavrikGlobalEventService')
-  const identifier = `tavrik-ui-files-select--${++count}`
+  const identifier = uniqueName('tavrik-ui-files-select')
   // A dialog around it asks for the keyboard as it opens, and must come first.
   scope.after(0, () => scope.own(events.requestExclusiveKeyListenerAccess(identifier, ({ type }) => type === 'paste')))
   scope.listen<ClipboardEvent>(document, 'paste', event => {

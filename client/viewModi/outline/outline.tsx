@@ -9,6 +9,7 @@ import {
   peek,
   type Scope,
   tavrikIsOnMobile,
+  uniqueName,
 } from '#client/core'
 import { classes, makeVirtualScroller, VirtualScroller } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -162,12 +163,11 @@ function takeKeysWhileWriting(scope: Scope, { writing }: OutlineController): voi
         life = undefined
       } else if (!life) {
         life = scope.child('keys while writing')
-        life.own(events.requestExclusiveKeyListenerAccess(`tavrik-outline-writing-${++count}`, isForText))
+        life.own(events.requestExclusiveKeyListenerAccess(uniqueName('tavrik-outline-writing'), isForText))
       }
     }),
   )
 }
-let count = 0
 
 type RenderRow = (row$: Observable<OutlineRow>) => ComponentChildren
 

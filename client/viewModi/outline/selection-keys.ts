@@ -1,5 +1,5 @@
 /** Keys for selected blocks, while nobody writes in one. */
-import { isSomeKindOfInput, peek, type Scope } from '#client/core'
+import { isSomeKindOfInput, peek, type Scope, uniqueName } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { findTopmost } from '#shared/notebook/outline'
 import { prepareCopying, readCopiedBlocks } from './copy-blocks'
@@ -106,7 +106,7 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     } else return false
     return true
   }
-  const name = `tavrik-outline-selection-${++count}`
+  const name = uniqueName('tavrik-outline-selection')
   const shortcuts = scope.service('ShortcutService')
   /** Also while none is selected: of the list it would mean the whole notebook. */
   const isForAll = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
@@ -157,4 +157,3 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   })
   return { selectAll, focusBlock }
 }
-let count = 0

@@ -7,7 +7,7 @@
  */
 import type { ComponentChildren } from 'preact'
 import type { uploadIntoText } from '#client/controls'
-import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text, uniqueName } from '#client/core'
 import {
   type ButtonInterface,
   type CaretPlace,
@@ -53,7 +53,6 @@ interface WikiTextProps {
 }
 
 const { cancelButtonClicked } = reasonsToCloseDialog
-let count = 0
 /** These do something else with the key. */
 const takesEnter = 'a, button, input, textarea, select, summary, video, audio, iframe, [contenteditable], [role=dialog]'
 
@@ -197,7 +196,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
   scope.own(props.onLeave(askBeforeLeaving) ?? (() => {}))
 
   // ---- Keys
-  const access = `tavrik-wiki-text--${++count}`
+  const access = uniqueName('tavrik-wiki-text')
   scope.own(events.requestExclusiveKeyListenerAccess(access, () => peek(draft$) !== null))
   const press = (event: KeyboardEvent) => {
     const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
