@@ -1,9 +1,21 @@
 /** Whoever writes without a pause, on a slow computer: the field that a press brings comes later than the words for it. */
 import { expect, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
-test('what is typed without a pause behind a press stands whole in the chat, the entries or the document that this opens', async () => {
+interface Case {
+  what: string
+  /** The last press is the one that brings the field. */
+  press(): Promise<unknown>
+  typed: string
+  read(): Promise<unknown>
+  expected: unknown
+}
+
+test('what is typed without a pause behind a press stands whole in the field that this brings', {
+  timeout: 300_000,
+}, async () => {
   const app = await openApp()
   const mara = app.signIn()
   const jonas = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
@@ -18,8 +30,11 @@ test('what is typed without a pause behind a press stands whole in the chat, the
     { name: 'Errands', resourceType: 'taskList' },
     { workspaceAllId },
   )
+  const map = { uuid: createUUID(), name: 'Map', type: viewTypes.MINDMAP_V2 }
+  await mara('POST lists/:listAllId/views', map, { listAllId })
   const page = await app.visit(`/c/${shortId}`)
   const { keyboard } = page
+  const main = page.getByRole('main')
   const openChats = page.getByRole('button', { name: 'Chats' }).first()
   await openChats.waitFor()
   const browser = await page.context().newCDPSession(page)
@@ -35,25 +50,80 @@ test('what is typed without a pause behind a press stands whole in the chat, the
     await page.getByRole('button', { name: 'New chat' }).click()
     await page.getByRole('searchbox').and(page.locator(':focus')).waitFor()
   }
-
-  await beginChat()
-  await keyboard.type(`${jonas.fullname}\nCan you take the invoice?\n`)
-  await expect.poll(readMessages).toEqual(['Can you take the invoice?'])
-
-  await beginChat()
-  await page.getByText('New group chat').click()
-  await keyboard.type('Bakers\nHello all of you, cake at four\n')
-  await expect.poll(readMessages).toEqual(['Hello all of you, cake at four', 'Can you take the invoice?'])
-
   const readTitles = async () =>
     (await mara('POST lists/:listAllId/entries/filter', {}, { listAllId })).map(({ displayString }) => displayString)
-  await page.getByRole('main').getByRole('button', { name: 'New task' }).first().click()
-  await keyboard.type('Cups\nPlates\n')
-  await expect.poll(readTitles).toEqual(['Cups', 'Plates'])
+  const readRow = (title: string) =>
+    main
+      .getByRole('row')
+      .filter({ hasText: title })
+      .getByRole('gridcell')
+      .allInnerTexts()
+      .then(cells => cells.join(' ').replace(/\s+/g, ' '))
+  const addTask = () => main.getByRole('button', { name: 'New task' }).first().click()
 
-  // The kind, the name and the text of what is made.
-  await page.getByRole('button', { name: 'Create', exact: true }).first().click()
-  await keyboard.type('Document\nMinutes\nOpening day\nWhat we need')
-  const text = page.locator('.tavrik-document__text')
-  await expect.poll(() => text.locator('p').allInnerTexts()).toEqual(['Opening day', 'What we need'])
+  const cases: readonly Case[] = [
+    {
+      what: 'a chat with whom Enter has chosen',
+      press: beginChat,
+      typed: `${jonas.fullname}\nCan you take the invoice?\n`,
+      read: readMessages,
+      expected: ['Can you take the invoice?'],
+    },
+    {
+      what: 'a chat with whom a click has chosen',
+      press: async () => {
+        await beginChat()
+        await page.getByRole('dialog').getByText(jonas.fullname).first().click()
+      },
+      typed: 'And the offer?\n',
+      read: readMessages,
+      expected: ['And the offer?', 'Can you take the invoice?'],
+    },
+    {
+      what: 'a new group',
+      press: async () => {
+        await beginChat()
+        await page.getByText('New group chat').click()
+      },
+      typed: 'Bakers\nHello all of you, cake at four\n',
+      read: async () => (await readMessages())[0],
+      expected: 'Hello all of you, cake at four',
+    },
+    {
+      what: 'one new task after the other',
+      press: addTask,
+      typed: 'Cups\nPlates\n',
+      read: readTitles,
+      expected: ['Cups', 'Plates'],
+    },
+    {
+      what: 'the cells of a new task, most of which open a dialog',
+      press: addTask,
+      typed: 'Forks\tprogress\tjonas\t1/20/2131\t',
+      read: () => readRow('Forks'),
+      expected: expect.stringMatching(/Forks.*progress.*Jonas.*2131/),
+    },
+    {
+      what: 'ideas on the map',
+      press: async () => {
+        await page.getByRole('tab', { name: 'Map' }).click()
+        await page.getByRole('region', { name: /map/i }).getByRole('button', { name: 'New task' }).click()
+      },
+      typed: 'Spoons\nBowls\n',
+      read: readTitles,
+      expected: expect.arrayContaining(['Spoons', 'Bowls']),
+    },
+    {
+      what: 'the kind, the name and the text of what is made',
+      press: () => page.getByRole('button', { name: 'Create', exact: true }).first().click(),
+      typed: 'Document\nMinutes\nOpening day\nWhat we need',
+      read: () => page.locator('.tavrik-document__text p').allInnerTexts(),
+      expected: ['Opening day', 'What we need'],
+    },
+  ]
+  for (const { what, press, typed, read, expected } of cases) {
+    await press()
+    for (const part of typed.split(/(\t)/)) await (part === '\t' ? keyboard.press('Tab') : keyboard.type(part))
+    await expect.poll(read, { message: what }).toEqual(expected)
+  }
 })
