@@ -23,7 +23,7 @@ import { actedOf, type Handlers } from './handlers'
 import { nameSome } from './name-some'
 import type { RowItem } from './rows'
 
-const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
+export const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 /** The server writes moments in its own way. */
 export const isSame = (one: unknown, other: unknown): boolean =>
   isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))

@@ -9,11 +9,9 @@ import type { ChangedEntry, LostValue } from '#contract/store'
 import { makeValueWriter, writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
-import { isSame } from './left-alone'
+import { isEmpty, isSame } from './left-alone'
 import { nameSome } from './name-some'
 import { type ChangedValues, findTyped } from './typed-values'
-
-const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 
 /** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
 function findFields({ about, payload }: ChangedValues): ChangedEntry['fields'] {
