@@ -68,6 +68,8 @@ test('a field of every type is made with its default, shows in another window, a
   ]
   await openSettings(page, 'Fields')
   for (const [type, fill] of defaults) {
+    // The page of the last one ends with a button of the same name, and may still be there.
+    await page.getByRole('dialog', { name: 'Fields' }).waitFor()
     await dialog.getByRole('button', { name: 'Add field' }).click()
     await dialog.getByRole('option', { name: new RegExp(`^${type}(?! formula)`) }).click()
     await fill?.()
