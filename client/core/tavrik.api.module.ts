@@ -1,6 +1,5 @@
 import { sanitizeHtml } from './html'
 import { module } from './module'
-import { afterContent } from './screen/after-content'
 
 declare global {
   var tavrikApi: unknown
@@ -20,8 +19,5 @@ export default module('tavrik.api', { requires: ['mobrin.utils'] }).run(['Inject
   }
   // Without a connection it comes with the next start, and markup with its first use.
   const fetchQuietly = () => void fetchTheRest().catch(() => {})
-  // Fifty files: on the way while somebody opens a list, they would hold it up.
-  const whenIdle = () => (globalThis.requestIdleCallback ?? setTimeout)(fetchQuietly)
-  const scope = Injector.get('PageScope')
-  scope.after(headStart, () => afterContent(scope, whenIdle))
+  setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(fetchQuietly), headStart)
 })
