@@ -89,9 +89,6 @@ export function requireMay(
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
-/** What a list hides of its fields holds for its views and filters. */
-const isInList = ({ shelf }: ShelfAddress<ShelfResource>) => shelf.owner === 'listId'
-
 /** Who gets a mail when a form is sent in, and what it says, is nothing for those who only fill it in. */
 export function showTo<Name extends ShelfResource>(
   from: ReadContext,
@@ -99,7 +96,7 @@ export function showTo<Name extends ShelfResource>(
   stored: Resources[Name],
 ): Resources[Name] {
   const { shelf, id } = place
-  const record = isInList(place) ? blurHiddenTerms(from, id, stored) : stored
+  const record = shelf.rights ? blurHiddenTerms(from, shelf.rights.placeOf(id), stored) : stored
   if (shelf.resource !== 'VIEW') return record
   const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right?.provider)
@@ -210,7 +207,7 @@ export function put<Name extends ShelfResource>(
 ): ShelfResult<Name> {
   const { database, caller, now } = writing
   const { shelf, id } = place
-  const kept = isInList(place) ? keepHiddenTerms(writing, id, undefined, values) : values
+  const kept = shelf.rights ? keepHiddenTerms(writing, shelf.rights.placeOf(id), undefined, values) : values
   const record = { userId: caller.user?.id, ...kept, [shelf.owner]: id, created_at: now, updated_at: now }
   const add = () => shelf.table.add(database, record as unknown as Resources[Name])
   return done(writing, place, undefined, withinRoom(database, place, add))
@@ -258,7 +255,8 @@ export function change<Name extends ShelfResource>(
   const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
   if (changesWhoSees) requireMay(writing, place, 'update')
   const stored = getStored(writing, place, before)
-  const kept = isInList(place) ? keepHiddenTerms(writing, place.id, stored, values) : values
+  const { rights } = place.shelf
+  const kept = rights ? keepHiddenTerms(writing, rights.placeOf(place.id), stored, values) : values
   // Else whoever makes it private would lose sight of it.
   return write(writing, place.shelf, stored, changesWhoSees && !values.isPublic ? { ...kept, userId } : kept)
 }

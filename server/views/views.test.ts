@@ -181,7 +181,7 @@ test('all views of a list together hold only so much, and those that are there c
 })
 
 test('whoever may not see a field does not read what filters ask of it, and leaves that in what they change', async () => {
-  const { ask, list, field, share } = await openList()
+  const { act, ask, list, field, share, workspaceId } = await open()
   const byTitle = { elementId: field('title').id, text: 'Order', modus: 'contains' }
   const byNotes = { elementId: field('notes').id, text: 'dismissal', modus: 'contains' }
   const blurred = { elementId: field('notes').id }
@@ -213,4 +213,27 @@ test('whoever may not see a field does not read what filters ask of it, and leav
   // Nobody would understand a condition without a value there.
   expect(copy.settings).toMatchObject({ widgets: [{ settings: { filterTree: { AND: { TERMS: [byTitle] } } } }] })
   expect(copy.settings.filter).toEqual({})
+
+  const byOther = { ...byTitle, text: 'Invoice' }
+  await ask(
+    'PUT lists/:listAllId/views/:viewAllId',
+    { settings: { filter: { OR: { TERMS: [byTitle, byNotes] } } } },
+    atView,
+  )
+  await change({ filter: { OR: { TERMS: [byOther] } } })
+  expect((await read(ask))?.filter, 'an alternative goes on being one').toEqual({ OR: { TERMS: [byOther, byNotes] } })
+
+  const folder = { workspaceAllId: workspaceId }
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
+    folder,
+  )
+  const inFolder = { workspaceId, uuid: createUUID() }
+  const dashboard = { type: viewTypes.USER_WIDGETS, isPublic: true, settings: settingsOf(filter) }
+  await act('CREATE_WORKSPACE_VIEW', inFolder, dashboard)
+  const readShared = async (askAs: typeof ask) =>
+    (await askAs('GET workspaces/:workspaceAllId/views', folder)).find(({ uuid }) => uuid === inFolder.uuid)?.settings
+  expect(await readShared(jonas.ask)).toEqual(shown)
+  expect(await readShared(ask)).toEqual(settingsOf(filter))
 })
