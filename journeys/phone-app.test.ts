@@ -76,8 +76,7 @@ test('a comment reaches the phone of a colleague, who opens its entry from it, a
   const footer = page.getByRole('navigation')
   await page.getByRole('searchbox').tap()
   await footer.waitFor({ state: 'hidden' })
-  // Browsers take a second tap this soon for a part of the first one.
-  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('button', { name: 'Done' }).tap()
   await page.getByRole('button', { name: 'Activity' }).tap()
   await page.getByText('is it dry?').waitFor()
 
