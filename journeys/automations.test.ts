@@ -1,8 +1,10 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { archive, constant, whenCreatedIn } from '#shared/automations/testing'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
 async function open() {
@@ -124,4 +126,40 @@ test('each run tells what became of its actions, and a rule that failed five tim
   await expect
     .poll(async () => (await ask('GET organizations/:organizationId/automations/:automationUUID', path)).automation)
     .toMatchObject({ consecutiveErrorCount: 1 })
+})
+
+test('an idea on a map sets a rule off with the title that is typed for it, and one that is dropped sets off none', async () => {
+  const { page, ask, list, listId, uuidOf, organizationId, readEntries } = await open()
+  const elementUUID = constant(uuidOf('title'))
+  const entryIdentifiers = { type: 'automation-trigger-entry' } as const
+  const typed = {
+    type: 'format-textfield-element-value',
+    value: { type: 'entry-element-value', entryIdentifiers, elementUUID },
+  }
+  const text = { type: 'template', values: [constant('Buy '), typed] }
+  const value = { type: 'textfield-element-value', text, textType: constant('plain') }
+  const entryPrototype = { type: 'entry-prototype', elementValues: [{ elementUUID, value }] }
+  await ask(
+    'POST organizations/:organizationId/automations/:automationUUID',
+    {
+      name: 'Shopping',
+      trigger: whenCreatedIn(listId),
+      actions: [{ uuid: createUUID(), type: 'update-entry-action', inputs: { entryIdentifiers, entryPrototype } }],
+    },
+    { organizationId, automationUUID: createUUID() },
+  )
+  const view = { uuid: createUUID(), name: 'Map', type: viewTypes.MINDMAP_V2, isPublic: true }
+  const { shortId } = await ask('POST lists/:listAllId/views', view, list)
+  await page.goto(`${page.url().split('?')[0]}?v=${shortId}`)
+  await page.getByRole('region', { name: /map/i }).getByRole('button', { name: 'New task' }).click()
+  // Empty, it takes no room.
+  await page.locator('.tavrik-inline-edit-input').waitFor({ state: 'attached' })
+  await expect.poll(async () => (await readEntries()).length).toBe(1)
+  await page.keyboard.type('Soup')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await readEntries()).length).toBe(2)
+  await page.keyboard.press('Escape')
+  await expect.poll(async () => (await readEntries()).map(({ displayString }) => displayString)).toEqual(['Buy Soup'])
+  const { activities } = await ask('GET organizations/:organizationId/automations/activities', { organizationId })
+  expect(activities.filter(({ type }) => type === activityTypes.TYPE.AUTOMATION_RUN)).toHaveLength(1)
 })
