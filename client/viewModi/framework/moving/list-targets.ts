@@ -4,6 +4,7 @@ import { explainNewReaders, explainWhatStays, nameInSentence } from '#client/lis
 import type { RowTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import type { Permission } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
 
 /** In pixels, from the edges of the window. */
@@ -16,6 +17,9 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const confirms = scope.service('TavrikConfirmService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const may = ({ id }: List, permission: Permission) =>
+    hasPermissionsInResource({ listId: id, permissions: [permission] })
 
   /** With the values that the other list has a field for. */
   async function move(entry: ListEntry, source: List, target: List): Promise<void> {
@@ -71,6 +75,8 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
     const source = lists[entry.listId]
     const target = lists[Number(element?.getAttribute('resource-id'))]
     if (!element || !source || !target || source === target) return undefined
+    // The original goes to the archive of its list.
+    if (!may(source, 'deprecateListEntries') || !may(target, 'createListEntries')) return undefined
     return { element, onDrop: () => move(entry, source, target) }
   }
 }
