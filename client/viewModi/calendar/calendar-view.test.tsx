@@ -303,16 +303,20 @@ test('the words of a night shift stand in sight, though it began above the hours
   await expect.poll(wordsAreBelow).toBe(true)
 })
 
-test('a double click on a day adds an entry there', async () => {
-  const { place, server } = await open([], 'month')
-  const findDay = () =>
-    place.querySelector<HTMLElement>(`[data-pull=new][data-tavrik-calendar-view-date="${middleOfWeek}"]`)
-  await expect.poll(findDay).toBeTruthy()
-  await userEvent.dblClick(findDay() as HTMLElement)
+test('a double click on a day adds an entry there, unless it has begun on another entry', async () => {
+  const { place, server } = await open(['Logo'], 'month')
+  const nextDay = today.add({ days: 4 - (today.dayOfWeek % 7) }).toString()
+  const find = (selector: string) => place.querySelector<HTMLElement>(selector)
+  await expect.poll(() => find('[data-event=Logo]')).toBeTruthy()
+  const logo = find('[data-event=Logo]') as HTMLElement
+  // As when its details open beside the calendar: the second click meets the day.
+  logo.addEventListener('click', () => logo.style.setProperty('pointer-events', 'none'))
+  await userEvent.dblClick(logo)
+  await userEvent.dblClick(find(`[data-pull=new][data-tavrik-calendar-view-date="${nextDay}"]`) as HTMLElement)
   await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
   await userEvent.keyboard('Repair{Enter}')
   const findMade = () => server.actions.find(({ action }) => action === 'CREATE_LIST_ENTRY')?.payload
-  await expect.poll(findMade).toMatchObject({ title_text: 'Repair', due_date: middleOfWeek })
+  await expect.poll(findMade).toMatchObject({ title_text: 'Repair', due_date: nextDay })
 })
 
 test('a new entry stays in sight where the search does not find it, holds no word of it, and goes with the next search', async () => {

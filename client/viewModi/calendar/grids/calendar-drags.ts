@@ -251,7 +251,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   /** People may turn away from the dialog. */
   const addDrawn = (drawn: DrawnDates) => Promise.allSettled([addEntry(datesOf(drawn)).then(focusNew)])
   const isEmptyPlace = (target: EventTarget | null) =>
-    (target as Element).closest<HTMLElement>('[data-pull], button, a')?.dataset.pull === 'new'
+    (target as Element).closest<HTMLElement>('[data-pull], [data-event], button, a')?.dataset.pull === 'new'
 
   /** Once: a single press makes nothing, and whoever presses an empty day expects that it does. */
   let isTold = tavrikIsOnTouchScreen
@@ -264,9 +264,16 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       scope.service('ToastService').create({ title: text('CALENDAR.DRAW_HINT'), timeout: readingTime })
     })
   }
+  /** The first of two clicks may open something, or close it, and so bring an empty day under the second. */
+  let hasBegunOnDay = false
+  const noteFirstClick = ({ target, detail }: MouseEvent) => {
+    if (detail === 1) hasBegunOnDay = isEmptyPlace(target)
+  }
+  scope.listen(window, 'click', noteFirstClick, { capture: true })
   /** Adds what the shortest drag would. Fingers tap twice without meaning it. */
   async function addByDoubleClick({ target, clientX: x, clientY: y }: MouseEvent): Promise<void> {
-    const place = !tavrikIsOnTouchScreen && canCreate() && isEmptyPlace(target) ? placeAt({ x, y }) : undefined
+    const isMeant = !tavrikIsOnTouchScreen && hasBegunOnDay && isEmptyPlace(target) && canCreate()
+    const place = isMeant ? placeAt({ x, y }) : undefined
     if (!place) return
     keepHint()
     const drawn = planNew(place, place)
