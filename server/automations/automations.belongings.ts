@@ -35,7 +35,7 @@ function changeOrganization(
 }
 
 export default defineBelongings({
-  tables: ['automationRuns'],
+  tables: ['automationRuns', 'begunEntries'],
   entry: {
     moved: followMoved,
     copied: 'stays',
