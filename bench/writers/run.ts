@@ -118,6 +118,8 @@ const wordsIn = (lines: readonly string[]) => lines.flatMap(line => line.match(/
 
 interface Run {
   random: Random
+  /** What somebody has put elsewhere goes with a step back, until the next one brings it to its former place. */
+  moved: Map<Writer, Set<string>>
   fates: Map<string, Fate>
   /** A new word of this person. */
   makeWord(writer: Writer): string
@@ -188,6 +190,8 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
       const { line, start } = pickLine(writer, random)
       writer.select(start, start + line.content.size)
       writer.press('Mod-b')
+      // Else the next word would take the place of the line.
+      writer.select(start)
     },
   ],
   paste: [
@@ -199,8 +203,9 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
   ],
   move: [
     1,
-    (writer, { random }) => {
+    (writer, { random, moved }) => {
       const { line, start } = pickLine(writer, random)
+      moved.set(writer, new Set([...(moved.get(writer) ?? []), ...wordsIn([line.textContent])]))
       writer.select(start, start + line.content.size)
       const cut = writer.cut()
       writer.select(pickPlace(writer, random))
@@ -212,13 +217,13 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
 }
 
 /** Takes back only what this person did. */
-function stepBack(writer: Writer, { fates }: Run, key: string): void {
+function stepBack(writer: Writer, { fates, moved }: Run, key: string): void {
   const before = new Set(wordsIn(writer.getWords()))
   writer.press(key)
   const after = new Set(wordsIn(writer.getWords()))
   for (const word of before) {
     if (after.has(word)) continue
-    if (!word.startsWith(writer.name) && fates.get(word) === 'stays')
+    if (!word.startsWith(writer.name) && fates.get(word) === 'stays' && !moved.get(writer)?.has(word))
       throw new Error(`${writer.name} took back ${word}`)
     fates.set(word, 'may go')
   }
@@ -239,6 +244,7 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
   const made: Run = {
     random,
     fates,
+    moved: new Map(),
     makeWord(writer) {
       const word = `${writer.name}${++count}`
       fates.set(word, 'stays')
