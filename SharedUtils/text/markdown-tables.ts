@@ -1,3 +1,4 @@
+const isBelowHeads = (row: string) => /^[ \t:|-]+$/.test(row)
 const cellsOf = (row: string) =>
   row
     .split('|')
@@ -6,4 +7,4 @@ const cellsOf = (row: string) =>
 
 /** Tables of a markdown text as lines that people can read: the cells of each row, without the line below the heads. */
 export const writeTablesPlainly = (markdown: string): string =>
-  markdown.replace(/^\|[ \t:|-]+\|[ \t]*\n?/gm, '').replace(/^\|.*\|[ \t]*$/gm, cellsOf)
+  markdown.replace(/^\|.*\|[ \t]*$/gm, row => (isBelowHeads(row) ? '' : cellsOf(row)))

@@ -9,8 +9,8 @@ test('markdown stands in a cell without its signs', () =>
   ))
 
 test('a table in markdown stands in a cell by its words', () =>
-  expect(toPlainText('Print:\n\n| Origin | Labels |\n| --- | ---: |\n| Kenya | **40** |\n', 'markdown')).toBe(
-    'Print: Origin, Labels Kenya, 40',
+  expect(toPlainText('Print:\n\n| | Labels | Bags |\n| --- | ---: | --- |\n| Kenya | **40** | |\n', 'markdown')).toBe(
+    'Print: Labels, Bags Kenya, 40',
   ))
 
 test('what a formula took from other fields reads as it stands there', () =>
