@@ -13,9 +13,7 @@ interface Case {
   expected: unknown
 }
 
-test('what is typed without a pause behind a press stands whole in the field that this brings', {
-  timeout: 300_000,
-}, async () => {
+test('what is typed without a pause behind a press stands whole in the field that this brings', async () => {
   const app = await openApp()
   const mara = app.signIn()
   const jonas = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
