@@ -29,4 +29,6 @@ export async function movePhoneScreens(needed: Dependencies): Promise<void> {
   )
   slideBetweenStates(scope, container, needed)
   swipeBackHome(scope, container, needed)
+  // From now on a pull from the edge is ours, not the browser's way back.
+  document.documentElement.style.overscrollBehaviorX = 'none'
 }

@@ -49,8 +49,8 @@ export function slideBetweenStates(page: Scope, container: HTMLElement, needed: 
           callback: () => scope.end(),
         }),
       )
-      // From the first frame on: a busy phone would else be done before anything has moved.
-      requestAnimationFrame(() => scope.after(maxMotionMs, () => scope.end()))
+      // Once the first frame is drawn, which the second one tells: a busy phone would else be done before anything moved.
+      requestAnimationFrame(() => requestAnimationFrame(() => scope.after(maxMotionMs, () => scope.end())))
     })
   }
 
