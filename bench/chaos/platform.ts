@@ -70,7 +70,8 @@ export async function openPlatform(client: string) {
     number: `${number}_number`,
     checked: `${checked}_checked`,
   } as const
-  const entries = Array.from({ length: 5 }, (_, index) => ({ uuid: createUUID(), [fields.text]: `Task ${index + 1}` }))
+  // No figures: titles that are written later hold some, and what two people write is joined by words.
+  const entries = [...'ABCDE'].map(letter => ({ uuid: createUUID(), [fields.text]: `Task ${letter}` }))
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
 
   return {
