@@ -178,9 +178,10 @@ async function playIntoFields(typed: string, first: HTMLElement): Promise<void> 
 let renewing: AbortController | undefined
 /**
  * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
- * them, so Enter and Tab would be lost on all that listens there by now: each is pressed anew, until those are through.
+ * them, so Enter, Tab and Escape would be lost on all that listens there by now: each is pressed anew, until those are
+ * through. Whoever opens a field for what `takeTypingFor` gave calls it as soon as that has the focus.
  */
-function renewLateKeys(hasText: boolean): void {
+export function renewLateKeys(hasText: boolean): void {
   const since = performance.now()
   renewing?.abort()
   const life = new AbortController()

@@ -9,6 +9,7 @@ export {
   holdTypingForNextField,
   insertTypingFor,
   isTypingHeldFor,
+  renewLateKeys,
   takeEndedTextFor,
   takeFollowingLines,
   takeTypingFor,

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { page as browser, userEvent } from 'vitest/browser'
+import { page as browser, cdp, userEvent } from 'vitest/browser'
 import { mount, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -135,6 +135,24 @@ test('ideas are typed one after the other, each is one step to undo, and a press
   await expect.poll(names).toEqual(['Soup'])
   await store.undo()
   await expect.poll(names).toEqual([])
+})
+
+test('Escape that is pressed while the map is still busy with the next title takes that idea back', async () => {
+  const { place, store } = await openMapPage()
+  const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
+  const { send } = cdp() as unknown as { send(method: string, options: object): Promise<unknown> }
+  let pressed: Promise<unknown> | undefined
+  const pressMeanwhile = () => {
+    pressed = send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Escape', windowsVirtualKeyCode: 27 })
+    const from = performance.now()
+    while (performance.now() - from < 1000);
+  }
+  place.addEventListener('tavrik-badge-go-into-title-edit-mode', pressMeanwhile, { capture: true, once: true })
+  place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
+  await expect.poll(() => pressed).toBeDefined()
+  await pressed
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-input')).toBeNull()
+  await expect.poll(names).toEqual(['Shops', 'Window', 'Evenings'])
 })
 
 test('a new idea is in sight while its title is typed, also beside a high card', async () => {

@@ -9,7 +9,7 @@ import { carryOut, peek, type Scope, tavrikIsOnMobile, text } from '#client/core
 import { withoutSearch } from '#client/filters'
 import type { ListViewContext } from '#client/lists'
 import { type CardEvents, editTitleOfCard, findCard } from '#client/lists/card'
-import { inlineEditOf, isConfirmed } from '#client/ui'
+import { inlineEditOf, isConfirmed, renewLateKeys } from '#client/ui'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { BegunEntry } from '#shared/entries/begun-entry'
@@ -171,6 +171,8 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
       followFirstTitle(canvas, node)
       if (typed) edit.setValue(typed)
       edit.focus()
+      // An Escape that was pressed while the map was busy with the editor is meant for it.
+      renewLateKeys(true)
     } else if (typed.trim()) await rename(id, entry, typed.trim())
   }
 
