@@ -44,11 +44,15 @@ test('what is typed while a new document is on its way begins its text', async (
 })
 
 test('a step back takes what was typed since Enter or since the caret was put there, and it comes back as it was', async () => {
-  const { appear } = await open()
+  const { appear, editor$ } = await open()
   appear()
   const written = page.getByRole('textbox', { name: 'Minutes' })
   await written.click()
   const lines = () => [...written.element().children].map(({ textContent }) => textContent)
+  const editor = peek(editor$) as Editor
+  // However slow the keys come.
+  const manager = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  manager.captureTimeout = Number.POSITIVE_INFINITY
   await userEvent.keyboard('Agenda{Enter}Cups{Home}Red {Enter}Small ')
   const all = ['Agenda', 'Red ', 'Small Cups']
   expect(lines()).toEqual(all)
