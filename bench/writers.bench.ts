@@ -1,6 +1,6 @@
 /**
- * Random runs of people who write in one document. With typing, parting lines, headings and lists one or two in a hundred still
- * fail; with joined and moved lines and steps back it is more than half. What is mended joins `client/documents/writers.test.ts`.
+ * Random runs of people who write in one document. With typing, parting lines, headings and lists one in a hundred still fails;
+ * with joined and moved lines and steps back it is four. What is mended joins `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'
 import { run } from './writers/run'

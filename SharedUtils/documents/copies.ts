@@ -6,7 +6,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { countLetters, itemsOf } from './texts'
+import { countLetters, itemsOf, textsIn } from './texts'
 
 /** Letters in a row, with the place of each in what its writer has written. */
 interface Run {
@@ -14,7 +14,7 @@ interface Run {
   ids: Y.ID[]
 }
 /** So many letters from `id` on stand for those from `of` on. */
-interface Copy {
+export interface Copy {
   id: Y.ID
   length: number
   of: Y.ID
@@ -160,7 +160,7 @@ export function noteCopies(
   return copies.length > 0
 }
 
-function writeNotes(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): string {
+export function writeNotes(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): string {
   const { doc } = change
   const value = copies.flatMap(({ id, length, of }) => [id.client, id.clock, length, of.client, of.clock])
   const name = `${prefix}${doc.clientID} ${Y.getState(doc.store, doc.clientID)}`
@@ -182,12 +182,45 @@ function within(change: Y.Transaction, write: () => void): void {
   }
 }
 
+/** Whether they say of all that they write anew what it stands for. */
+export const isFromExact = (update: Uint8Array): boolean =>
+  Y.decodeUpdate(update).structs.every(({ id }) => id.client >= firstExactId)
+
+/** What stands here for the place of a letter that nobody wanted to take away. */
+const spared = Y.createID(0, -1)
+
+/** Letters went with the line in which they stood, though whoever tells of it has not taken them away. */
+export function noteSpared(change: Y.Transaction, fragment: Y.XmlFragment, taken: Y.Transaction['deleteSet']): void {
+  const copies: Copy[] = []
+  for (const [client, ranges] of Y.mergeDeleteSets([change.deleteSet]).clients)
+    for (const { clock, len } of ranges) {
+      let length = 0
+      for (let at = clock; at <= clock + len; at++) {
+        const isSpared = at < clock + len && !Y.isDeleted(taken, Y.createID(client, at))
+        if (isSpared) length++
+        else if (length) {
+          copies.push({ id: Y.createID(client, at - length), length, of: spared })
+          length = 0
+        }
+      }
+    }
+  if (copies.length) writeNotes(change, fragment, copies)
+}
+export function readSpared(change: Y.Transaction, fragment: Y.XmlFragment): (letter: Y.ID) => boolean {
+  const ranges = [...findNotes(change, fragment)].flatMap(name => readNote(fragment, name)).filter(isSpare)
+  return letter => ranges.some(({ id, length }) => follow(letter, id, length, id))
+}
+const isSpare = ({ of }: Copy) => of.clock === spared.clock
+
 /** Whether its writer has said what the new words stand for. Pages with former code don't. */
 export const hasNotes = (change: Y.Transaction, fragment: Y.XmlFragment): boolean =>
   findNotes(change, fragment).size > 0
 const findNotes = ({ changed }: Y.Transaction, fragment: Y.XmlFragment): Set<string> =>
   new Set([...(changed.get(fragment as never) ?? [])].filter(name => name?.startsWith(prefix))) as Set<string>
 
+/** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
+const minLettersOfLine = 20
+const maxWaiting = 100
 /** Further away nobody looks for a letter. */
 const maxNeighbours = 1000
 
@@ -215,6 +248,17 @@ function follow(letter: Y.ID, from: Y.ID, length: number, to: Y.ID): Y.ID | null
   return offset >= 0 && offset < length ? Y.createID(to.client, to.clock + offset) : null
 }
 
+function readNote({ _map }: Y.XmlFragment, name: string): Copy[] {
+  const content = _map.get(name)?.content
+  const values: unknown = content instanceof Y.ContentAny ? content.arr[0] : []
+  const copies: Copy[] = []
+  for (let at = 0; Array.isArray(values) && at + 4 < values.length; at += 5) {
+    const [client, clock, length, ofClient, ofClock] = values.slice(at, at + 5).map(Number) as Five
+    copies.push({ id: Y.createID(client, clock), length, of: Y.createID(ofClient, ofClock) })
+  }
+  return copies
+}
+
 type Five = [number, number, number, number, number]
 /** What is known of the copies in a document. */
 class Lineage {
@@ -223,18 +267,28 @@ class Lineage {
   /** By what they stand for at first. */
   readonly #originals = new Ranges()
 
+  /** From which letters went elsewhere. */
+  readonly left = new Set<Y.XmlText>()
+  /** Letters that were written among words which somebody has taken away. They may come back elsewhere. */
+  waiting: Stray[] = []
+  /** Letters that were left where they are while those before them went elsewhere. */
+  readonly #staying = new Set<string>()
+
+  isStaying(letter: Y.ID): boolean {
+    return this.#staying.size > 0 && this.findAll(letter).some(id => this.#staying.has(nameOf(id)))
+  }
+
   /** Answers with those of these notes. */
-  read({ _map, doc }: Y.XmlFragment, notes: ReadonlySet<string>): Copy[] {
-    const { store } = doc as Y.Doc
+  read(fragment: Y.XmlFragment, notes: ReadonlySet<string>): Copy[] {
+    const { store } = fragment.doc as Y.Doc
     const isThere = ({ client, clock }: Y.ID, length: number) =>
       clock >= 0 && length > 0 && clock + length <= Y.getState(store, client)
-    for (const [name, { content }] of _map) {
+    for (const name of fragment._map.keys()) {
       if (this.#notes.has(name) || !name.startsWith(prefix)) continue
-      const values = content instanceof Y.ContentAny ? content.arr[0] : []
       const copies: Copy[] = []
-      for (let at = 0; Array.isArray(values) && at + 4 < values.length; at += 5) {
-        const [client, clock, length, ofClient, ofClock] = values.slice(at, at + 5).map(Number) as Five
-        const copy = { id: Y.createID(client, clock), length, of: Y.createID(ofClient, ofClock) }
+      for (const copy of readNote(fragment, name)) {
+        const { length } = copy
+        if (!length) this.#staying.add(nameOf(copy.id))
         // Whoever sends more than there is would keep everybody busy.
         if (!isThere(copy.id, length) || !isThere(copy.of, length)) continue
         copies.push(copy)
@@ -279,6 +333,15 @@ class Lineage {
     return found
   }
 
+  isCopy(letter: Y.ID): boolean {
+    return this.#copies.findNear(letter).some(({ id, length }) => follow(letter, id, length, id))
+  }
+
+  /** Whether somebody has typed the one right behind the other. */
+  isNext(letter: Y.ID, next: Y.ID): boolean {
+    return isNext(this.#findOriginal(letter), 1, this.#findOriginal(next))
+  }
+
   /** All that stand for the same letter. */
   findAll(letter: Y.ID): Y.ID[] {
     const original = this.#findOriginal(letter)
@@ -315,12 +378,24 @@ function putAbove(change: Y.Transaction, fragment: Y.XmlFragment, text: Y.XmlTex
   if (!(line instanceof Y.XmlElement && lowerLine instanceof Y.XmlElement && parent instanceof Y.XmlFragment)) return
   const siblings = parent.toArray()
   const [place, lowerPlace] = [siblings.indexOf(line), siblings.indexOf(lowerLine)]
+  const lineage = lineageOf(fragment)
   if (line === lowerLine || lowerPlace < 0 || place < lowerPlace) return
-  const since = Y.getState(change.doc.store, change.doc.clientID)
-  parent.insert(lowerPlace, [line.clone()])
+  const letters = lettersIn(line)
+  const moved = line.clone()
+  parent.insert(lowerPlace, [moved])
   parent.delete(place + 1)
-  noteCopies(change, fragment, { since })
+  const copies = lettersIn(moved).map((id, at): Copy => ({ id, length: 1, of: letters[at] as Y.ID }))
+  for (const copy of copies) lineage.add(copy)
+  lineage.know(writeNotes(change, fragment, copies), copies)
 }
+
+const lettersIn = (type: Y.XmlFragment | Y.XmlText): Y.ID[] =>
+  [...itemsOf(type)].flatMap(({ deleted, content, id, length }) => {
+    if (deleted) return []
+    if (content instanceof Y.ContentType) return lettersIn(content.type as Y.XmlFragment)
+    if (!(content instanceof Y.ContentString)) return []
+    return Array.from({ length }, (_, at) => Y.createID(id.client, id.clock + at))
+  })
 
 /** Takes away what stands there twice. `emptied`: texts that are left without words. */
 export function removeDoubles(
@@ -331,8 +406,20 @@ export function removeDoubles(
   const lineage = lineageOf(fragment)
   const lengths = new Map<Y.XmlText, number>()
   const lengthOf = (text: Y.XmlText) => {
-    if (!lengths.has(text)) lengths.set(text, text.length)
+    const countCopies = () => lettersIn(text).filter(id => lineage.findAll(id).length > 1).length
+    if (!lengths.has(text)) lengths.set(text, countCopies())
     return lengths.get(text) as number
+  }
+  /** Of the block in which it stands: a point of a list stays there. */
+  const sizeOf = (text: Y.XmlText) => {
+    let top = text.parent
+    while (top?.parent instanceof Y.XmlElement) top = top.parent
+    return top?._length ?? 0
+  }
+  let places: Map<Y.XmlText, number> | undefined
+  const placeOf = (text: Y.XmlText) => {
+    places ??= new Map([...textsIn(fragment)].map((each, place) => [each, place]))
+    return places.get(text) ?? 0
   }
   const doubles: { id: Y.ID; text: Y.XmlText }[] = []
   /** The lower half of a line that somebody else has parted as well, further up. */
@@ -343,8 +430,13 @@ export function removeDoubles(
         const text = findLive(doc, id)?.parent
         return text instanceof Y.XmlText ? { id, text } : []
       })
-      // Where somebody has parted the line, it stays parted.
-      const [kept] = all.toSorted((one, other) => lengthOf(one.text) - lengthOf(other.text))
+      // Where somebody has parted the line, it stays parted. What was begun below it stays below the upper one.
+      const [kept] = all.toSorted(
+        (one, other) =>
+          lengthOf(one.text) - lengthOf(other.text) ||
+          sizeOf(other.text) - sizeOf(one.text) ||
+          placeOf(one.text) - placeOf(other.text),
+      )
       for (const each of all) {
         if (each === kept) continue
         doubles.push(each)
@@ -352,9 +444,14 @@ export function removeDoubles(
       }
     }
   for (const { id } of doubles) removeLetters(change, id, 1)
+  const moved: Copy[] = []
+  if (doubles.length) bringAlong(change, fragment, lineage, moved)
+  if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
   for (const [text, lower] of lowerHalves)
     if (text.length && !text._start?.deleted) putAbove(change, fragment, text, lower)
-  const emptied = [...new Set(doubles.map(({ text }) => text))].filter(text => !text.length)
+  for (const { text } of doubles) lineage.left.add(text)
+  const emptied = [...lineage.left].filter(text => !text.length && !text._item?.deleted)
+  lineage.left.clear()
   return { hasFound: doubles.length > 0, emptied }
 }
 
@@ -394,6 +491,8 @@ export function openExactDocument(): Y.Doc {
   return doc
 }
 
+export const isExactLetter = ({ client }: Pick<Y.ID, 'client'>): boolean => client >= firstExactId
+
 /** Behind this letter of the text, or at its start. */
 export function insertBehind(change: Y.Transaction, text: Y.XmlText, letter: Y.ID | null, words: string): Y.ID {
   const { store, clientID } = change.doc
@@ -414,6 +513,8 @@ interface Stray {
   /** Beside which letters they were written. */
   origin: Y.ID | null
   rightOrigin: Y.ID | null
+  /** The text in which they were written, where nothing stands beside them. */
+  parent?: Y.ID | null
 }
 interface PlaceInText {
   text: Y.XmlText
@@ -455,7 +556,8 @@ function readNew({ beforeState }: Y.Transaction, update: Uint8Array): Stray[] {
     if (known >= struct.length) return []
     const id = Y.createID(client, clock + known)
     const origin = known ? Y.createID(client, clock + known - 1) : struct.origin
-    return { id, words: struct.content.str.slice(known), origin, rightOrigin: struct.rightOrigin }
+    const parent = struct.parent instanceof Y.ID ? struct.parent : null
+    return { id, words: struct.content.str.slice(known), origin, rightOrigin: struct.rightOrigin, parent }
   })
 }
 
@@ -468,65 +570,220 @@ interface Arrival {
   isAll: boolean
 }
 
-/** Brings letters to where the words went among which they were written. Answers with those that have such a place. */
+/**
+ * Brings letters to where the words went among which they were written. Answers with those that stand somewhere now, by the
+ * last letter of each run.
+ */
 export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arrival: Arrival): Set<string> {
   const { update, isUnheard, isAll } = arrival
   const { doc, beforeState } = change
   const lineage = lineageOf(fragment)
-  const copies = lineage.read(fragment, findNotes(change, fragment))
+  lineage.read(fragment, findNotes(change, fragment))
   const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
-  const strays = isAll ? readNew(change, update) : []
-  const add = ({ id: { client, clock }, content, origin, rightOrigin, left, right }: Y.Item, at = 0) =>
-    strays.push({
-      id: Y.createID(client, clock + at),
-      words: (content as Y.ContentString).str.slice(at),
-      origin: at ? Y.createID(client, clock + at - 1) : (origin ?? left?.lastId ?? null),
-      rightOrigin: rightOrigin ?? right?.id ?? null,
-    })
+  const strays = isAll ? readNew(change, update).filter(({ id }) => !findLive(doc, id) && isUnheard(id)) : []
+  const begun: Y.Item[] = []
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
+    const type = item instanceof Y.Item && item.content instanceof Y.ContentType ? item.content.type : null
+    // Somebody is about to write in a point of a list.
+    const isBegun = type instanceof Y.XmlText && !type._start && isPoint(type.parent?.parent)
+    if (!isAll && isBegun && isExactLetter(item.id) && isUnheard(item.id)) begun.push(item as Y.Item)
     if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
     if (!item.parent._item?.deleted || !isKnown(item.id) || !isUnheard(item.lastId)) return
     // Whoever took the line away may have heard of the first letters of a word.
     let at = 0
     while (!isUnheard(Y.createID(item.id.client, item.id.clock + at))) at++
-    add(item, at)
+    strays.push(strayOf(item, at))
   })
-  const parted = new Set<Y.XmlText>()
-  for (const { of } of isAll ? copies : [])
-    for (const id of lineage.findAll(of)) {
-      const item = id.clock < Y.getState(doc.store, id.client) ? Y.getItem(doc.store, id) : null
-      if (item?.parent instanceof Y.XmlText && !item.parent._item?.deleted) parted.add(item.parent)
-    }
-  for (const text of parted)
-    for (const item of itemsOf(text)) {
-      const { deleted, content, origin, id } = item
-      if (!deleted && origin && isKnown(id) && content instanceof Y.ContentString) add(item)
-    }
   const found = new Set<string>()
   const moved: Copy[] = []
-  /** In a line that is gone, or beside letters that have gone elsewhere. Each may take the next one along. */
-  const isAstray = ({ id, origin }: Stray) => {
-    if (!findLive(doc, id)) return isUnheard(id)
-    const isExact = id.client >= firstExactId
-    return isExact && origin !== null && !findLive(doc, origin) && lineage.findPresent(change, origin) !== null
+  for (const { id } of begun) {
+    beginLine(change, fragment, lineage, { id, words: '', origin: null, rightOrigin: null, parent: id })
+    found.add(nameOf(id))
   }
   for (const stray of strays) {
-    const place = isAstray(stray) ? findPlace(change, lineage, stray) : null
-    if (!place) continue
-    const { id: of, words } = stray
-    found.add(nameOf(Y.createID(of.client, of.clock + words.length - 1)))
-    const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
-    moved.push(copy)
-    lineage.add(copy)
-    const item = findLive(doc, of)
-    if (item) removeLetters(change, of, words.length)
+    const { id, words } = stray
+    const last = Y.createID(id.client, id.clock + words.length - 1)
+    // Of pages that don't say what they write anew nothing more is known.
+    const isWhole = !isExactLetter(id)
+    const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
+    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, fragment)
+    const astray = missing.filter(part => !isBack(part))
+    if (!astray.length) found.add(nameOf(last))
+    else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
   }
+  if (isAll)
+    lineage.waiting = lineage.waiting
+      .filter(stray => !lineage.findPresent(change, stray.id) && !bringBack(change, lineage, stray, moved))
+      .slice(-maxWaiting)
+  if (isAll) bringAlong(change, fragment, lineage, moved)
+  for (const { of } of moved) found.add(nameOf(of))
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
   return found
 }
+
+const strayOf = (
+  { id: { client, clock }, content, origin, rightOrigin, left, right, parent }: Y.Item,
+  at = 0,
+): Stray => ({
+  id: Y.createID(client, clock + at),
+  words: (content as Y.ContentString).str.slice(at),
+  origin: at ? Y.createID(client, clock + at - 1) : (origin ?? left?.lastId ?? null),
+  rightOrigin: rightOrigin ?? right?.id ?? null,
+  parent: (parent as Y.XmlText)._item?.id ?? null,
+})
+
+/** Those of them that stand nowhere. */
+function findMissing(change: Y.Transaction, lineage: Lineage, stray: Stray): Stray[] {
+  const missing: Stray[] = []
+  let isMissing = false
+  for (let at = 0; at < stray.words.length; at++) {
+    const id = Y.createID(stray.id.client, stray.id.clock + at)
+    const wasMissing = isMissing
+    isMissing = !lineage.findPresent(change, id)
+    const last = missing.at(-1)
+    const letter = stray.words[at] as string
+    if (isMissing && wasMissing && last) last.words += letter
+    else if (isMissing)
+      missing.push({ ...stray, id, words: letter, origin: at ? Y.createID(id.client, id.clock - 1) : stray.origin })
+  }
+  return missing
+}
+
+/** The text that goes on with what stood before this item, in the same block or above it. */
+function findAbove(change: Y.Transaction, lineage: Lineage, start: Y.Item | null): Y.XmlText | null {
+  function search(item: Y.Item): Y.XmlText | null {
+    if (item.content instanceof Y.ContentType) {
+      const inside = [...itemsOf(item.content.type as Y.XmlFragment)]
+      for (const each of inside.reverse()) {
+        const found = search(each)
+        if (found) return found
+      }
+      return null
+    }
+    const present = item.parentSub === null ? lineage.findPresent(change, item.lastId) : null
+    return present && (Y.getItem(change.doc.store, present).parent as Y.XmlText)
+  }
+  for (let item = start; item; item = (item.parent as Y.XmlElement)._item)
+    for (let { left } = item; left; { left } = left) {
+      spend(1)
+      const found = search(left)
+      if (found) return found
+    }
+  return null
+}
+
+const pointNames = new Set(['listItem', 'taskItem'])
+const isPoint = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement && pointNames.has(type.nodeName)
+
+/** Somebody has taken the line away while these were written in it: they get another one, below the same line as before. */
+function beginLine(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  lineage: Lineage,
+  { parent, origin, rightOrigin }: Stray,
+): PlaceInText {
+  const { store } = change.doc
+  let above: Y.XmlText | null = null
+  let place = fragment.length
+  // What is inside of something was made right behind it.
+  for (let letter = parent ?? origin ?? rightOrigin; letter && letter.clock >= 0; ) {
+    const item: Y.Item | Y.GC = Y.getItem(store, letter)
+    if (item instanceof Y.Item) {
+      above = findAbove(change, lineage, item)
+      let top: Y.Item | null = item
+      while (top && top.parent !== fragment) top = (top.parent as Y.XmlElement | null)?._item ?? null
+      if (top) {
+        place = 0
+        for (let left = top.left; left; { left } = left) if (!left.deleted && left.countable) place += left.length
+        break
+      }
+    }
+    letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
+  }
+  const line = new Y.XmlElement('paragraph')
+  const text = new Y.XmlText()
+  line.insert(0, [text])
+  const block = above?.parent as Y.XmlElement | undefined
+  const point = isPoint(block?.parent) ? block.parent : null
+  const beside = point ?? block
+  const list = beside?.parent as Y.XmlFragment | undefined
+  if (beside && list) {
+    const added = point ? new Y.XmlElement(point.nodeName) : line
+    if (point) added.insert(0, [line])
+    list.insert(list.toArray().indexOf(beside) + 1, [added])
+  } else fragment.insert(place, [line])
+  return { text, behind: null }
+}
+
+function bringBack(
+  change: Y.Transaction,
+  lineage: Lineage,
+  stray: Stray,
+  moved: Copy[],
+  fragment?: Y.XmlFragment,
+): boolean {
+  const isAlone =
+    fragment &&
+    stray.id.client >= firstExactId &&
+    (!stray.origin || !isNext(stray.origin, 1, stray.id) || stray.words.length >= minLettersOfLine)
+  const place = findPlace(change, lineage, stray) ?? (isAlone ? beginLine(change, fragment, lineage, stray) : null)
+  if (!place) return false
+  const { id: of, words } = stray
+  const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
+  moved.push(copy)
+  lineage.add(copy)
+  const item = findLive(change.doc, of)
+  if (item) {
+    lineage.left.add(item.parent as Y.XmlText)
+    removeLetters(change, of, words.length)
+  }
+  return true
+}
+
+/** Whether somebody has put something between these two, and knew both. Pages with former code don't say what they knew. */
+function isWrittenBetween(lineage: Lineage, letter: Y.ID, next: Y.Item): boolean {
+  const isGuess = ({ id }: Y.Item) => !isExactLetter(id) && !lineage.isCopy(id)
+  for (let { left } = next; left && !Y.compareIDs(left.lastId, letter); { left } = left)
+    if (!left.deleted && (isGuess(left) || Y.compareIDs(left.rightOrigin, next.id))) return true
+  return false
+}
+
+/** Letters that were written behind one which somebody else has put elsewhere, without having heard of them. */
+function bringAlong(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, moved: Copy[]): void {
+  const { doc } = change
+  const texts = new Set<Y.XmlText>()
+  for (const type of change.changed.keys() as Iterable<unknown>) if (type instanceof Y.XmlText) texts.add(type)
+  for (const { of } of lineage.read(fragment, findNotes(change, fragment)))
+    for (const id of lineage.findAll(of)) {
+      const item = id.clock < Y.getState(doc.store, id.client) ? Y.getItem(doc.store, id) : null
+      if (item?.parent instanceof Y.XmlText) texts.add(item.parent)
+    }
+  for (const text of texts) {
+    if (text._item?.deleted) continue
+    let before: Y.ID | null = null
+    for (const item of [...itemsOf(text)]) {
+      const { deleted, content, origin, id } = item
+      if (deleted || !(content instanceof Y.ContentString)) continue
+      const last: Y.ID | null = before
+      before = item.lastId
+      if (!origin || !(id.client >= firstExactId || lineage.isCopy(id))) continue
+      if (last && Y.compareIDs(origin, last)) continue
+      if (findLive(doc, origin)) {
+        // Somebody else has begun to write behind the first letters of a word.
+        if (!lineage.isNext(origin, id) || isWrittenBetween(lineage, origin, item)) continue
+      } else {
+        const present = lineage.findPresent(change, origin)
+        if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
+        if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(origin, id)) continue
+      }
+      if (bringBack(change, lineage, strayOf(item), moved)) before = last
+    }
+  }
+}
+
 export const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
 
-function removeLetters(change: Y.Transaction, { client, clock }: Y.ID, length: number): void {
+export function removeLetters(change: Y.Transaction, { client, clock }: Y.ID, length: number): void {
   for (let at = clock; at < clock + length; ) {
     const item = Y.getItemCleanStart(change, Y.createID(client, at))
     if (item.length > clock + length - at)

@@ -9,10 +9,20 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { followWords, hasNotes, nameOf, noteCopies, removeDoubles } from './copies'
+import {
+  followWords,
+  hasNotes,
+  isExactLetter,
+  isFromExact,
+  nameOf,
+  noteCopies,
+  noteSpared,
+  readSpared,
+  removeDoubles,
+} from './copies'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
-import { findTextsOfTwins, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
+import { findTextsOfTwins, joinEmptyLines, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
 
 interface Part {
   words: string
@@ -247,23 +257,34 @@ export function takeInBesideWords(
     const texts = joinsTwins ? findNewTexts(transaction) : []
     if (!transaction.deleteSet.clients.size && !joinsTwins) return false
     const { ds } = Y.decodeUpdate(update)
-    const hasJoined = texts.length > 0 && joinTwins(transaction, texts, ds)
+    const isExact = isFromExact(update)
+    const isGuessed = joinsTwins && !isExact
+    const hasJoined = isGuessed && texts.length > 0 && joinTwins(transaction, texts, ds)
     if (hasJoined) forgetPlaces(transaction)
-    const isUnheard = (id: Y.ID) => isOurs(id) && !Y.isDeleted(ds, id)
+    const isSpared = readSpared(transaction, fragment)
+    const isUnheard = (id: Y.ID) => isOurs(id) && (!Y.isDeleted(ds, id) || isSpared(id))
     const hasNoted = noteCopies(transaction, fragment, {
-      sent: joinsTwins && !hasNotes(transaction, fragment) ? ds : null,
+      sent: isGuessed && !hasNotes(transaction, fragment) ? ds : null,
     })
     const followed = followWords(transaction, fragment, { update, isUnheard, isAll: joinsTwins })
-    const lost = findLost(fragment, transaction, { isUnheard, isNews: id => isOurs(id) && isNews(id) }, followed)
+    // Of all others it is known where they belong.
+    const isGuess = (id: Y.ID) => !(isExact && isExactLetter(id))
+    const authorship = {
+      isUnheard: (id: Y.ID) => isUnheard(id) && isGuess(id),
+      isNews: (id: Y.ID) => isOurs(id) && isNews(id) && isGuess(id),
+    }
+    const lost = findLost(fragment, transaction, authorship, followed)
     const since = Y.getState(doc.store, doc.clientID)
     for (const line of lost) putBack(fragment, line)
     if (lost.length) noteCopies(transaction, fragment, { since })
     if (texts.length) noteReplacements(transaction)
     const doubles = joinsTwins ? removeDoubles(transaction, fragment) : null
     for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
+    if (doubles?.emptied.length) joinEmptyLines(transaction, texts)
     // Else the library takes what is written here for that of somebody else with the same number.
     const hasWritten = [hasNoted, followed.size, lost.length, hasJoined, doubles?.hasFound].some(Boolean)
     if (hasWritten) transaction.local = true
+    if (hasWritten && isExactLetter({ client: doc.clientID }) && !joinsTwins) noteSpared(transaction, fragment, ds)
     return hasWritten
   }, origin)
 }

@@ -4,6 +4,13 @@ import * as Y from 'yjs'
 export function* itemsOf({ _start }: Pick<Y.XmlText, '_start'>): Generator<Y.Item> {
   for (let item = _start; item; item = item.right) yield item
 }
+/** In the order in which they stand there. */
+export function* textsIn(type: Y.XmlFragment | Y.XmlText): Generator<Y.XmlText> {
+  if (type instanceof Y.XmlText) yield type
+  else
+    for (const { content, deleted } of itemsOf(type))
+      if (!deleted && content instanceof Y.ContentType) yield* textsIn(content.type as Y.XmlFragment)
+}
 export const readText = (text: Y.XmlText): string =>
   [...itemsOf(text)]
     .map(({ content, deleted }) => (content instanceof Y.ContentString && !deleted ? content.str : ''))

@@ -5,7 +5,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { itemsOf, readText, withoutSigns } from './texts'
+import { readText, textsIn, withoutSigns } from './texts'
 
 interface Replacement {
   /** The text that is gone. */
@@ -134,17 +134,11 @@ function join(kept: Y.XmlText, other: Y.XmlText, words: string): boolean {
   return true
 }
 
-function textsIn({ content }: Y.Item): Y.XmlText[] {
-  if (!(content instanceof Y.ContentType)) return []
-  if (content.type instanceof Y.XmlText) return [content.type]
-  return [...itemsOf(content.type)].flatMap(item => (item.deleted ? [] : textsIn(item)))
-}
-
 /** Of the whole document in which this one stands, or stood. */
 function findAllTexts({ parent }: Y.XmlText): Y.XmlText[] {
   let root = parent as Y.XmlFragment
   while (root._item) root = root._item.parent as Y.XmlFragment
-  return [...itemsOf(root)].flatMap(item => (item.deleted ? [] : textsIn(item)))
+  return [...textsIn(root)]
 }
 
 /** A point needs its first line, and a cell has at least one. */
@@ -239,19 +233,25 @@ export function joinTwins(
     noteReplacement(change, other, words, kept, isKept ? twinBlock : block)
     hasJoined = true
   }
-  // Below a list at the end each has begun a line to go on.
-  for (const text of hasJoined ? texts : []) {
+  if (hasJoined) joinEmptyLines(change, texts)
+  return hasJoined
+}
+
+/** Below a list or a heading at the end each has begun a line to go on. */
+export function joinEmptyLines(change: Y.Transaction, texts: readonly Y.XmlText[]): void {
+  for (const text of texts) {
     const line = (text.parent as Y.XmlElement)._item
     if (text._item?.deleted || !line || !isEmptyLine(line)) continue
-    if (findTwins(line, doc).some(isEmptyLine)) remove(line, change)
+    if (findTwins(line, change.doc).some(isEmptyLine)) remove(line, change)
   }
-  return hasJoined
 }
 
 /** Of a text that is gone because it had a twin: all that may be that one. */
 export function findTextsOfTwins({ _item, doc }: Y.XmlText): Y.XmlText[] {
   const texts: Y.XmlText[] = []
-  for (let item = _item; item && doc; item = parentOf(item)) texts.push(...findTwins(item, doc).flatMap(textsIn))
+  for (let item = _item; item && doc; item = parentOf(item))
+    for (const { content } of findTwins(item, doc))
+      if (content instanceof Y.ContentType) texts.push(...textsIn(content.type as Y.XmlFragment))
   return texts
 }
 

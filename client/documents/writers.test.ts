@@ -60,6 +60,7 @@ test.each([
   ['part lines', ['type', 'split']],
   ['make headings', ['type', 'heading']],
   ['make lists', ['type', 'list']],
+  ['do all of it', undefined],
 ])('nothing is lost, doubled or torn apart while several write and %s', (_case, only) => {
-  for (const seed of [1, 2, 3, 4, 5, 6]) expect([seed, run(seed, { only })]).toEqual([seed, []])
+  for (const seed of [1, 2, 3, 4, 5, 6, 1087]) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

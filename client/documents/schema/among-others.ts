@@ -105,7 +105,15 @@ export const WritingAmongOthers = Extension.create({
             )
           }
           const follow = (change: Y.Transaction) => {
-            if (change.origin === ySyncPluginKey) giveTextToNewLines(state.schema, change)
+            if (change.origin === ySyncPluginKey) {
+              giveTextToNewLines(state.schema, change)
+              return
+            }
+            // The next change may follow at once, such as a note of what went where. For that one the library would look where the
+            // caret stood before this one.
+            const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
+            if (binding?.beforeTransactionSelection)
+              binding.beforeTransactionSelection = getRelativeSelection(binding, view.state)
           }
           const prepareStepBack = (change: Y.Transaction) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
@@ -116,8 +124,7 @@ export const WritingAmongOthers = Extension.create({
           const partSteps = (change: Y.Transaction) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
             if (binding && change.origin === undoManager) stepsBack.removeDoubles(change, binding.type)
-            if (binding && (change.origin === ySyncPluginKey || change.origin === undoManager))
-              noteCopies(change, binding.type)
+            if (binding && change.origin === undoManager) noteCopies(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
             if (change.origin === ySyncPluginKey || change.origin === undoManager) return
             forgetReplaced(change, undoManager)

@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { fragmentName, openContent } from '#shared/documents/content'
+import { openExactDocument } from '#shared/documents/copies'
 import { takeInBesideWords } from '#shared/documents/keep-words'
 import { openTestPage } from '../../testing'
 import { DocumentEditor } from '../document-editor'
@@ -13,7 +14,7 @@ import { openAlone } from '../testing'
 
 async function openWriter() {
   const { show } = await openTestPage()
-  const doc = new Y.Doc()
+  const doc = openExactDocument()
   const synced = openAlone(doc)
   const editor$ = ObservableValue<Editor | null>(null)
   show(
