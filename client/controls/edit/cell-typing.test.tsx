@@ -8,7 +8,9 @@ import coreTexts from '#localization/en/core.json'
 import uiTexts from '#localization/en/ui.json'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
-import { pageServices, show } from '../../core/testing'
+import { drawn, pageServices, show } from '../../core/testing'
+import type { DialogOptions } from '../../ui/dialog/dialog'
+import type { DialogService } from '../../ui/dialog/dialog-service'
 import toasts from '../../ui/toast/tavrik.ui.module'
 import type { CellContext } from '../field-view'
 import { CellEditor } from './cell-editor'
@@ -27,12 +29,15 @@ const fields: Record<string, ListElement> = {
   hours: field('hours', 'Number'),
   sum: field('sum', 'Formula'),
   pieces: { ...field('pieces', 'Number'), elementData: { format: { name: 'integer' } } },
+  owner: field('owner', 'Persons'),
+  helper: field('helper', 'Persons'),
+  note: field('note', 'Textfield'),
 }
 
 const ownId = 1
 
 /** Cells are known as "row field". Tab goes on to the next field, and Enter to the row below. */
-async function open(rows: Record<string, NewEntry>) {
+async function open(rows: Record<string, NewEntry>, showDialog?: DialogService['show']) {
   setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
   const application = pageServices()
   application.add([toasts])
@@ -41,6 +46,7 @@ async function open(rows: Record<string, NewEntry>) {
   const unchanged = { loadViaUUID: async () => [], subscribe: () => () => {}, onReloadNeeded: () => () => {} }
   application.provide('TavrikStore', { entries: () => unchanged } as never)
   application.provide('PageScope', applicationScope(application))
+  if (showDialog) application.provide('TavrikUiDialogService', { show: showDialog } as never)
   const scope = applicationScope(application).child('screen')
   const entries$ = ObservableValue(rows)
   const saved: unknown[] = []
@@ -147,3 +153,44 @@ test('what can’t be read is offered to whoever leaves the screen with it', asy
   await expect.poll(() => [...document.querySelectorAll('.ui-toast')].at(-1)?.textContent).toContain('8 h')
   expect(saved).toEqual([])
 })
+
+/** `steps`: how many promises it takes until a dialog that Tab has left is closed. */
+test.each([0, 1, 2, 3, 5, 8, 30])(
+  'what is typed before the dialogs of its cells are there reaches each of them whole, closed after %i steps',
+  async steps => {
+    const chosen: string[] = []
+    const comingDialogs: (() => void)[] = []
+    const showDialog = (_: unknown, { onTab }: { onTab(): boolean }, { onToggle }: DialogOptions) =>
+      new Promise<void>(resolve => {
+        comingDialogs.push(() => {
+          const dialog = document.createElement('tavrik-ui-dialog')
+          const search = document.createElement('input')
+          dialog.append(search)
+          document.body.append(dialog)
+          search.addEventListener('keydown', async event => {
+            if (event.key !== 'Tab' || !onTab()) return
+            event.preventDefault()
+            chosen.push(search.value)
+            for (let step = 0; step < steps; step++) await undefined
+            dialog.remove()
+            onToggle?.({ isOpen: false })
+            resolve()
+          })
+          onToggle?.({ isOpen: true })
+          search.focus()
+        })
+      })
+    const bringDialog = async () => {
+      await expect.poll(() => comingDialogs.length).toBe(1)
+      comingDialogs.pop()?.()
+      await drawn()
+    }
+    const { typing, input } = await open({ a: {} }, showDialog as never)
+    typing.select('a owner')
+    await userEvent.keyboard('mara{Tab}amira{Tab}la')
+    await bringDialog()
+    await userEvent.keyboard('ter')
+    await bringDialog()
+    expect([...chosen, input.value]).toEqual(['mara', 'amira', 'later'])
+  },
+)

@@ -9,7 +9,6 @@
 import {
   directive,
   ignoreCancel,
-  insertTextAtCaretPosition,
   isTextField,
   type Observable,
   ObservableValue,
@@ -20,7 +19,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import type { EndedText } from '#client/ui'
+import { isLetter, type PressedKey, typeKeys } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -43,12 +42,6 @@ export interface CellTypingHost<Cell> {
   onEnd?(cell: Cell, end: EditEnd, isBackwards: boolean): void
 }
 
-interface Typed {
-  keys: readonly EndedText[]
-  /** What was typed behind them. */
-  rest: string
-}
-
 export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
 
 const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
@@ -61,7 +54,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   const refusal$ = ObservableValue<string | undefined>(undefined)
   let field: HTMLInputElement | undefined
   let editing: Scope | undefined
-  let kept: EndedText[] | undefined
+  let kept: PressedKey[] | undefined
   let isComposing = false
   /** What is composed for it opens its dialog once it is done. */
   let composedFor: Cell | null = null
@@ -70,7 +63,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let dialogField: EventTarget | undefined
   let afterDialog: (() => void) | undefined
   /** For a dialog that nobody has typed for yet, until it has the focus. */
-  let dialogOnItsWay: { keys: readonly EndedText[]; giveUp(): void } | undefined
+  let dialogOnItsWay: { keys: readonly PressedKey[]; giveUp(): void } | undefined
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -83,6 +76,17 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   const focus = () => field?.focus({ preventScroll: true })
   const write = (typed: string) => {
     if (field && field.value !== typed) field.value = typed
+  }
+  /** The field itself keeps what was typed last. */
+  function keep({ key, shiftKey }: PressedKey): void {
+    kept?.push(...writingKeys(field?.value ?? ''), { key, shiftKey })
+    write('')
+  }
+  function takeKept(): readonly PressedKey[] {
+    const keys = [...(kept ?? []), ...writingKeys(field?.value ?? '')]
+    kept = undefined
+    write('')
+    return keys
   }
 
   function begin(cell: Cell, props: CellProps, initialInput?: string): void {
@@ -150,7 +154,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   /** What is typed until the dialog stands there goes on in the first field that takes the focus. */
   function openDialog(cell: CellProps, initialInput?: string): void {
     if (!field || kept) return
-    const mine: EndedText[] = []
+    const mine: PressedKey[] = []
     kept = mine
     const opening = scope.child('opening')
     dialogOnItsWay = {
@@ -167,34 +171,26 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       if (afterDialog) return void pressKey(target, 'Escape')
       if (kept !== mine || !isTextField(target)) return
       dialogField = target
-      kept = undefined
-      const rest = field?.value ?? ''
-      write('')
-      void replayInto(target, mine, rest, keepBehind, true)
+      typeInto(target, takeKept())
     }
     /** A date leads down its column by Enter, as a number does: else the next one typed would take its place. */
     let isLeftByEnter = false
     opening.listen(document, 'pointerdown', () => (isLeftByEnter = false))
     /** The dialog may begin with nothing but its box, or with a button, and open its search from there. */
     const takeKey = (event: KeyboardEvent) => {
-      const { target, key, shiftKey } = event
+      const { target, key } = event
       isLeftByEnter = key === 'Enter' && isDate && target !== field && isTextField(target)
       if (target === field || kept !== mine || isTextField(target)) return
       const typed = field?.value ?? ''
-      const hasText = typed !== '' || mine.some(({ typed }) => typed !== '')
+      const hasText = typed !== '' || mine.some(({ key }) => !isWaitedFor.has(key))
       // Behind a text it leads on. Behind nothing, or once more, somebody walks through the buttons, and presses them.
-      const isWalking = key === 'Tab' && typed === '' && (!hasText || mine.at(-1)?.key === 'Tab')
+      const isWalking = key === 'Tab' && (!hasText || (!typed && mine.at(-1)?.key === 'Tab'))
       if (isWalking || (key === ' ' && !hasText)) {
-        kept = undefined
-        write('')
+        takeKept()
         return
       }
-      if (hasText && (key === 'Tab' || key === 'Enter')) {
-        mine.push({ typed, key, shiftKey })
-        write('')
-      } else if (typed && key === 'Backspace') write(typed.slice(0, -1))
-      else if (isLetter(event)) write(`${typed}${key}`)
-      else return
+      if (!isLetter(event) && !(hasText && ['Tab', 'Enter', 'Backspace'].includes(key))) return
+      keep(event)
       event.preventDefault()
       // What holds keys for every dialog would get the rest, and tell it to the field beside these.
       event.stopImmediatePropagation()
@@ -205,25 +201,14 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     // Not by the scope: that one passes no keys on that were pressed before, and a busy page is late to hear of them.
     addEventListener('keydown', takeKey, { capture: true })
     opening.own(() => removeEventListener('keydown', takeKey, { capture: true }))
-    opening.listen(document, 'input', ({ target }) => {
-      dialogField = undefined
-      const left = comingBehind
-      comingBehind = undefined
-      // Its Tab did not lead on, and parts the text from what comes behind it.
-      if (left && isTextField(target)) void replayInto(target, left.keys, left.rest, keepBehind)
-    })
-    /** What is typed behind the text that Tab has left, until its dialog is closed. */
-    let behind: EndedText[] | undefined
-    /** Of what was typed before the dialog stood there. Some dialogs are closed at once. */
-    let comingBehind: Typed | undefined
-    const keepBehind = (left?: Typed) => (comingBehind = left)
+    opening.listen(document, 'input', () => (dialogField = undefined))
+    /** What is typed behind it, until the dialog is closed, is for the next cell. */
+    let isLeftByTab = false
     const onTab = () => {
       // An Escape before it has closed the dialog.
       if (opening.isEnded) return false
-      behind = [...(comingBehind?.keys ?? [])]
-      kept = behind
-      if (comingBehind) write(comingBehind.rest)
-      comingBehind = undefined
+      isLeftByTab = true
+      kept = []
       focus()
       return true
     }
@@ -246,16 +231,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       const goOn = afterDialog
       dialogField = undefined
       afterDialog = undefined
-      if (kept === mine || kept === behind) kept = undefined
-      const rest = behind && (field?.value ?? '')
-      write('')
+      const keys = takeKept()
       if (!tavrikIsOnMobilePhone) focus()
       goOn?.()
       if (isLeftByEnter) end('Enter')
-      if (!behind) return
+      if (!isLeftByTab) return
       end('Tab')
-      const next = peek(cell$)
-      if (next !== null && (behind.length || rest)) replay(next, behind, rest ?? '')
+      void typeKeys(keys)
     }
     const isTyped = Boolean(initialInput ?? field.value)
     const isStillWanted = () => !opening.isEnded
@@ -264,27 +246,6 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     openCellDialog(scope, { list, cell, toggleElement, isTyped, onToggle: followDialog, isStillWanted, onTab })
       .catch(ignoreCancel)
       .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
-  }
-
-  const getKept = () => kept
-  /** Gives the kept keys to a cell that is there now. */
-  function replay(cell: Cell, keys: readonly EndedText[], rest: string): void {
-    const [first, ...others] = keys
-    const typed = first ? first.typed : rest
-    // Tab behind nothing passes the cell by. A space alone ticks it or opens it.
-    if (typed || !first || first.key === 'Enter') change(cell, typed === ' ' ? undefined : typed || undefined)
-    // Its dialog is on the way, and takes them as if they were typed now.
-    const forDialog = getKept()
-    if (forDialog) {
-      const isPressed = typed === ' '
-      if (first) forDialog.push(isPressed ? { ...first, typed: '' } : first, ...others)
-      write(first || !isPressed ? rest : '')
-      return
-    }
-    if (!first) return
-    end(first.key as EditEnd, first.shiftKey)
-    const next = peek(cell$)
-    if (next !== null && (others.length || rest)) replay(next, others, rest)
   }
 
   const isAtPanel = (target: EventTarget | null): boolean => isDialogOpen && isInPanel(target)
@@ -316,10 +277,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     if (isOpen || event.isComposing || (isText && key !== ' ')) event.stopPropagation()
     if (!isOpen || isText || !isWaitedFor.has(key)) return
     event.preventDefault()
-    if (kept) {
-      kept.push({ typed: field?.value ?? '', key, shiftKey })
-      write('')
-    } else end(key as EditEnd, shiftKey)
+    if (kept) keep(event)
+    else end(key as EditEnd, shiftKey)
   }
   function input(): void {
     const cell = peek(cell$)
@@ -403,40 +362,16 @@ export const typedAtPanel = 'tavrik-typed-at-panel'
 /** Tablets focus none by themselves, since that opens their keyboard. Who has typed before has another one. */
 const focusSearch = () =>
   [...document.querySelectorAll<HTMLElement>('tavrik-ui-dialog [role=combobox]')].at(-1)?.focus()
-export const isLetter = (event: KeyboardEvent) =>
-  event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
-/**
- * Until a Tab leaves. The first text takes the place of what stands there, as a key would in the cell. `onTab` is told
- * before each what comes behind it, and with nothing once it has stayed.
- */
-async function replayInto(
-  field: HTMLElement,
-  keys: readonly EndedText[],
-  rest: string,
-  onTab: (behind?: Typed) => void,
-  isFirst = false,
-): Promise<void> {
-  // Once the field has the caret.
-  await undefined
-  if (isFirst && (keys.length || rest) && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement))
-    field.select()
-  const type = (all: string) => {
-    // A search that waits for its answer keeps the letters behind a choice.
-    const typed = [...all].filter(letter => pressKey(field, letter)).join('')
-    if (typed && field === document.activeElement) insertTextAtCaretPosition(typed)
+const writingKeys = (text: string) => [...text].map((key): PressedKey => ({ key, shiftKey: false }))
+
+/** What is typed takes the place of what stands there, as in the cell. */
+function typeInto(field: HTMLElement, keys: readonly PressedKey[]): void {
+  // Enter was pressed once more to open it. In there it would take back the choice that stands first.
+  const begin = keys.findIndex(({ key }) => key !== 'Enter')
+  if (begin < 0) return
+  const select = () => {
+    if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
   }
-  let hasText = false
-  for (const [index, { typed, key, shiftKey }] of keys.entries()) {
-    hasText ||= typed !== ''
-    // Pressed once more to open it. In there it would take back the choice that stands first.
-    if (key === 'Enter' && !hasText) continue
-    type(typed)
-    // What the text finds is drawn before a key chooses among it, as if it had been typed.
-    await undefined
-    if (key === 'Tab') onTab({ keys: keys.slice(index + 1), rest })
-    if (!pressKey(field, key, shiftKey) && key === 'Tab') return
-    onTab()
-  }
-  type(rest)
+  void typeKeys([select, ...keys.slice(begin)])
 }

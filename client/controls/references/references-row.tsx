@@ -14,6 +14,7 @@ import {
   DragHandle,
   holdTypingForNextDialog,
   holdTypingForNextField,
+  isLetter,
   Notice,
   Sortable,
   SwipeAction,
@@ -25,7 +26,7 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
-import { isInPanel, isLetter, typedAtPanel } from '../edit/cell-typing'
+import { isInPanel, typedAtPanel } from '../edit/cell-typing'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { openEntry } from '../open-entry'

@@ -1,8 +1,8 @@
 /**
  * What somebody types or pastes between a press that opens something and the field that it brings. Whoever handles the
  * press says when that begins and which field it is for: that of the next dialog, the next one that takes the focus, or
- * the one of a record that is being made. The rest is done here. Only what has a field already, such as the cells of a table
- * and the search of a choice, keeps in that what comes before its answer.
+ * the one of a record that is being made. The rest is done here, also for a field that has the focus and can't take its keys
+ * yet, such as the search of a choice.
  *
  * An unseen field takes them, with compositions and corrections. The field that comes gets them in their order, as if they
  * were typed there: Enter and Tab, which lead on, stand among them as the characters that they write.
@@ -206,6 +206,8 @@ export function renewLateKeys(hasText: boolean): void {
 
 // ---- Holding them
 const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
+export const isLetter = (event: KeyboardEvent): boolean =>
+  event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 const isField = (target: EventTarget | null) =>
   target instanceof Element && (isSomeKindOfInput(target) || standIns.has(target))
 function makeField(typed: string): HTMLTextAreaElement {
@@ -434,3 +436,68 @@ function takeFor(uuid: string): string {
 export const takeTypingFor = (uuid: string): string => plain(takeFor(uuid))
 /** Once its field has the focus. */
 export const insertTypingFor = (uuid: string): void => insert(takeFor(uuid))
+
+// ---- For a field that has the focus already
+export type PressedKey = Pick<KeyboardEvent, 'key' | 'shiftKey'>
+/** A key, or what has to be done between two of them. */
+export type TypingStep = PressedKey | (() => void)
+
+/**
+ * What is still to be typed. There is one queue only: a key may close a dialog, and what was typed into the cell below it
+ * until then is typed again while later keys still wait here. Side by side, their letters would change places.
+ */
+let queue: TypingStep[] | undefined
+export const isTypingKeys = (): boolean => queue !== undefined
+
+/** As if they were typed now, each where the focus is by then. Whoever holds keys there gets them as well. */
+export async function typeKeys(steps: readonly TypingStep[]): Promise<void> {
+  if (queue) {
+    // They have been played once already, or were typed before those that wait.
+    queue.unshift(...steps)
+    return
+  }
+  queue = [...steps]
+  while (queue.length) {
+    // What a text finds is drawn before a key chooses among it, and a new field has its caret.
+    await undefined
+    const step = queue.shift()
+    if (typeof step === 'function') step()
+    else if (step) typeKey(step)
+  }
+  queue = undefined
+}
+function typeKey({ key, shiftKey }: PressedKey): void {
+  const isFree = pressKey(document.activeElement ?? document.body, key, shiftKey)
+  if (!isFree || !isTextField(document.activeElement)) return
+  if (key === 'Backspace') document.execCommand('delete')
+  else if ([...key].length === 1) insertTextAtCaretPosition(key)
+}
+
+/**
+ * For a search that can't answer the key `first` yet, or without one for a search that is about to close: it would swallow
+ * what is typed meanwhile. Call the answer to take the keys.
+ */
+export function holdKeysOf(field: Element, first?: KeyboardEvent): () => readonly TypingStep[] {
+  // A search that closes may give the focus away at any moment: what is still to be typed waits here with the others.
+  const before = first ? [] : (queue?.splice(0) ?? [])
+  const keys: PressedKey[] = first ? [first] : []
+  const life = new AbortController()
+  const hold = (event: KeyboardEvent) => {
+    const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
+    // Once the search has left, what was held for another dialog is played into the field of that one.
+    const isMeant = target === field || (!first && event.isTrusted)
+    if (event.isComposing || !isMeant) return
+    const isEnding = endingKeys.has(key) && !(ctrlKey || metaKey || altKey || (shiftKey && key === 'Tab'))
+    if (!isEnding && key !== 'Backspace' && !isLetter(event)) return
+    // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
+    if (key === 'Escape' && (!keys.length || keys.filter(held => held.key === key).length > 1)) return
+    keys.push({ key, shiftKey })
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener('keydown', hold, { capture: true, signal: life.signal })
+  return () => {
+    life.abort()
+    return [...before, ...keys]
+  }
+}

@@ -3,17 +3,19 @@ export { DecimalFormatContext } from './decimal-format'
 export { DynamicInput } from './dynamic-input'
 export {
   asPasted,
-  type EndedText,
   holdTypingFor,
   holdTypingForNextDialog,
   holdTypingForNextField,
   insertTypingFor,
+  isLetter,
   isTypingHeldFor,
+  type PressedKey,
   renewLateKeys,
   takeEndedTextFor,
   takeFollowingLines,
   takeTypingFor,
   typedInVain,
+  typeKeys,
   waitForTypingFor,
 } from './early-typing'
 export { growsWithText } from './grows-with-text'

@@ -9,7 +9,6 @@ import {
   isTextField,
   ObservableValue,
   peek,
-  pressKey,
   tavrikIsOnMobile,
   text,
   uniqueName,
@@ -18,6 +17,7 @@ import { Checkbox } from '../controls/box'
 import { iconOf } from '../icons/class-names.mjs'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
+import { holdKeysOf, isLetter, isTypingKeys, type TypingStep, typeKeys } from '../input/early-typing'
 import { Input } from '../input/input'
 import { tip } from '../marks/tooltip'
 import { ScrollPane } from '../scroll/scroll-pane'
@@ -215,42 +215,25 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
 
   // Enter or Tab before the answer mean the first of what will be found, not of what still stands there. Fast typists are
   // further by then: what they type meanwhile comes behind it.
-  let held: KeyboardEvent[] | undefined
+  let takeHeld: (() => readonly TypingStep[]) | undefined
   const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
-  /** A single choice closes the dialog. Answers what is typed meanwhile: the search would swallow it. */
-  async function whenLeft(): Promise<readonly KeyboardEvent[]> {
-    const keys: KeyboardEvent[] = []
-    const listening = new AbortController()
-    const keep = (event: KeyboardEvent) => {
-      // What was held for the field of another dialog is pressed there by us.
-      const isMeant = event.isTrusted || event.target === search
-      if (!isMeant || !(isTypedText(event) || event.key === 'Enter' || event.key === 'Tab')) return
-      keys.push(event)
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
-    addEventListener('keydown', keep, { capture: true, signal: listening.signal })
-    // What is made anew has to be stored before.
-    const until = performance.now() + leavingMs
-    while (search === document.activeElement && performance.now() < until) await new Promise(requestAnimationFrame)
-    listening.abort()
+  function stopWaiting(): readonly TypingStep[] {
+    const keys = takeHeld?.() ?? []
+    takeHeld = undefined
     return keys
   }
-  let isGoingOn = false
-  function goOn(keys: readonly KeyboardEvent[]): void {
-    held = undefined
-    isGoingOn = true
-    void typeAgain(
-      keys,
-      () => (held || peek(isMultiple$) ? undefined : whenLeft()),
-      rest => {
-        held = held && [...held, ...rest]
-        return held !== undefined
-      },
-    ).finally(() => (isGoingOn = false))
-  }
+  scope.own(stopWaiting)
   // The answer is not on the screen yet when it is told.
-  scope.own(props.isOutdated$.onChange(() => held && scope.after(0, () => held && !isWaiting() && goOn(held))))
+  scope.own(props.isOutdated$.onChange(() => scope.after(0, () => isWaiting() || void typeKeys(stopWaiting()))))
+  /** It closes the dialog. What is typed meanwhile is for whatever comes then. */
+  async function chooseOnly(entry: Entry, field: Element): Promise<void> {
+    choose(entry, true)
+    const takeBehind = holdKeysOf(field)
+    // What is made anew has to be stored before.
+    const until = performance.now() + leavingMs
+    while (field === document.activeElement && performance.now() < until) await new Promise(requestAnimationFrame)
+    void typeKeys(takeBehind())
+  }
   /** What was found may be chosen already, and stays so. Words that found nothing stay, too. */
   function leave(): boolean {
     const overCell = peek(overCell$)
@@ -307,22 +290,14 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       event => {
         const focused = document.activeElement
         const around = tavrikIsOnMobile ? list.closest('[role=dialog]') : list
-        if (!around?.contains(focused) || isTextField(focused) || event.key === ' ' || !isTypedText(event)) return
+        if (!around?.contains(focused) || isTextField(focused) || event.key === ' ') return
+        if (event.key !== 'Backspace' && !isLetter(event)) return
         search?.focus()
         // The next name takes its place.
         if (hasChosen) search?.select()
       },
       { capture: true },
     )
-    const holdEscape = (event: KeyboardEvent) => {
-      // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
-      if (event.key !== 'Escape' || !held || held.filter(({ key }) => key === 'Escape').length > 1) return
-      held.push(event)
-      event.preventDefault()
-      event.stopPropagation()
-    }
-    // Before the search hears of it.
-    scope.listen(list, 'keydown', holdEscape, { capture: true })
     return scope.listen<KeyboardEvent>(list, 'keydown', event => {
       const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
       const isEnter = event.keyCode === EventKeyCodes.Enter && !ctrlKey && !metaKey
@@ -337,12 +312,13 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         return
       }
       if (key === 'Backspace' || key.startsWith('Arrow')) isTypedOn = false
-      if (held && (isEnter || isTab || isTypedText(event))) held.push(event)
-      else if ((isEnter || (isTab && peek(overCell$))) && isWaiting()) held = [event]
+      if (search && (isEnter || (isTab && peek(overCell$))) && isWaiting()) takeHeld ??= holdKeysOf(search, event)
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (isEnter && isRight()) finish(event)
-      else if (isEnter && active && peek(overCell$) && !peek(isMultiple$) && !isGoingOn) goOn([event])
+      // Behind one that was held come others.
+      else if (search && isEnter && active && !peek(isMultiple$) && (peek(overCell$) || isTypingKeys()))
+        void chooseOnly(active, search)
       else if (isPress && active) choose(active, isEnter)
       else if (!isTab || !(leave() || stay())) return
       event.preventDefault()
@@ -365,7 +341,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
           hasChosen = false
           isMoved = false
           isTypedOn &&= peek(query$) !== ''
-          held = undefined
+          stopWaiting()
         }}
         icon="search"
         placeholder={text('GLOBAL_SEARCH.SEARCH')}
@@ -435,30 +411,6 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     )
   }
 }) as unknown as <T>(props: OptionListProps<T>) => JSX.Element
-
-const isTypedText = (event: KeyboardEvent) =>
-  event.key === 'Backspace' ||
-  (event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey || event.altKey)))
-
-/** Where the focus is by now. `keepRest` is asked after each key whether the others have to wait again. */
-async function typeAgain(
-  typed: readonly KeyboardEvent[],
-  whenChosen: () => Promise<readonly KeyboardEvent[]> | undefined,
-  keepRest: (rest: readonly KeyboardEvent[]) => boolean,
-): Promise<void> {
-  const keys = [...typed]
-  for (const [index, { key }] of keys.entries()) {
-    if (key === 'Backspace') document.execCommand('delete')
-    else if (key.length === 1) {
-      // Where a choice has closed the list, what is around it may begin the next one.
-      if (isTextField(document.activeElement) || pressKey(document.body, key)) insertTextAtCaretPosition(key)
-    } else if (document.activeElement) pressKey(document.activeElement, key)
-    if (key === 'Enter') keys.push(...((await whenChosen()) ?? []))
-    // What a text finds is drawn before a key chooses among it.
-    await undefined
-    if (keepRest(keys.slice(index + 1))) return
-  }
-}
 
 interface OptionProps extends Entry {
   hasBox?: boolean

@@ -7,7 +7,7 @@ import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import type { DialogOptions } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
-import { holdTypingForNextDialog } from '../input/early-typing'
+import { holdTypingForNextDialog, typeKeys } from '../input/early-typing'
 import { OptionList } from './option-list'
 import { readerOf } from './options'
 import { multiSelectDialog, selectDialog } from './select-dialogs'
@@ -276,6 +276,39 @@ test.each([
       ?.focus()
     await press(keys)
     expect([peek(chosen$), close.mock.calls.length > 0]).toEqual([left, closes])
+  },
+)
+
+/** `steps`: how many promises it takes until the chosen list has given the focus back. */
+test.each([0, 2, 4, 30])(
+  'what is played behind the only choice of a cell stays in its order, left after %i steps',
+  async steps => {
+    const chosen = vi.fn()
+    const cell = document.createElement('input')
+    document.body.append(cell)
+    onTestFinished(() => cell.remove())
+    const choose = async (option: Field | null) => {
+      chosen(option)
+      for (let step = 0; step < steps; step++) await undefined
+      cell.focus()
+    }
+    start()
+    show(
+      <OptionList<Field>
+        choices={given}
+        options={fields}
+        hasSearch
+        isSelected={() => false}
+        onPress={choose}
+        onCreate={() => {}}
+        overCell={{ leave: () => false, close() {} }}
+      />,
+    )
+      .querySelector('input')
+      ?.focus()
+    await typeKeys([...'ow', 'Enter', ...'amira'].map(key => ({ key, shiftKey: false })))
+    await expect.poll(() => cell.value).toHaveLength('amira'.length)
+    expect([chosen.mock.calls, cell.value]).toEqual([[[owner]], 'amira'])
   },
 )
 
