@@ -187,6 +187,36 @@ test('columns follow the order of the categories, also one that is given while t
   await expect.poll(findColumns).toEqual(['Done', 'Open'])
 })
 
+test('what a colleague does while the board is loaded or counted anew is in sight, and counted', async () => {
+  const others = ['Sign', 'Lamp'].map((name, index) =>
+    anEntry(name, { sortOrder: index + 2, displayString: name, stage_categories: [1] } as EntryValues),
+  )
+  const { place, server, store, onAnswer, tell } = await openBoard(undefined, others)
+  const readBoard = () =>
+    [...place.querySelectorAll('.tavrik-kanban-view__column')].map(column => [
+      column.querySelector('header .ui-count')?.textContent,
+      ...[...column.querySelectorAll('.tavrik-badge')].flatMap(card =>
+        card.checkVisibility({ visibilityProperty: true }) ? card.ariaLabel : [],
+      ),
+    ])
+  await expect.poll(readBoard).toEqual([['4', 'Logo', 'Box', 'Sign', 'Lamp'], ['0']])
+  const toArchive = new Map([['loadForKanbanView', 'Box']])
+  onAnswer(async request => {
+    const name = request.type === 'loadRequest' ? request.function : ''
+    const uuid = toArchive.get(name)
+    toArchive.delete(name)
+    if (uuid) await server.doElsewhere(store.entry({ listId: 1, uuid }).deprecate())
+  })
+  const ofList = { resource: 'LIST_ENTRIES', identifiers: { listId: 1 } } as const
+  tell({ name: 'resourceChanged', ...ofList, changes: { reloadNeeded: true } })
+  await expect.poll(readBoard).toEqual([['3', 'Logo', 'Sign', 'Lamp'], ['0']])
+  toArchive.set('loadAggregationsForKanbanView', 'Sign')
+  // One that the board has not seen yet makes it count.
+  const made = { title_text: 'Bowl', sortOrder: 9, stage_categories: [1] } as EntryValues
+  await server.doElsewhere(store.entries({ listId: 1 }).create([made]))
+  await expect.poll(readBoard).toEqual([['3', 'Logo', 'Lamp', 'Bowl'], ['0']])
+})
+
 test('Escape leads from the line that adds entries to the card beside it', async () => {
   const { place } = await openBoard()
   const line = () => place.querySelector<HTMLElement>('[aria-label=Open] textarea')

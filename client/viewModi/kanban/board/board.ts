@@ -28,6 +28,7 @@ import {
   trackOfEntry,
   valueKeyOf,
 } from './combinations'
+import { type Due, type Refresh, type RefreshEvent, stepRefresh } from './refresh'
 
 export interface BoardInputs {
   context: ListViewContext
@@ -207,57 +208,75 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     return figures
   }
 
-  /** What others did since the running load began. */
-  let told: EntryChanges[] | undefined
-  let turn = 0
   /** Cards in which somebody types: what would take them away waits. */
   const inUse = new Map<string, EntryChanges | undefined>()
-  let isReloadDue = false
-  /** The categories were put in another order: the server says whether the board follows, or has one of its own. */
-  let isOrderInDoubt = false
   /** The store says when that changes, by having everything loaded anew. */
   let isKeptHere = false
-  const askWhetherKept = () =>
-    store.isListAvailableOffline({ listId }).then(
-      isKept => {
-        isKeptHere = isKept
-      },
-      () => {},
-    )
+  const hasUnsentChanges = () =>
+    store.getQueue().some(({ identifiers, error }) => !error && (identifiers as { listId?: number }).listId === listId)
+  /** A card in use stands where nobody else counts it. The device knows what isn't sent yet; the server does not. */
+  const canAsk = (due: Due) =>
+    !inUse.size && ((isKeptHere && !peek(y$)) || (peek(store.isOnline$) && (due === 'board' || !hasUnsentChanges())))
 
-  async function loadBoard(): Promise<true> {
-    const mine = ++turn
-    told = []
-    isReloadDue = false
-    isOrderInDoubt &&= hasUnsentChanges()
-    void askWhetherKept()
+  let refresh: Refresh = { at: 'resting', due: 'nothing' }
+  let endPause: Stop = () => {}
+  let nextCount = 0
+  function send(event: RefreshEvent, added: Due = 'nothing'): void {
+    if (scope.isEnded) return
+    const { at } = refresh
+    refresh = stepRefresh(refresh, event, added, canAsk)
+    if (refresh.at === at) return
+    endPause()
+    if (refresh.at === 'pausing') {
+      const pause = refresh.due === 'count' ? Math.max(countDelay, nextCount - performance.now()) : countPace
+      endPause = scope.after(pause, () => send('paused'))
+    }
+    if (refresh.at === 'counting') count().catch(goOnLater)
+    // What is on show stays, also when that fails.
+    if (refresh.at === 'loading' && event !== 'asked') loadBoard('board').catch(goOnLater)
+  }
+  const goOn = () => send('doubt')
+  const goOnLater = keepTrying(scope, async () => goOn())
+  const countSoon = () => send('doubt', 'count')
+
+  /** What everybody did since the running request began. */
+  let meanwhile: EntryChanges[] | undefined
+  /** An answer is dropped when a later request has taken its place. */
+  async function ask<T>(request: Promise<T>, dueOnFailure: Due, take: (answer: T, missed: EntryChanges[]) => void) {
+    const missed: EntryChanges[] = []
+    meanwhile = missed
     try {
-      const uuids = [...peek(newUuids$)]
-      const [answer, made] = await Promise.all([
-        accessor.loadForKanbanView({
-          ...question(),
-          skipPerCategory: 0,
-          limitPerCategory: peek(y$) ? firstEntries.ofCell : firstEntries.ofColumn,
-        }),
-        uuids.length ? accessor.loadViaUUID({ uuids }) : [],
-      ])
-      if (mine !== turn || scope.isEnded) return true
-      const missed = told
-      told = undefined
-      isCountDue = false
-      batch(() => {
-        uncounted$.setValue(made.filter(entry => !isShown(entry)))
-        takeBoard(answer)
-      })
-      for (const changes of missed) hear(changes)
-      if (hasUnsentChanges()) countSoon()
-      // More was told while this was on its way.
-      if (isReloadDue) scope.after(countPace, () => void reloadInPlace())
+      const answer = await request
+      if (meanwhile !== missed || scope.isEnded) return
+      meanwhile = undefined
+      send('answered', missed.length || !canAsk('count') ? 'count' : 'nothing')
+      batch(() => take(answer, missed))
     } catch (error) {
-      if (mine === turn) told = undefined
+      if (meanwhile === missed) {
+        meanwhile = undefined
+        send('failed', dueOnFailure)
+      }
       throw error
     }
-    return true
+  }
+  function loadBoard(dueOnFailure: Due): Promise<void> {
+    const uuids = [...peek(newUuids$)]
+    const request = Promise.all([
+      accessor.loadForKanbanView({
+        ...question(),
+        skipPerCategory: 0,
+        limitPerCategory: peek(y$) ? firstEntries.ofCell : firstEntries.ofColumn,
+      }),
+      uuids.length ? accessor.loadViaUUID({ uuids }) : [],
+      store.isListAvailableOffline({ listId }),
+    ])
+    return ask(request, dueOnFailure, ([answer, made, isKept], missed) => {
+      isKeptHere = isKept
+      uncounted$.setValue(made.filter(entry => !isShown(entry)))
+      takeBoard(answer)
+      for (const changes of missed) hear(changes)
+      if (peek(loading.state$).at === 'failed') loading.setValue()
+    })
   }
   function takeBoard(answer: KanbanData): void {
     const figures = readFigures(answer)
@@ -272,79 +291,25 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     for (const [key, cell] of cells) if (!loaded[key]) cell.fill([], figures.get(key)?.filteredTotal ?? 0)
     report()
   }
-  const loading: Load<true> = load(scope, loadBoard)
+  const loading: Load<void> = load(scope, () => {
+    send('asked')
+    return loadBoard('nothing')
+  })
   for (const asked$ of [filter$, orderBy$]) scope.own(asked$.onChange(loading.reload))
 
-  /** What is on show stays, also when that fails: then it is tried again once there is a connection. */
-  async function reloadInPlace(): Promise<void> {
-    isReloadDue = true
-    if (told || inUse.size || scope.isEnded) return
-    try {
-      await loadBoard()
-    } catch (error) {
-      isReloadDue = true
-      goOnLater(error)
-    }
-    if (peek(loading.state$).at === 'failed' && !isReloadDue) loading.setValue(true)
-  }
-
-  // ---- Counting
-  let countTimer: Stop | undefined
-  let lastCount = Number.NEGATIVE_INFINITY
-  let isCountDue = false
-  let isCounting = false
-  let changeCount = 0
-  /** Of a list that is kept here, the device counts what people see. Else the server counts what it has. */
-  const isCountedHere = () => isKeptHere && !peek(y$)
-  const hasUnsentChanges = () =>
-    !isCountedHere() &&
-    store.getQueue().some(({ identifiers, error }) => !error && (identifiers as { listId?: number }).listId === listId)
-
-  function countSoon(): void {
-    isCountDue = true
-    if (countTimer || isCounting || scope.isEnded) return
-    const wait = Math.max(countDelay, lastCount + countPace - performance.now())
-    countTimer = scope.after(wait, () => {
-      countTimer = undefined
-      void count()
+  function count(): Promise<void> {
+    nextCount = performance.now() + countPace
+    return ask(accessor.loadAggregationsForKanbanView(question()), 'count', (answer, missed) => {
+      // Counted before the last changes, it would take them back.
+      if (missed.length) return
+      const figures = readFigures(answer)
+      figures$.setValue(figures)
+      for (const [key, cell] of cells) cell.count(figures.get(key)?.filteredTotal ?? 0)
+      report()
     })
-  }
-  async function count(): Promise<void> {
-    // A card that is held stands where nobody else counts it.
-    if (told || inUse.size || hasUnsentChanges() || !(isCountedHere() || peek(store.isOnline$))) return
-    isCountDue = false
-    isCounting = true
-    lastCount = performance.now()
-    const before = changeCount
-    const asked = turn
-    try {
-      const answer = await accessor.loadAggregationsForKanbanView(question())
-      if (scope.isEnded || asked !== turn) return
-      // Counted before the last changes: it would take them back.
-      if (before === changeCount) batch(() => takeFigures(readFigures(answer)))
-      else isCountDue = true
-    } catch (error) {
-      isCountDue = true
-      goOnLater(error)
-      return
-    } finally {
-      isCounting = false
-    }
-    if (isCountDue) countSoon()
-  }
-  function takeFigures(figures: FiguresByCell): void {
-    figures$.setValue(figures)
-    for (const [key, cell] of cells) cell.count(figures.get(key)?.filteredTotal ?? 0)
-    report()
-  }
-  const goOn = () => {
-    const isDue = isReloadDue || (isOrderInDoubt && !hasUnsentChanges())
-    if (isDue && peek(store.isOnline$)) void reloadInPlace()
-    else if (isCountDue && !hasUnsentChanges()) countSoon()
   }
   scope.own(store.onQueueChange(goOn))
   scope.own(store.isOnline$.onChange(goOn))
-  const goOnLater = keepTrying(scope, async () => goOn())
   scope.own(sumOf$.onChange(countSoon))
 
   /** For the bar, and for whoever walks through the entries. */
@@ -402,8 +367,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     step(figures, cellKey(to), from === to ? 0 : 1, Number(isShown(entry)))
   }
   function hear({ present, gone }: EntryChanges): void {
-    told?.push({ present, gone })
-    changeCount++
+    meanwhile?.push({ present, gone })
     const figures = new Map(peek(figures$))
     const take = (entry: ListEntry, isGone: boolean) => {
       const cell = findCell(entry.uuid)
@@ -425,7 +389,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
       hear({ present: [...added, ...changed], gone: [...removed, ...deleted] }),
     ),
   )
-  scope.own(commands.onReloadNeeded(() => void reloadInPlace()))
+  scope.own(commands.onReloadNeeded(() => send('doubt', 'board')))
 
   // ---- The order of columns and sections
   const followOrder = (axis: BoardAxis, element$: Observable<ListElement | undefined>) => {
@@ -435,10 +399,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
       ObservableValue.stream([element$], element => {
         following.end()
         following = scope.child('order')
-        if (before && element?.uuid === before.uuid && areReordered(before, element)) {
-          isOrderInDoubt = true
-          goOn()
-        }
+        if (before && element?.uuid === before.uuid && areReordered(before, element)) send('doubt', 'order')
         before = element
         if (!element) return
         const order = store.categorySortOrder({ listId, elementId: element.id })
