@@ -239,6 +239,5 @@ export const harmless = {
     'client/settings/connected-apps/connector-rows.tsx: check',
     'client/sharing/adding/add-list-member.ts: loadAccesses',
     'client/store/permissions.ts: loadAccess',
-    'client/viewModi/kanban/board/board.ts: isListAvailableOffline',
   ],
 }

@@ -85,6 +85,45 @@ test('whoever edits an entry keeps it until they are done, whatever others do to
   await shows('c', 'd')
 })
 
+/** Ends when this store has heard of it, too. */
+async function archiveElsewhere({ store, server }: Pick<TestStore, 'store' | 'server'>, uuid: string): Promise<void> {
+  const told = new Promise(resolve => store.entries({ listId }).subscribe(resolve))
+  await server.change(put(uuid, { deprecated_at: '2030-01-01T00:00:00.000Z' }))
+  await told
+}
+
+test('an entry that was archived while it was edited does not come back with the next filter', async () => {
+  const opened = await open(['a', 'b', 'c'].map(uuid => anEntry(uuid)))
+  const { question$, hold, uuids } = opened
+  const filter = (isWanted: EntryQuestion['isWanted']) => question$.setValue({ ...peek(question$), isWanted })
+  filter(({ uuid }) => uuid !== 'c')
+  const release = hold('b')
+  await archiveElsewhere(opened, 'b')
+  expect(uuids()).toEqual(['a', 'b'])
+  release()
+  expect(uuids()).toEqual(['a'])
+  filter(() => true)
+  expect(uuids()).toEqual(['a', 'c'])
+})
+
+test('an entry that was archived while it was edited leaves also while others are on their way', async () => {
+  const opened = await openTestStore({ entries: many(6000) })
+  let answers = 0
+  let goOn = () => {}
+  const pause = new Promise<void>(resolve => {
+    goOn = resolve
+  })
+  opened.onAnswer(({ type }) => (type === 'loadRequest' && ++answers === 3 ? pause : undefined))
+  const shown = openEntries(new Scope('test'), opened.store, listId, ObservableValue(question()))
+  await expect.poll(() => peek(shown.total$)).toBe(5000)
+  const release = shown.hold('e200')
+  await archiveElsewhere(opened, 'e200')
+  release()
+  expect(peek(shown.entries$).length).toBe(4999)
+  goOn()
+  await expect.poll(() => [peek(shown.entries$).length, peek(shown.isLoadingMore$)]).toEqual([5999, false])
+})
+
 test('a new entry stays in sight although the filter hides it, also after it was edited, until it is archived', async () => {
   const { store, server, shows, uuids, hold, showDespiteFilter, question$ } = await open([anEntry('a'), anEntry('b')])
   question$.setValue(question(({ uuid }) => uuid === 'a'))
@@ -122,6 +161,34 @@ test('a long list comes in parts, also while it changes, and is sorted and filte
   await server.change(put('e12344', { sortOrder: 1.5 }))
   await shows('e2', 'e12344', 'e1', 'e0')
   expect(peek(total$)).toBe(12_345)
+})
+
+test('what happens while a long list is being filtered holds over that filter', async () => {
+  const { question$, entries$, uuids, hold, store, server } = await open(many(600))
+  const drawn: string[] = []
+  entries$.onChange(() => drawn.push(uuids().join()))
+  /** So slow that the rest of the list has to wait for the next turn. */
+  const filterSlowly = (wanted: string) => {
+    const isWanted = ({ uuid }: ListEntry) => {
+      const end = performance.now() + (uuid === 'e0' ? 10 : 0)
+      while (performance.now() < end);
+      return uuid === wanted
+    }
+    question$.setValue({ ...peek(question$), isWanted })
+  }
+  filterSlowly('e1')
+  filterSlowly('e2')
+  expect(drawn).toEqual([])
+  await expect.poll(() => drawn).toEqual(['e2'])
+  filterSlowly('e3')
+  const release = hold('e4')
+  expect(drawn.at(-1)).toBe('e3,e4')
+  filterSlowly('e5')
+  release()
+  expect(drawn.at(-1)).toBe('e5')
+  filterSlowly('e6')
+  await server.doElsewhere(store.entry(at('e6')).deprecate())
+  await expect.poll(() => drawn.at(-1)).toBe('')
 })
 
 const happenings: Record<string, (opened: TestStore) => Promise<unknown>> = {

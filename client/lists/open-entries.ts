@@ -4,13 +4,15 @@
  * Always true: what the store tells while a load is under way holds over what that load brings. Whoever edits an entry
  * keeps it, also when somebody else archives it; it leaves when `hold` ends.
  */
+import { once } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { firstPageLength, firstPageOf } from '#shared/queries/first-page'
 import type { EntryOrder } from '#shared/sorting/entry-order'
-import { type EntryChange, keepEntries } from '#shared/sorting/kept-entries'
+import { type EntryChange, type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { isReloadDue, type LoadEvent, type LoadState, nextLoadState } from './entry-load-state'
 
 /** Which entries are shown, and how they are sorted. */
 export interface EntryQuestion {
@@ -46,6 +48,17 @@ const overlap = 50
 /** In milliseconds, for each part of a filter; the clock is read after so many entries. */
 const maxBlockingMs = 8
 const checked = 200
+
+/** The entries on the screen, and the question that they answer. */
+interface Arrangement {
+  question: EntryQuestion
+  /** Absent while pages are coming: sorting each of them into the others would take longer than fetching them. */
+  kept?: KeptEntries
+  /** All entries in their order, while a filter hides some: the next filter begins here. */
+  sorted?: readonly ListEntry[]
+  /** The next question is being worked out. Whatever changes makes what was filtered so far useless. */
+  isFiltering?: boolean
+}
 
 type Ask = (skip: number, limit: number) => Promise<ListEntry[]>
 
@@ -84,213 +97,169 @@ export function openEntries(
   const accessor = store.entries({ listId })
   const entries$ = ObservableValue<readonly ListEntry[]>([])
   const total$ = ObservableValue(0)
-  const isLoadingMore$ = ObservableValue(false)
-  let all = new Map<string, ListEntry>()
+  const state$ = ObservableValue<LoadState>({ at: 'unloaded', isOutdated: false })
+  const isLoadingMore$ = scope.ComputedObservableValue([state$], ({ at }) => at === 'loadingMore')
+  const all = new Map<string, ListEntry>()
   /** By how many editors. */
   const held = new Map<string, number>()
   /** Shown although the filter hides them. */
-  const exempt = new Set<string>()
+  const exempt = new Map<string, number>()
   /** Would be gone, were they not held. */
   const gone = new Set<string>()
-  /** The one that is answered on the screen. */
-  let answered = peek(question$)
-  let kept = keepEntries([], answered.order)
-  /** All entries in their order, while a filter hides some: the next filter begins here. */
-  let sorted: ListEntry[] | undefined
-  let filtering: Scope | undefined
-  let isFirst = true
-  /** What was told since the running load began, absent ones having gone. Itself absent while none runs. */
-  let told: Map<string, ListEntry | undefined> | undefined
-  let isReloadDue = false
+  /** Changed or gone since the last load began: what that load brings of them is older. */
+  const changed = new Set<string>()
+  const isUnchanged = ({ uuid }: ListEntry) => !changed.has(uuid)
+  const isShownBy = (question: EntryQuestion) => (entry: ListEntry) =>
+    held.has(entry.uuid) || exempt.has(entry.uuid) || question.isWanted(entry)
+  let view: Arrangement = { question: peek(question$) }
 
-  /** The pages of a load come in order. Sorting each of them into the others would take longer than fetching them. */
   let changing = 0
   const publish = () => {
+    if (view.isFiltering) return arrange()
     if (changing) return
     total$.setValue(all.size)
-    entries$.setValue(peek(isLoadingMore$) ? Array.from(all.values()).filter(isShown) : kept.slice())
+    entries$.setValue(view.kept?.slice() ?? Array.from(all.values()).filter(isShownBy(view.question)))
   }
-  const isShown = (entry: ListEntry) => held.has(entry.uuid) || exempt.has(entry.uuid) || answered.isWanted(entry)
   function arrange(): void {
-    filtering?.end()
-    sorted = undefined
-    answered = peek(question$)
-    kept = keepEntries(all.values(), answered.order, isShown)
+    const question = peek(question$)
+    const kept = peek(isLoadingMore$) ? undefined : keepEntries(all.values(), question.order, isShownBy(question))
+    view = { question, kept }
     publish()
   }
 
-  /** Then whatever changes makes what was filtered so far useless. */
-  const isFiltering = () => filtering !== undefined && !filtering.isEnded
   /** In short parts: whoever types a search in a long list sees each letter at once. */
   async function filter(question: EntryQuestion): Promise<void> {
-    if (question.order !== answered.order || peek(isLoadingMore$)) {
-      arrange()
-      return
-    }
-    filtering?.end()
-    const life = scope.child('filtering')
-    filtering = life
-    sorted ??= kept.length === all.size ? kept.slice() : question.order.sort(all.values())
-    const entries = sorted
+    const { kept } = view
+    if (question.order !== view.question.order || !kept) return arrange()
+    const sorted = view.sorted ?? (kept.length === all.size ? kept.slice() : question.order.sort(all.values()))
+    const filtering = { ...view, sorted, isFiltering: true }
+    view = filtering
+    const isShown = isShownBy(question)
     const shown: ListEntry[] = []
     let began = performance.now()
-    for (const [index, entry] of entries.entries()) {
-      if (held.has(entry.uuid) || exempt.has(entry.uuid) || question.isWanted(entry)) shown.push(entry)
+    for (const [index, entry] of sorted.entries()) {
+      if (isShown(entry)) shown.push(entry)
       if (index % checked !== 0 || performance.now() - began < maxBlockingMs) continue
-      await new Promise<void>(resolve => life.after(0, resolve))
-      if (life.isEnded) return
+      await new Promise<void>(resolve => scope.after(0, resolve))
+      if (view !== filtering) return
       began = performance.now()
     }
-    life.end()
-    answered = question
-    kept = keepEntries(shown, question.order, isShown, true)
+    view = { question, kept: keepEntries(shown, question.order, isShown, true), sorted }
     publish()
   }
 
-  function take(coming: readonly ListEntry[], leaving: readonly ListEntry[] = []): void {
+  /** Changes `all` only: the caller brings the view up to date. */
+  function merge(coming: readonly ListEntry[], leaving: readonly ListEntry[]): EntryChange[] {
     const changes: EntryChange[] = []
-    const change = (uuid: string, after?: ListEntry) => {
+    const put = (uuid: string, after?: ListEntry) => {
       const before = all.get(uuid)
       if (before || after) changes.push({ before, after })
       gone.delete(uuid)
       if (after) all.set(uuid, after)
       else all.delete(uuid)
     }
-    const remove = ({ uuid }: ListEntry) => (held.has(uuid) ? gone.add(uuid) : change(uuid))
+    const remove = ({ uuid }: ListEntry) => (held.has(uuid) ? gone.add(uuid) : put(uuid))
     for (const entry of coming) {
       if (entry.deprecated_at) remove(entry)
-      else change(entry.uuid, entry)
+      else put(entry.uuid, entry)
     }
     leaving.forEach(remove)
+    return changes
+  }
+
+  function take(coming: readonly ListEntry[], leaving: readonly ListEntry[] = []): void {
+    const changes = merge(coming, leaving)
     if (!changes.length) return
-    sorted = undefined
-    if (isFiltering()) {
-      arrange()
-      return
-    }
-    if (!peek(isLoadingMore$)) kept.change(changes)
+    view.sorted = undefined
+    view.kept?.change(changes)
     publish()
   }
 
-  function hear(coming: readonly ListEntry[], leaving: readonly ListEntry[]): void {
-    for (const entry of coming) told?.set(entry.uuid, entry)
-    for (const { uuid } of leaving) told?.set(uuid, undefined)
-    take(coming, leaving)
-  }
-
-  function replaceAll(loaded: readonly ListEntry[]): void {
-    const former = all
-    all = new Map()
-    const put = (uuid: string, entry: ListEntry | undefined) =>
-      entry && !entry.deprecated_at ? all.set(uuid, entry) : all.delete(uuid)
-    for (const entry of loaded) put(entry.uuid, entry)
-    for (const [uuid, entry] of told ?? []) put(uuid, entry)
-    gone.clear()
-    for (const uuid of held.keys()) {
-      const entry = former.get(uuid)
-      if (!entry || all.has(uuid)) continue
-      all.set(uuid, entry)
-      gone.add(uuid)
-    }
-    arrange()
+  function advance(event: LoadEvent): void {
+    state$.setValue(nextLoadState(peek(state$), event))
+    // What has come is shown first.
+    if (isReloadDue(peek(state$))) scope.after(0, () => isReloadDue(peek(state$)) && loading.reload())
   }
 
   /** The first page, or all of them: then what is on the screen stays until all of the new state is there. */
   async function loadEntries(): Promise<true> {
     const { orderBy } = firstPageOf(peek(question$).orderBy)
     const ask = (skip: number, limit: number) => accessor.load({ orderBy, skip, limit })
-    let others: Promise<void> | undefined
-    told = new Map()
-    isReloadDue = false
+    const isFirst = peek(state$).at === 'unloaded'
+    changed.clear()
+    advance('begin')
     try {
       const loaded = isFirst ? await ask(0, firstPageLength) : []
       if (!isFirst) for await (const page of readPages(scope, ask)) loaded.push(...page)
       if (scope.isEnded) return true
-      replaceAll(loaded)
-      if (isFirst && loaded.length === firstPageLength) others = loadOthers(ask)
-      isFirst = false
+      const present = new Set(loaded.map(({ uuid }) => uuid))
+      const absent = Array.from(all.values()).filter(({ uuid }) => !present.has(uuid))
+      merge(loaded.filter(isUnchanged), absent.filter(isUnchanged))
+      arrange()
+      if (isFirst && loaded.length === firstPageLength) void loadOthers(ask)
+      else advance('complete')
       return true
-    } finally {
-      if (others) void others.then(endLoad)
-      else endLoad()
+    } catch (error) {
+      advance('failure')
+      throw error
     }
   }
 
   async function loadOthers(ask: Ask): Promise<void> {
-    isLoadingMore$.setValue(true)
+    advance('firstPage')
+    view.kept = undefined
     try {
-      for await (const page of readPages(scope, ask)) take(page.filter(({ uuid }) => !told?.has(uuid)))
+      for await (const page of readPages(scope, ask)) take(page.filter(isUnchanged))
+      advance('complete')
     } catch {
-      // A part must not pass for the whole: when it fails again, people read so.
-      isReloadDue = true
+      advance('failure')
     }
-    isLoadingMore$.setValue(false)
     arrange()
-  }
-
-  function endLoad(): void {
-    told = undefined
-    // What has come is shown first.
-    if (isReloadDue && !scope.isEnded) scope.after(0, reload)
-  }
-  /** One load after the other: the pages that one brings into the store can be told as too many changes, too. */
-  function reload(): void {
-    if (told) isReloadDue = true
-    else loading.reload()
   }
 
   const loading = load(scope, loadEntries)
   scope.own(
-    accessor.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) =>
-      hear([...added, ...changed], [...removed, ...deleted]),
-    ),
+    accessor.subscribe(event => {
+      const coming = [...(event.added ?? []), ...(event.changed ?? [])]
+      const leaving = [...(event.removed ?? []), ...(event.deleted ?? [])]
+      for (const { uuid } of [...coming, ...leaving]) changed.add(uuid)
+      take(coming, leaving)
+    }),
   )
-  scope.own(onReloadNeeded(reload))
+  scope.own(onReloadNeeded(() => advance('outdated')))
   scope.own(question$.onChange(question => void filter(question)))
+
+  /** Each call keeps the entry in sight until the function that it returned is called. */
+  function keepInSight(reasons: Map<string, number>, others: Map<string, number>, uuid: string): Stop {
+    reasons.set(uuid, (reasons.get(uuid) ?? 0) + 1)
+    if (view.isFiltering) arrange()
+    return once(() => {
+      const count = (reasons.get(uuid) ?? 1) - 1
+      if (count) return void reasons.set(uuid, count)
+      if (view.isFiltering) arrange()
+      const entry = all.get(uuid)
+      const isGone = reasons === held && gone.delete(uuid)
+      const isLeaving = entry && (isGone || !(others.has(uuid) || view.question.isWanted(entry)))
+      // Taken out as long as it counts as shown.
+      if (isLeaving) view.kept?.change([{ before: entry }])
+      reasons.delete(uuid)
+      if (isGone) {
+        all.delete(uuid)
+        view.sorted = undefined
+      }
+      if (isLeaving) publish()
+    })
+  }
 
   return {
     loading,
     entries$: entries$.readOnly(),
     total$: total$.readOnly(),
-    isLoadingMore$: isLoadingMore$.readOnly(),
+    isLoadingMore$,
     getAll: () => all.values(),
     find: uuid => all.get(uuid),
-    hold(uuid) {
-      held.set(uuid, (held.get(uuid) ?? 0) + 1)
-      if (isFiltering()) arrange()
-      let isHolding = true
-      return () => {
-        if (!isHolding) return
-        isHolding = false
-        const others = (held.get(uuid) ?? 1) - 1
-        if (others) {
-          held.set(uuid, others)
-          return
-        }
-        if (isFiltering()) arrange()
-        const entry = all.get(uuid)
-        const isGone = gone.delete(uuid)
-        const isLeaving = entry && (isGone || !(exempt.has(uuid) || answered.isWanted(entry)))
-        // Taken out as long as it counts as shown.
-        if (isLeaving) kept.change([{ before: entry }])
-        held.delete(uuid)
-        if (isGone) all.delete(uuid)
-        if (isLeaving) publish()
-      }
-    },
-    showDespiteFilter(uuid) {
-      exempt.add(uuid)
-      if (isFiltering()) arrange()
-      return () => {
-        if (!exempt.has(uuid)) return
-        if (isFiltering()) arrange()
-        const entry = all.get(uuid)
-        const isLeaving = entry && !held.has(uuid) && !answered.isWanted(entry)
-        if (isLeaving) kept.change([{ before: entry }])
-        exempt.delete(uuid)
-        if (isLeaving) publish()
-      }
-    },
+    hold: uuid => keepInSight(held, exempt, uuid),
+    showDespiteFilter: uuid => keepInSight(exempt, held, uuid),
     async showTogether(change) {
       changing++
       try {
