@@ -31,7 +31,7 @@ const keptFor = {
   ],
   'it makes the questions that luceneSearch of the store answers': ['TavrikLuceneService'],
   'the catalogue shows all icons': ['loadAllIcons'],
-  'tests go through all of them': ['allActions', 'toldElsewhere', 'toldTables'],
+  'tests go through all of them': ['allActions', 'exportedElsewhere', 'exportedTables'],
   'tests draw the same numbers again': ['makeRandom'],
 }
 const kept = new Set(Object.values(keptFor).flat())

@@ -1,7 +1,7 @@
 import { module } from '#client/core'
-import { tellOfRestriction } from './organization/tell-of-restriction'
+import { showRestrictionToast } from './organization/restriction-toast'
 
 export default module('tavrik.administration', { requires: ['tavrik.ui', 'mobrin.authentication'] }).run(
   ['TavrikStore', 'AuthenticationService', 'ToastService', 'PageScope'],
-  tellOfRestriction,
+  showRestrictionToast,
 )

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit'
 import { getEntryDisplayString, type Observable, peek, type Scope } from '#client/core'
-import { followLeaving, followOwn, isArchivingPlace, tellGone } from '#client/shell'
+import { followLeaving, followOwn, isArchivingPlace, showGoneToast } from '#client/shell'
 import type { DialogHandle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -52,6 +52,6 @@ export function closeWhenGone(scope: Scope, { listEntry$, list$, $dialog }: Open
     const isOwnDoing = isHandedOver || hasChosen() || hasLeft() || isArchivingPlace({ TavrikStore: store })
     // An archived one said so in its details, and one without a number never reached anybody.
     if (isOwnDoing || entry.deprecated_at || !entry.id || !isAuthenticated()) return
-    tellGone({ ToastService }, { name: getEntryDisplayString(entry, peek(list$)) })
+    showGoneToast({ ToastService }, { name: getEntryDisplayString(entry, peek(list$)) })
   }
 }

@@ -3,7 +3,7 @@
  * One table: each command says whether a field of this type has it, and why it can't be used just now.
  */
 import { allIdOf, type Scope, type TextKey, text } from '#client/core'
-import { tellOfChangeForAll } from '#client/lists'
+import { showChangeForAllToast } from '#client/lists'
 import { describeError } from '#client/shell'
 import { type IconName, isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -100,7 +100,7 @@ export const fieldCommands = {
       await saved
       if (view.isPublic && sortByX !== element.shortId) {
         const title = text('FIELD_COMMANDS.BOARD_GROUPED_FOR_ALL', { view: view.name, field: element.name })
-        tellOfChangeForAll(scope, title, saved)
+        showChangeForAllToast(scope, title, saved)
       }
       await scope
         .service('TavrikUrlService')

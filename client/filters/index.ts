@@ -19,7 +19,14 @@ export {
   type TermValues,
 } from './list-filter-term'
 export { findModus, getModiForElementcategory, type ListFilterTermModus, MODI } from './modes'
-export { getLoneSearch, getSearchText, narrowFilter, searchInFilter, tellOfLoneSearch, withoutSearch } from './search'
+export {
+  describeEmptySearch,
+  getLoneSearch,
+  getSearchText,
+  narrowFilter,
+  searchInFilter,
+  withoutSearch,
+} from './search'
 
 declare module '#client/core' {
   interface Texts extends FilterTexts {}

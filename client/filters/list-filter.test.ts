@@ -8,7 +8,7 @@ import { DefaultListFilter } from './default-list-filter'
 import { ListFilter } from './list-filter'
 import { anyElement, ListFilterTerm, type TermValues } from './list-filter-term'
 import { MODI } from './modes'
-import { getSearchText, narrowFilter, searchInFilter, tellOfLoneSearch } from './search'
+import { describeEmptySearch, getSearchText, narrowFilter, searchInFilter } from './search'
 
 const typeNames = Object.keys(elementcategoriesByName) as FieldTypeName[]
 const fields = typeNames.map((name, index) => {
@@ -127,5 +127,5 @@ test.each([
   ['Tea', false],
 ])('whoever searched for %s in vain reads where dates are found: %s', (search, isTold) => {
   setTexts(uiTexts)
-  expect(tellOfLoneSearch(search).includes('doesn’t look at dates')).toBe(isTold)
+  expect(describeEmptySearch(search).includes('doesn’t look at dates')).toBe(isTold)
 })

@@ -19,7 +19,7 @@ const looksLikeDay = (text: string) =>
   /^(?:\d{4}[./-])?(?:0?[1-9]|[12]\d|3[01])[./-](?:0?[1-9]|[12]\d|3[01])(?:[./-]\d{0,4})?$/.test(text.trim())
 
 /** For whoever found nothing. The day that they look for may well stand in a column before them. */
-export const tellOfLoneSearch = (search: string): string =>
+export const describeEmptySearch = (search: string): string =>
   joinSentences([
     text('UI.NOTHING_FOUND.SEARCH', { query: search }),
     looksLikeDay(search) && text('UI.NOTHING_FOUND.DAY', { filter: text('FILTERS.FILTER') }),

@@ -45,4 +45,4 @@ export {
   type ListViewProps,
   type ViewSettingsProps,
 } from './views/define-list-view'
-export { tellOfChangeForAll, tellOfSharedView } from './views/shared-view'
+export { showChangeForAllToast, showSharedViewToast } from './views/shared-view'

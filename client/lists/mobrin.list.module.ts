@@ -1,6 +1,6 @@
 /** The state of the open list, and what cards and dialogs everywhere ask about entries. */
 import { carryOut, module, text } from '#client/core'
-import { tellGone } from '#client/shell'
+import { showGoneToast } from '#client/shell'
 import { hasDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
 import type viewTexts from '#localization/en/lists.views.json'
@@ -13,7 +13,7 @@ import { makeFilterDialogService } from './filters/filter-dialog-service'
 import { makeListFilterService } from './filters/list-filter-service'
 import { makeStringifyFilterTree } from './filters/stringify-filter-tree'
 import { makeCollectionService } from './open-list/collection-service'
-import { makeTellOutOfSight } from './out-of-sight'
+import { makeOutOfSightToast } from './out-of-sight'
 import { followOpenEntries } from './selection/follow-open-entries'
 import { makeSelectedEntries, selectedEntriesNeeds } from './selection/selected-entries'
 import { catalogueNeeds, makeListViewCatalogue, makeUserViewCatalogue } from './views/catalogue'
@@ -31,11 +31,11 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .factory('getTranslatedUserViewModes', catalogueNeeds, makeUserViewCatalogue)
   .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
   .run(['ApplicationEventBus', 'AuthenticationService', 'TavrikStore', 'ToastService'], needed =>
-    needed.ApplicationEventBus.on('tavrik-entries-out-of-sight', makeTellOutOfSight(needed)),
+    needed.ApplicationEventBus.on('tavrik-entries-out-of-sight', makeOutOfSightToast(needed)),
   )
   .run(['ApplicationEventBus', 'ToastService'], needed =>
     needed.ApplicationEventBus.on('tavrik-new-entry-taken', ({ title }) =>
-      tellGone(needed, { title: text('LIST.OUT_OF_SIGHT_ONE', { name: title || textEllipsis }) }),
+      showGoneToast(needed, { title: text('LIST.OUT_OF_SIGHT_ONE', { name: title || textEllipsis }) }),
     ),
   )
   .run(['TavrikStore', 'TavrikUrlService', 'Injector'], needed =>

@@ -13,7 +13,7 @@ const [readingTime, decidingTime] = [4000, 8000]
 
 type OutOfSightNeeds = Needs<'AuthenticationService' | 'TavrikStore' | 'ToastService'>
 
-export function makeTellOutOfSight({ AuthenticationService, TavrikStore, ToastService }: OutOfSightNeeds) {
+export function makeOutOfSightToast({ AuthenticationService, TavrikStore, ToastService }: OutOfSightNeeds) {
   let told: readonly OutOfSight[] = []
   return async function tellOutOfSight(left: OutOfSight): Promise<void> {
     // The server may answer before the page has noted what it did.

@@ -25,6 +25,7 @@ export {
 } from './platform/constants'
 export type { Globals } from './platform/globals'
 export { closeOnEscape, leaveClosedEntry } from './routes/closed-entry'
+export { showGoneToast } from './routes/gone-toast'
 export {
   findParamsOf,
   followLeaving,
@@ -36,7 +37,6 @@ export {
 export { resolvePartials } from './routes/resolve-partials'
 export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
-export { tellGone } from './routes/tell-gone'
 export * from './themes'
 export { dismissUndoOffers, offerUndo } from './undo-offers'
 

@@ -37,7 +37,7 @@ import {
 import { isOutdated } from '../storage/merge'
 import { entryStep } from './entry-data'
 import { areFieldsHeld } from './entry-rules'
-import { tellOfArchived } from './lost-values'
+import { emitArchivedEvent } from './lost-values'
 
 /** A handler for the list's action serves its twins: it takes the identifiers of any chat. */
 type ForAnyChat<Call> = Omit<Call, 'identifiers'> & { identifiers: CommentTarget }
@@ -241,7 +241,7 @@ export default defineHandlers(collaborators => {
         // One that was moved lives on elsewhere, and nobody reads the comment there.
         const address = { listAllId: identifiers.listId, entryAllId: about.uuid }
         const entry = await call.ask('GET lists/:listAllId/entries/:entryAllId', address).catch(() => undefined)
-        tellOfArchived(collaborators, about, entry ?? { deprecated_at, listId: identifiers.listId }, written)
+        emitArchivedEvent(collaborators, about, entry ?? { deprecated_at, listId: identifiers.listId }, written)
         return comment
       },
     },

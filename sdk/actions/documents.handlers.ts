@@ -3,7 +3,7 @@ import { fromBase64 } from '#shared/documents/base64'
 import { textEllipsis } from '#shared/formats/entries'
 import { loadLibrary } from '../documents/copies'
 import { updateOf } from '../documents/open-documents'
-import { tellOfVersion } from '../documents/versions'
+import { emitVersionEvent } from '../documents/versions'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 
@@ -17,7 +17,7 @@ const read = (sent: SentVersion): DocumentVersion => ({ ...sent, snapshot: fromB
 
 export default defineHandlers(collaborators => {
   const ofVersion = (what: string, isNew = false) => ({
-    merge: (_: DataStep, version: DocumentVersion) => tellOfVersion(collaborators, isNew, version),
+    merge: (_: DataStep, version: DocumentVersion) => emitVersionEvent(collaborators, isNew, version),
     getErrorMessage: failed(`${what}_DOCUMENT_VERSION`),
   })
   return {

@@ -33,7 +33,7 @@ import {
   withoutDeletedFields,
 } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues, tellOfReplacedValues } from './lost-values'
+import { emitReplacedValuesEvent, lostValues } from './lost-values'
 import { freeWaiting } from './waiting'
 import { withWholeDates } from './whole-dates'
 
@@ -98,7 +98,7 @@ export default defineHandlers(collaborators => {
           const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
           collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
         }
-        tellOfReplacedValues(collaborators, [{ ...answer.entry, replacedValues: answer.replacedValues }])
+        emitReplacedValuesEvent(collaborators, [{ ...answer.entry, replacedValues: answer.replacedValues }])
         return answer
       },
       getErrorMessage: texts.updating,

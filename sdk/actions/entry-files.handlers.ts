@@ -12,7 +12,7 @@ import { takingBack } from '#shared/utils/merge'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
 import { entryStep } from './entry-data'
 import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
-import { tellOfArchived } from './lost-values'
+import { emitArchivedEvent } from './lost-values'
 
 const filesIn = (entry: ListEntry | undefined, elementUuid: string) =>
   (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
@@ -69,7 +69,7 @@ export default defineHandlers(collaborators => ({
         if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
       })
       const entry = await getEntry(ask, identifiers)
-      tellOfArchived(collaborators, about, entry, [(file as File).name])
+      emitArchivedEvent(collaborators, about, entry, [(file as File).name])
       return entry
     },
     getUndoAction: (_, { identifiers, payload: { uuid, elementUUID } }) =>

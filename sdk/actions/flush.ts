@@ -15,7 +15,7 @@ import type { PendingAnswers } from './answers'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler, Handlers } from './handlers'
-import { findLeftOut, tellOfLeftOut } from './left-out'
+import { emitLeftOutEvent, findLeftOut } from './left-out'
 import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { refreshAfter, refreshList } from './refresh'
@@ -168,7 +168,7 @@ export function makeFlush(
     if (isOver()) return
     if (leftOut.length) {
       await dropThese(leftOut, new TavrikError('NOT_FOUND'))
-      tellOfLeftOut(collaborators, leftOut)
+      emitLeftOutEvent(collaborators, leftOut)
     }
     for (const action of failed) if (!leftOut.includes(action)) await fail([action], refused.get(action.uuid))
   }

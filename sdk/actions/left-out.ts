@@ -37,7 +37,10 @@ export async function findLeftOut(
   return missing.filter(({ identifiers }) => !goneLists.has((identifiers as { listId: number }).listId))
 }
 
-export function tellOfLeftOut({ emitEvent }: Pick<Collaborators, 'emitEvent'>, actions: readonly QueuedAction[]): void {
+export function emitLeftOutEvent(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  actions: readonly QueuedAction[],
+): void {
   const own = actions.filter(({ failSilently }) => !failSilently)
   if (!own.length) return
   const titles = [...new Set(own.map(({ about }) => about?.title || textEllipsis))]

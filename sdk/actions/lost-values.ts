@@ -46,7 +46,7 @@ function rememberRemovedFields({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>
 }
 
 /** What was written is saved in an entry that has left the screen meanwhile, and nobody would look for it there. */
-export function tellOfArchived(
+export function emitArchivedEvent(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   about: ChangedEntry | undefined,
   { deprecated_at, listId, movedTo }: Pick<ListEntry, 'deprecated_at' | 'listId' | 'movedTo'>,
@@ -60,7 +60,7 @@ export function tellOfArchived(
 }
 
 /** What colleagues had entered, in fields that hold one value. Of many entries one notice tells, for each field. */
-export function tellOfReplacedValues(
+export function emitReplacedValuesEvent(
   { emitEvent, inMemoryDb }: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>,
   entries: readonly ChangedInBulk[],
 ): void {

@@ -41,7 +41,7 @@ import {
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, findKnownUntil, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
-import { tellOfReplacedValues } from './lost-values'
+import { emitReplacedValuesEvent } from './lost-values'
 import { maxUndoneEntries } from './undo'
 
 interface Selected extends Based {
@@ -404,7 +404,7 @@ export default defineHandlers(collaborators => ({
     async save({ ask, identifiers, payload: { listElementId, bulkAction, ...body } }) {
       const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
       const answer = await ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
-      tellOfReplacedValues(collaborators, answer)
+      emitReplacedValuesEvent(collaborators, answer)
       return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },
     merge: takeEntries,

@@ -24,7 +24,7 @@ import {
   withoutDeletedFields,
 } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { lostValues, tellOfArchived } from './lost-values'
+import { emitArchivedEvent, lostValues } from './lost-values'
 
 function create(step: DataStep, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
   // Its answer may have been lost, and the entry have come with all others since.
@@ -131,7 +131,7 @@ export default defineHandlers(collaborators => {
           reduce(payload.subentry as NewEntry),
           address,
         )
-        tellOfArchived(collaborators, about, answer.parentEntry, [answer.subentry.displayString ?? ''])
+        emitArchivedEvent(collaborators, about, answer.parentEntry, [answer.subentry.displayString ?? ''])
         return answer
       },
       merge: (step, { parentEntry, subentry }) => takeEntries(step, [parentEntry, subentry]),
@@ -176,7 +176,7 @@ export default defineHandlers(collaborators => {
           address,
         )
         const titles = answer.subentries.map(({ displayString }) => displayString ?? '')
-        tellOfArchived(collaborators, about, answer.parentEntry, titles)
+        emitArchivedEvent(collaborators, about, answer.parentEntry, titles)
         return answer
       },
       merge: (step, { parentEntry, subentries }) => takeEntries(step, [parentEntry, ...subentries]),

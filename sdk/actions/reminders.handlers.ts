@@ -1,11 +1,11 @@
 /** Reminders wait for the server, which alone knows when they fall due. */
 import type { Reminder } from '#contract/reminders'
-import { type ReminderEvent, tellOfReminder } from '../activities/reminders'
+import { emitReminderEvent, type ReminderEvent } from '../activities/reminders'
 import { type DataStep, defineHandlers } from '../interfaces'
 
 export default defineHandlers(collaborators => {
   const told = (action: ReminderEvent) => ({
-    merge: (_: DataStep, reminder: Reminder) => tellOfReminder(collaborators, action, reminder),
+    merge: (_: DataStep, reminder: Reminder) => emitReminderEvent(collaborators, action, reminder),
     getErrorMessage: () => ({
       translateId: `STORE.ERROR_MESSAGES.${action === 'delete' ? 'DEPRECATE' : 'SAVE'}_REMINDER_FAILED`,
     }),

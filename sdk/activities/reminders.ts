@@ -5,7 +5,7 @@ const kinds = { create: 'added', update: 'changed', delete: 'removed', activate:
 export type ReminderEvent = keyof typeof kinds
 
 /** The store keeps no reminders: pages do, and hear what became of one. Without one they are to load all anew. */
-export function tellOfReminder(
+export function emitReminderEvent(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   action: ReminderEvent | undefined,
   reminder: Reminder | null,

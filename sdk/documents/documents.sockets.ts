@@ -1,7 +1,7 @@
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 import { whenCopiesMatter } from './open-documents'
-import { tellOfVersion } from './versions'
+import { emitVersionEvent } from './versions'
 
 export default defineSocketHandlers(collaborators => {
   const { command, emitEvent } = collaborators
@@ -15,6 +15,6 @@ export default defineSocketHandlers(collaborators => {
       inBackground(() => command('receiveDocumentStateVectors', data)),
     'socket::broadcast::documentAwareness': ({ data: { workspaceId, update } }) =>
       emitEvent({ name: 'legacyEvent', args: [`tavrik-awareness-update-${workspaceId}`, { update }] }),
-    'socket::push::documentVersion': ({ action, data }) => tellOfVersion(collaborators, action === 'create', data),
+    'socket::push::documentVersion': ({ action, data }) => emitVersionEvent(collaborators, action === 'create', data),
   }
 })

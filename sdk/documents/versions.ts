@@ -2,7 +2,7 @@ import type { DocumentVersion } from '#contract/documents'
 import type { Collaborators } from '../interfaces'
 
 /** The store keeps no versions: pages do, and hear what became of one. */
-export function tellOfVersion(
+export function emitVersionEvent(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   isNew: boolean,
   version: DocumentVersion,

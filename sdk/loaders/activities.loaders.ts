@@ -25,7 +25,7 @@ import {
 import { defineLoaders } from '../interfaces'
 import { listsOf } from '../queries/local-lists'
 import { inBackground } from '../sync/in-background'
-import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject, watchSight } from '../sync/subjects'
+import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject, watchReadScope } from '../sync/subjects'
 
 const { CREATED_IN, FILTER } = activityTypes
 /** Copies hold these, whatever else they leave out. For others they would stand in with a part, or with nothing. */
@@ -109,7 +109,7 @@ export default defineLoaders(collaborators => {
     return { ...page, activities: newestFirst([...page.activities, ...added]) }
   }
   function keeping(list: ListSubject) {
-    const hasLeft = watchSight(inMemoryDb)
+    const hasLeft = watchReadScope(inMemoryDb)
     return (page: ActivityPage) => {
       if (!hasLeft(list.listId)) inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
       return page

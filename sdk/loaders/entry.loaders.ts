@@ -1,7 +1,7 @@
 /** One entry: from the device where its list is kept there, else from the server. Each stands in for the other. */
 import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
-import { watchSight } from '../sync/subjects'
+import { watchReadScope } from '../sync/subjects'
 
 type Dependencies = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
 
@@ -14,7 +14,7 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
       const held = () => optimisticState.getData().get('LIST_ENTRY', identifiers)
       const present = held()
       if (present && (loadFromCache || inMemoryDb.isListAvailableOffline({ listId }))) return present
-      const hasLeft = watchSight(inMemoryDb)
+      const hasLeft = watchReadScope(inMemoryDb)
       try {
         const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
           listAllId: listId,

@@ -15,7 +15,7 @@ import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import { entryData } from '../actions/entry-data'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
-import { findRecord, isEverythingKept, watchSight } from '../sync/subjects'
+import { findRecord, isEverythingKept, watchReadScope } from '../sync/subjects'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBreather, runAbortable } from './abortable'
 import { loadAllPages } from './all-pages'
@@ -145,7 +145,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       }
       // Copies lack what was archived before they were made: that there is nothing only the server can say.
       if (isLocal && !question.searchInArchive) return searchHere()
-      const hasLeft = watchSight(inMemoryDb)
+      const hasLeft = watchReadScope(inMemoryDb)
       async function askServer() {
         const found = await tavrikFetch('GET entries/search', question)
         // A copy is kept up to date, and may have newer ones by now.

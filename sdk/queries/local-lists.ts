@@ -10,7 +10,7 @@ import type { Collaborators, Data } from '../interfaces'
 import { makeKeptResults } from '../loaders/kept-results'
 import { takeReadEntries } from '../storage/merge'
 import { showAtOnce } from '../storage/show-at-once'
-import { watchSight } from '../sync/subjects'
+import { watchReadScope } from '../sync/subjects'
 
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
@@ -92,7 +92,7 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
       }
     },
     async arrived(asked) {
-      const hasLeft = watchSight(inMemoryDb)
+      const hasLeft = watchReadScope(inMemoryDb)
       const listEntries = await asked
       const staying = listEntries.filter(({ listId }) => !hasLeft(listId))
       const groups = Object.entries(groupBy(staying, ({ listId }) => listId))

@@ -5,7 +5,7 @@ import type { ChangedRecords } from '#contract/store'
 import { takeActivities } from '../activities/take'
 import { defineCommands } from '../interfaces'
 import { takeElements, takeReadEntries } from '../storage/merge'
-import { watchSight } from '../sync/subjects'
+import { watchReadScope } from '../sync/subjects'
 
 /** The server's time is known to the second only, and an answer is a while on its way. */
 const margin = 2000
@@ -25,7 +25,7 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, emitE
   async function catchUp(listId: number, fromDate: string): Promise<null> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     const heldElements = inMemoryDb.getData().get('LIST_ELEMENTS', { listId })
-    const hasLeft = watchSight(inMemoryDb)
+    const hasLeft = watchReadScope(inMemoryDb)
     const since = Date.parse(fromDate) + tavrikFetch.serverTime().getTime() - Date.now() - margin
     const { listEntriesDelta, listElementsDelta, listActivitiesDelta } = await tavrikFetch(
       'GET lists/:listId/recently-changed-resources',

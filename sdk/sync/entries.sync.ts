@@ -12,7 +12,7 @@ import { shorten } from '#shared/text/shorten'
 import { dropNotifications } from '../activities/notifications'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
-import { joinSights } from './references.sync'
+import { joinReadScopes } from './references.sync'
 import { defineReplicas, isNewer, type Replica } from './replicas'
 import { isSameCopy, type ListSubject } from './subjects'
 
@@ -28,7 +28,7 @@ const hasNewDeletions = (
 const { Subentries, Dependencies } = elementcategoriesByName
 
 /** Of a copy whose reader saw other entries for a moment. No server gives it that name, so it starts over. */
-export const mixedSight = 'mixed'
+export const mixedReadScope = 'mixed'
 
 /** So many are asked for first. From these follows how many the next pages can have. */
 const firstPage = 500
@@ -99,7 +99,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
     const answer = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
     const { listEntries, nextWatermark, references } = answer
     const { syncId = answer.syncId } = getRecord()
-    if (answer.syncId !== undefined && answer.syncId !== syncId) await note({ syncId: mixedSight })
+    if (answer.syncId !== undefined && answer.syncId !== syncId) await note({ syncId: mixedReadScope })
     await isKept
     if (listEntries.length) sights.push(references)
     watermark = nextWatermark ?? watermark
@@ -114,7 +114,7 @@ async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promi
   }
 
   const { references: held = null } = getRecord()
-  const references = joinSights(before ? [held, ...sights] : sights)
+  const references = joinReadScopes(before ? [held, ...sights] : sights)
   // First: a copy that breaks off in between is to be looked at again.
   if (references !== held) await note({ references })
   // All that the reader sees of what had changed by then is in these pages. What is held besides was read with other rights.

@@ -5,7 +5,7 @@
 import type { Notification } from '#contract/notifications'
 import type { AppType } from '#shared/apps/apps'
 import { dropUnseenNotifications, takeNotifications, trimNotifications } from '../activities/notifications'
-import { tellOfReminder } from '../activities/reminders'
+import { emitReminderEvent } from '../activities/reminders'
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from './in-background'
 
@@ -37,14 +37,14 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent,
   return {
     online() {
       // Of what the server said of reminders while the connection was gone, the pages have heard nothing.
-      if (wasOnline) tellOfReminder({ emitEvent }, undefined, null)
+      if (wasOnline) emitReminderEvent({ emitEvent }, undefined, null)
       wasOnline = true
     },
     'socket::push::notifications'({ data, action }) {
       if (!data) inBackground(reload)
       else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))
     },
-    'socket::push::reminders': ({ data, action }) => tellOfReminder({ emitEvent }, action, data),
+    'socket::push::reminders': ({ data, action }) => emitReminderEvent({ emitEvent }, action, data),
     'socket::push::remindertemplates': message =>
       emitEvent({ name: 'legacyEvent', args: ['socket::push::remindertemplates', message] }),
     'socket::push::subscriptions': message =>

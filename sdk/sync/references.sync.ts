@@ -11,7 +11,7 @@ import { defineReplicas } from './replicas'
 const severalSights = 'several'
 
 /** The one sight of other lists under which all titles stand here, as the server names it. Not every server does. */
-export function joinSights(sights: readonly (string | null | undefined)[]): string | null {
+export function joinReadScopes(sights: readonly (string | null | undefined)[]): string | null {
   const [first = null, ...others] = uniq(sights.filter(sight => sight !== undefined))
   return others.length ? severalSights : first
 }
@@ -39,7 +39,7 @@ export default defineReplicas({
           watermark = nextWatermark ?? undefined
           isLast = listEntries.length < pageLength || !nextWatermark
         }
-        await note({ references: joinSights(sights) })
+        await note({ references: joinReadScopes(sights) })
       },
     },
   },

@@ -43,7 +43,7 @@ const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_SYNCHRONIZATIO
  * To be called before the server is asked, for its answer: whether this list has left the person's sight since. Nobody
  * would let go again of what came in behind it.
  */
-export function watchSight({ getData }: { getData(): Data }): (listId: number) => boolean {
+export function watchReadScope({ getData }: { getData(): Data }): (listId: number) => boolean {
   const before = getData()
   return listId => Boolean(before.get('LIST', { id: listId })) && isLostList(getData(), { listId })
 }

@@ -8,7 +8,7 @@ import type { Collaborators, Synchronization } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBackground } from './background'
 import { makeCopies, SupersededError } from './copies'
-import { mixedSight } from './entries.sync'
+import { mixedReadScope } from './entries.sync'
 import { makeRecords } from './records'
 import { makeRuns } from './runs'
 import { makeStatusHandler } from './status'
@@ -89,7 +89,7 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
     await records.note(subject, { error: { ...TavrikError.from(error).toRecord(), name, stack } }).catch(() => {})
   }
 
-  const isMixed = (subject: Subject) => isList(subject) && records.find(subject)?.syncId === mixedSight
+  const isMixed = (subject: Subject) => isList(subject) && records.find(subject)?.syncId === mixedReadScope
   const trigger = (subject: Subject) => status.queue([subject], { isUrgent: true })
   const eventuallyTrigger = (subject: Subject) => {
     if (!status.isQueued(subject)) callThrottled(keyOf(subject), () => trigger(subject))

@@ -1,8 +1,8 @@
 /** Who got another name or picture. Numbers count the changes; the latest one of each person stays. */
 import { memoize } from 'es-toolkit'
 import type { Person } from '#contract/people'
+import { openActivityReadScope } from '../activities/read-scope'
 import { findActivities } from '../activities/records'
-import { openActivitySight } from '../activities/sight'
 import { findVisibleList } from '../entries/visible-list'
 import { findOpenPlaces, type ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -20,7 +20,7 @@ function makeNameTest(from: ReadContext): (userId: number) => boolean {
   const { database } = from
   const { listIds } = findOpenPlaces(from)
   const sightOf = memoize((listId: number) => findVisibleList(from, listId))
-  const said = openActivitySight(from).whereSeen({ listIds })
+  const said = openActivityReadScope(from).whereSeen({ listIds })
   const naming = database.prepare(
     'SELECT listId, uuid FROM entries WHERE listId IN (SELECT value FROM json_each(?)) AND instr(fields, ?)',
   )

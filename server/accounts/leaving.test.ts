@@ -4,7 +4,7 @@ import { openList } from '../lists/testing'
 import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
 import { readAccount } from './people'
-import { toldElsewhere, toldTables } from './personal-data'
+import { exportedElsewhere, exportedTables } from './personal-data'
 import { anja, openServer } from './testing'
 
 const keyIn = ({ link }: { link: URL }) => link.pathname.split('/').at(-1) ?? ''
@@ -124,7 +124,7 @@ test('personal data names every table that knows people, and holds what the pers
     )
     .all()
     .map(({ name }) => name as string)
-  expect(knowing.filter(name => ![...toldTables, ...toldElsewhere].includes(name))).toEqual([])
+  expect(knowing.filter(name => ![...exportedTables, ...exportedElsewhere].includes(name))).toEqual([])
 
   await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Paper is late' }, list)
   const { account, records } = await ask('GET users/me/personal-data')

@@ -68,13 +68,13 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
 }
 
 /** They know people, and tell nothing more: secrets, copies that last for days, and what the account itself shows. */
-export const toldElsewhere: readonly string[] = [
+export const exportedElsewhere: readonly string[] = [
   ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'outsideSignIns', 'writes'],
   ...['emails', 'providers', 'activities'],
   // Signs for devices and for work that is under way.
   ...['renames', 'outdatedReferences', 'deletedEntries'],
 ]
-export const toldTables: readonly string[] = Object.keys(rowsOf)
+export const exportedTables: readonly string[] = Object.keys(rowsOf)
 
 /** Kept as JSON. */
 const asObjects = ['settings', 'tagIds', 'offset']

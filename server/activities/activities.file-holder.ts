@@ -1,6 +1,6 @@
 import { memoize } from 'es-toolkit'
 import { isComment } from '#shared/activities/feed'
-import { openStoredSight } from '../entries/stored-sight'
+import { openStoredReadScope } from '../entries/stored-read-scope'
 import { defineFileHolders, findAddressed, type NamedFiles } from '../files/holder'
 import { findRight, permits, workspaceTarget } from '../rights/rights'
 
@@ -10,7 +10,7 @@ const none: NamedFiles = {}
 export default defineFileHolders({
   table: 'activities',
   openReader(from) {
-    const sightOf = memoize((listId: number) => openStoredSight(from, listId))
+    const sightOf = memoize((listId: number) => openStoredReadScope(from, listId))
     return ({ listId, workspaceId, holderId }) => {
       if (!listId) return permits(findRight(from, workspaceTarget(workspaceId as number)), 'getWorkspaceActivities')
       const sight = sightOf(listId)

@@ -23,6 +23,7 @@ import { copyHolds } from '../files/holds'
 import { getRecord } from '../lists/records'
 import { findRight, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { copyEnrichments, toStored } from './enrichments'
+import { openActivityReadScope } from './read-scope'
 import {
   aboutEntry,
   addActivity,
@@ -32,7 +33,6 @@ import {
   placeOf,
   type StoredActivity,
 } from './records'
-import { openActivitySight } from './sight'
 
 const { TYPE, CREATED_IN } = activityTypes
 
@@ -78,11 +78,11 @@ export function findSeen(
   const activity = findActivity(from.database, uuid)
   const isThere =
     activity && (listId ? activity.listId === listId : !activity.listId && activity.workspaceId === workspaceId)
-  return isThere && openActivitySight(from).sees(activity) ? activity : undefined
+  return isThere && openActivityReadScope(from).sees(activity) ? activity : undefined
 }
 export function readSeen(from: ReadContext, named: CommentPlace & { uuid: string | number }): Activity | undefined {
   const activity = findSeen(from, named)
-  return activity && openActivitySight(from).show(activity)
+  return activity && openActivityReadScope(from).show(activity)
 }
 
 export function getComment(from: ReadContext, named: ActivityIdentifiers): StoredActivity {
@@ -120,7 +120,7 @@ function addComment(
     ? { listId: where.listId, ...inList }
     : { workspaceId: (where as CommentPlace).workspaceId, created_in: CREATED_IN.WORKSPACE }
   const change = addActivity(call, { ...about, uuid, type: TYPE.COMMENT, reactions: [], parentUUID: null, ...write() })
-  const result = openActivitySight(call).show(findActivity(call.database, uuid) as Activity)
+  const result = openActivityReadScope(call).show(findActivity(call.database, uuid) as Activity)
   return { result, changes: [change, ...countComment(call, result, 1)] }
 }
 
@@ -159,7 +159,7 @@ function changeComment(
   const change = values ? changeActivity(call, comment, values) : changeOf(comment, comment)
   const isArchivedNow = change.after.deprecated_at && !comment.deprecated_at
   return {
-    result: openActivitySight(call).show(change.after),
+    result: openActivityReadScope(call).show(change.after),
     changes: [change, ...(isArchivedNow ? countComment(call, comment, -1) : [])],
   }
 }

@@ -21,8 +21,8 @@ import { type WhereClause, whereActivityChatFilter } from '#shared/filters/chat-
 import { listTarget, type ReadContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { hidesActionsIn } from './hidden-modes'
+import { type ActivityPlaces, type ActivityReadScope, openActivityReadScope } from './read-scope'
 import { findActivities, type StoredActivity } from './records'
-import { type ActivityPlaces, type ActivitySight, openActivitySight } from './sight'
 
 const { TYPE, FILTER, CREATED_IN } = activityTypes
 /** One answer never holds more. */
@@ -72,7 +72,7 @@ function withQuestion(seen: WhereClause, question: FeedQuestion, level: ChatLeve
 
 function readPage(
   database: Database,
-  { show }: ActivitySight,
+  { show }: ActivityReadScope,
   where: WhereClause,
   question: FeedQuestion,
 ): ActivityPage {
@@ -114,7 +114,7 @@ export function readFeed(
   level: ChatLevel,
   isWithoutActions = false,
 ): ActivityPage {
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
   const allSeen = sight.whereSeen(places)
   const seen = isWithoutActions ? withoutActions(allSeen, question.filter) : allSeen
   return readPage(from.database, sight, withQuestion(seen, question, level), question)
@@ -131,13 +131,13 @@ export function readOrganizationActivities(
   narrowed?: WhereClause,
 ): ActivityPage {
   const where = and(narrowed ?? { conditions: [], values: [] }, 'organizationId = ?', organizationId)
-  return readPage(from.database, openActivitySight(from), withFilter(where, question.filter, null), question)
+  return readPage(from.database, openActivityReadScope(from), withFilter(where, question.filter, null), question)
 }
 
 type OnePlace = { listIds: [number] } | { workspaceIds: [number] }
 const levelOf = (place: OnePlace) => ('listIds' in place ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
 /** What the copy of a list or workspace holds. */
-const whereKept = (sight: ActivitySight, place: OnePlace, filter: number | undefined) =>
+const whereKept = (sight: ActivityReadScope, place: OnePlace, filter: number | undefined) =>
   withQuestion(sight.whereSeen(place), { filter }, levelOf(place))
 
 /** `listIdsIn`: the lists of a workspace that the caller sees. */
@@ -146,7 +146,7 @@ export function readLatest(
   body: BodyOf<'POST latest-activities'>,
   listIdsIn: (workspaceId: number) => number[],
 ): LatestActivities {
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
   const findLatest = (place: OnePlace): Activity | null => {
     const [latest] = find(
       from.database,
@@ -166,13 +166,13 @@ export function readLatest(
 }
 
 /** To somebody who sees only some entries, all that was said about one is new when it comes into their sight. */
-const timeOfChange = (sight: ActivitySight, place: OnePlace) =>
+const timeOfChange = (sight: ActivityReadScope, place: OnePlace) =>
   'listIds' in place && sight.reachOf(place.listIds[0])?.someEntries
     ? "MAX(updated_at, coalesce((SELECT updated_at FROM entries WHERE entries.id = listEntryId), ''))"
     : 'updated_at'
 
 export function readActivityTimes(from: ReadContext, place: OnePlace) {
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
   const seen = sight.whereSeen(place)
   const time = timeOfChange(sight, place)
   function findTime(filter: number): string | null {
@@ -205,7 +205,7 @@ export function readChangedActivities(
 ) {
   const { database } = from
   const { filter, limit = 5000, watermark, excludeDeprecatedBefore = '' } = body
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
   const time = timeOfChange(sight, place)
   const mark = watermark ? checked(watermark, { id: integer, updated_at: string }) : { id: 0, updated_at: '' }
   const kept = whereKept(sight, place, filter)

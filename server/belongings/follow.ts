@@ -5,7 +5,7 @@ import type { EntryOrigin } from '#shared/entries/data'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { withoutVanished } from '../activities/lasting'
-import { openActivitySight } from '../activities/sight'
+import { openActivityReadScope } from '../activities/read-scope'
 import type { Consequence } from '../consequences'
 import { findRecords } from '../lists/records'
 import { findOrganizationId, listTarget, workspaceTarget } from '../rights/rights'
@@ -46,7 +46,7 @@ export function followEntries(
   const { successors, entries } = sortEntryChanges(withoutVanished(changes))
   const sightOf = memoize((userId: number) => {
     const user = readAccount(consequence.database, userId)
-    return user && openActivitySight({ database: consequence.database, caller: { user } })
+    return user && openActivityReadScope({ database: consequence.database, caller: { user } })
   })
   const translation = new Translation()
   const what: BelongingContext = {

@@ -14,7 +14,7 @@ import { findUserIds } from '../rights/rights'
 import { followReferences, leaveOutdated } from './follow-references'
 import { followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
-import { noteLeaving, tellOfLeaving, tellOfReferences } from './leaving'
+import { noteLeaving, promptForLeaving, promptForReferences } from './leaving'
 import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 import { followPredecessors } from './waiting'
@@ -116,8 +116,8 @@ export default defineConsequences({
   tell({ runtime, database, caller, changes, tell }) {
     const lists = heldLists(database)
     lists.settle()
-    tellOfLeaving({ database, caller, changes }, tell)
-    tellOfReferences({ database, changes }, tell)
+    promptForLeaving({ database, caller, changes }, tell)
+    promptForReferences({ database, changes }, tell)
     if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) outdatedReferences(runtime).wake()
     waitingFormulas(runtime).wake()
     for (const id of listIdsOf(changes))

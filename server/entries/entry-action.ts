@@ -24,9 +24,9 @@ import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readListAhead } from './answers'
 import { takeBackFromRules } from './done-by-rules'
-import { takeBackOutOfSight } from './followed-out-of-sight'
-import { fillForSight, keepInSight } from './in-sight'
-import { hasPutOutOfSight } from './put-out-of-sight'
+import { takeBackOutOfReadScope } from './followed-out-of-sight'
+import { fillForReadScope, keepInReadScope } from './in-sight'
+import { hasMovedOutOfReadScope } from './put-out-of-sight'
 import { countsMoreThan } from './rows'
 import { changeEntries, type EntryWriteStep } from './step'
 import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
@@ -97,7 +97,7 @@ export class Work {
     if (isGuest && ++this.#answers > maxOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
     this.#isHandedIn ||= formId !== undefined
     const taken = takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
-    return before || this.#isHandedIn ? taken : fillForSight(this.sight, this.#writing, taken)
+    return before || this.#isHandedIn ? taken : fillForReadScope(this.sight, this.#writing, taken)
   }
 
   /** Nobody changes what a field holds that is hidden from them, or that no form lets them fill. */
@@ -113,7 +113,7 @@ export class Work {
     if (this.#isHandedIn) return
     for (const { before, after } of this.step.changes()) {
       const sight = !before && after && !after.deprecated_at && this.#sightOf(after.listId)
-      if (sight) keepInSight(this.step, sight, this.#writing, after.uuid)
+      if (sight) keepInReadScope(this.step, sight, this.#writing, after.uuid)
     }
   }
 
@@ -147,7 +147,7 @@ export class Work {
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
     const isKnown = invert || filter ? makeIsKnown(baseOf(given), this.step.user?.id) : () => true
     const isThere = (entry: ListEntry) =>
-      sees(entry) || (!invert && !filter && hasPutOutOfSight(this.#writing, right, entry))
+      sees(entry) || (!invert && !filter && hasMovedOutOfReadScope(this.#writing, right, entry))
     const isMeant = (entry: ListEntry | undefined) =>
       entry !== undefined && isThere(entry) && isCandidate(entry) && isKnown(entry)
     const selection = {
@@ -201,7 +201,7 @@ export class Work {
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as VisibleList
-    if (!this.#isHandedIn) keepInSight(this.step, sight, this.#writing, uuid)
+    if (!this.#isHandedIn) keepInReadScope(this.step, sight, this.#writing, uuid)
     const entry = sight.list.get(uuid) as ListEntry
     // Who may only write does not read what others have made of their entry since.
     const isRead = permits(sight.right, 'getListEntries') || this.step.isNew(entry)
@@ -240,7 +240,7 @@ export const runInList =
       const isUndo = baseOf(call.payload ?? {}).undoes === 'step'
       if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name)) takeBackFromRules(call, step, work.sight, namedIn(call))
       const result = run(work, call)
-      if (isUndo) takeBackOutOfSight(call, step, work.sight)
+      if (isUndo) takeBackOutOfReadScope(call, step, work.sight)
       work.refuseAdoptingHidden()
       work.keepInSight()
       return result

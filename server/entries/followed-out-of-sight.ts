@@ -32,7 +32,11 @@ function findFormerStages(
   return categories?.valueFrom?.every(isLive) ? categories.valueFrom : undefined
 }
 
-export function takeBackOutOfSight(from: ReadContext, step: EntryWriteStep, { right, list, knows }: VisibleList): void {
+export function takeBackOutOfReadScope(
+  from: ReadContext,
+  step: EntryWriteStep,
+  { right, list, knows }: VisibleList,
+): void {
   const rules = readRules(step, list.listId, { undoes: 'step' })
   const { tree, taskData } = rules
   if (!tree || !taskData || !seesSomeOnly(right)) return

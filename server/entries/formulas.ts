@@ -31,7 +31,7 @@ import type { Database } from '../runtime'
 import { type FormulaGroup, readFormulaGroups, whyUnknown } from './formula-groups'
 import { type EntryAddress, keyOf, orderValues, type SettledValue, type Value } from './formula-values'
 import type { HeldList, HeldLists } from './held-lists'
-import { findSight, seesSomeOnly, showingCopies } from './visible-list'
+import { findReadScope, seesSomeOnly, showingCopies } from './visible-list'
 import { findQueue, findWaiting, letWait } from './waiting-formulas'
 
 export type { EntryAddress }
@@ -124,7 +124,7 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
   const sightsOf = memoize((formula: Formula) => {
     const author = authorOf(database, formula)
     // What is archived goes on counting, here alone.
-    return memoize((listId: number) => findSight(author, step.entries(listId), { evenIfArchived: true }))
+    return memoize((listId: number) => findReadScope(author, step.entries(listId), { evenIfArchived: true }))
   })
   const tests = new Map<FilterTree, EntryTest>()
   /** Whoever gave the formula must not learn of titles of yet other lists by searching for them. */

@@ -61,7 +61,7 @@ function shareWhatIsSought({ list, sees }: VisibleList, filter: FilterTree, valu
   return shared
 }
 
-export function fillForSight(sight: VisibleList, { caller, now }: WriteContext, values: NewEntry): NewEntry {
+export function fillForReadScope(sight: VisibleList, { caller, now }: WriteContext, values: NewEntry): NewEntry {
   const filter = restrictionOf(sight)
   if (!filter) return values
   const { user } = caller
@@ -79,13 +79,13 @@ export function fillForSight(sight: VisibleList, { caller, now }: WriteContext, 
  * written, and others are not met by what was. Such an entry would be lost to its author at once. Of many that are added
  * together, the error tells which it is.
  */
-export function keepInSight(step: EntryWriteStep, sight: VisibleList, writing: WriteContext, uuid: string): void {
+export function keepInReadScope(step: EntryWriteStep, sight: VisibleList, writing: WriteContext, uuid: string): void {
   if (!restrictionOf(sight)) return
   const { listId } = sight.list
   const find = () => step.entries(listId).get(uuid)
   const entry = find()
   if (!entry || !step.isNew(entry) || sight.sees(entry)) return
-  const filled = fillForSight(sight, writing, entry)
+  const filled = fillForReadScope(sight, writing, entry)
   const lacking = pickBy(filled, (value, name) => value !== entry[name as keyof ListEntry]) as EntryValues
   changeValues(step, readRules(step, listId), entry, lacking)
   if (!sight.sees(find() as ListEntry))

@@ -14,7 +14,7 @@ import { findRight, listTarget, permits } from '../rights/rights'
 import type { Database, Tell } from '../runtime'
 import { findReferred, findReferringLists } from './follow-references'
 import { heldLists } from './held-lists'
-import { hasPutOutOfSight } from './put-out-of-sight'
+import { hasMovedOutOfReadScope } from './put-out-of-sight'
 import { noteGone } from './rows'
 import { compileRestrictions } from './visible-list'
 
@@ -33,7 +33,7 @@ export function noteLeaving(
       const isOwnDoing = userId != null && userId === caller.user?.id
       // What they go on doing with it follows the first change.
       const wasWithinReach = ({ before }: EntryChange) =>
-        before !== undefined && isOwnDoing && hasPutOutOfSight({ database, caller }, { restrictionsId }, before)
+        before !== undefined && isOwnDoing && hasMovedOutOfReadScope({ database, caller }, { restrictionsId }, before)
       for (const change of changed)
         if (change.after && !sees(change.after) && (wasHeld(change) || wasWithinReach(change)))
           noteGone(database, change.after, now, { restrictionsId, userId: isOwnDoing ? userId : null })
@@ -64,7 +64,10 @@ function joinChanges(changes: readonly EntryChange[]): Pick<EntryChange, 'before
 }
 
 /** Others show the titles of those that they refer to, as far as their reader sees them. */
-export function tellOfReferences({ database, changes }: Pick<Consequence, 'database' | 'changes'>, tell: Tell): void {
+export function promptForReferences(
+  { database, changes }: Pick<Consequence, 'database' | 'changes'>,
+  tell: Tell,
+): void {
   for (const [id, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
     const restricted = findRestricted(database, Number(id))
     if (!restricted.length) continue
@@ -95,7 +98,7 @@ export function tellOfReferences({ database, changes }: Pick<Consequence, 'datab
 }
 
 /** Handing an entry over is a normal thing, but nobody is to wonder where it is. */
-export function tellOfLeaving(
+export function promptForLeaving(
   { database, caller, changes }: Pick<Consequence, 'database' | 'caller' | 'changes'>,
   tell: Tell,
 ): void {

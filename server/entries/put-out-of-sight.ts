@@ -5,7 +5,7 @@
 import type { ListEntry } from '#contract/entries'
 import type { ReadContext, Right } from '../rights/rights'
 
-export function hasPutOutOfSight(
+export function hasMovedOutOfReadScope(
   { database, caller }: ReadContext,
   { restrictionsId }: Pick<Right, 'restrictionsId'>,
   { listId, uuid, updated_at }: ListEntry,

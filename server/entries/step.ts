@@ -14,7 +14,7 @@ import type { WriteContext } from '../rights/rights'
 import { type EntryAddress, followFormulas } from './formulas'
 import { noteFilesOfEntries } from './held-files'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
-import { findSight } from './visible-list'
+import { findReadScope } from './visible-list'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
 
@@ -138,7 +138,7 @@ export function changeEntries<T>(
   }
   let { wordsOf } = caller
   const isUndo = baseOf((writing.payload ?? {}) as object).undoes !== undefined
-  const findOwnSight = memoize((listId: number) => findSight(writing, entries(listId)))
+  const findOwnSight = memoize((listId: number) => findReadScope(writing, entries(listId)))
   const step: EntryWriteStep = {
     entries,
     isNew,

@@ -9,7 +9,7 @@ import { seesElement } from '#shared/lists/sees-element'
 import { readArchivedElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { type HeldList, heldLists } from './held-lists'
-import { hasPutOutOfSight } from './put-out-of-sight'
+import { hasMovedOutOfReadScope } from './put-out-of-sight'
 import { findRestrictionTest } from './restriction-tests'
 import { isTooHeavy } from './restriction-weight'
 
@@ -33,7 +33,7 @@ export function findVisibleList(from: ReadContext, listId: number): VisibleList 
 }
 
 /** The same of a list that is open already: in the middle of a change it must not be opened anew. */
-export function findSight(
+export function findReadScope(
   from: ReadContext,
   list: HeldList,
   reach?: Parameters<typeof findRight>[2],
@@ -57,7 +57,7 @@ function openSight(from: ReadContext, right: Right, list: HeldList): VisibleList
   const knows = (entry: ListEntry) => sees(entry) || isOwn(entry)
   const getEntry = (uuid: string) => {
     const entry = list.get(uuid)
-    if (!entry || !(knows(entry) || hasPutOutOfSight(from, right, entry)))
+    if (!entry || !(knows(entry) || hasMovedOutOfReadScope(from, right, entry)))
       throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return entry
   }

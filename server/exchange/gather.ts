@@ -7,8 +7,8 @@ import type { ExportedList, ExportedWorkspace } from '#contract/list-exchange'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { byHand, findEntries } from '#shared/queries/readable-list'
 import { idsOf } from '../accesses/records'
+import { type ActivityPlaces, openActivityReadScope } from '../activities/read-scope'
 import { findActivities } from '../activities/records'
-import { type ActivityPlaces, openActivitySight } from '../activities/sight'
 import { divide, MadeInParts } from '../core/formats'
 import { inPieces, type Work } from '../core/pieces'
 import { readListsIn, readWorkspacesIn } from '../lists/changing'
@@ -32,7 +32,7 @@ const described = ['uuid', 'name', 'description', 'resourceType', 'created_at'] 
 const commentsAtOnce = 500
 
 function* findComments(from: ReadContext, places: ActivityPlaces): Generator<void, Activity[]> {
-  const { whereSeen, show } = openActivitySight(from)
+  const { whereSeen, show } = openActivityReadScope(from)
   const { conditions, values } = whereSeen(places)
   const isComment = `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`
   const inOrder = 'ORDER BY happened_at, id'

@@ -10,8 +10,8 @@ import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/ac
 import { type AppType, apps } from '#shared/apps/apps'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { type ActivityReadScope, openActivityReadScope } from '../activities/read-scope'
 import { findActivity } from '../activities/records'
-import { type ActivitySight, openActivitySight } from '../activities/sight'
 import { columnOfAllId } from '../core/table'
 import { heldLists } from '../entries/held-lists'
 import type { ReadContext } from '../rights/rights'
@@ -32,7 +32,7 @@ function tellsOfOwnEnd({ receiverId, activityChangedData }: Partial<Notification
 }
 
 /** Of a share hears also who may read nothing there, and of the end of their part in an entry who no longer sees it. */
-export function seesNotification(sight: ActivitySight, notification: Partial<Notification>): boolean {
+export function seesNotification(sight: ActivityReadScope, notification: Partial<Notification>): boolean {
   const { notificationType, listId, workspaceId, listEntryUUID, activityBulk_rowcount } = notification
   if (tellsOfOwnEnd(notification)) return sight.sees({ ...notification, listEntryUUID: null, isBulk: false })
   if (notificationType === LIST_SHARE) return Boolean(sight.reachOf(listId as number))
@@ -45,7 +45,7 @@ export function seesNotification(sight: ActivitySight, notification: Partial<Not
 export function openInbox(from: ReadContext) {
   const { database } = from
   const user = from.caller.user as User
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
   const sees = (notification: Notification) =>
     notification.receiverId === user.id && seesNotification(sight, notification)
 

@@ -13,8 +13,8 @@ import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
+import { openActivityReadScope } from '../activities/read-scope'
 import { findActivities, findActivity } from '../activities/records'
-import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { findAwaiting } from '../entries/waiting'
@@ -115,7 +115,9 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
   const { database, now } = consequence
   const open = memoize((userId: number) => {
     const user = readAccount(database, userId)
-    return user && !user.deprecated_at ? { user, sight: openActivitySight({ database, caller: { user } }) } : undefined
+    return user && !user.deprecated_at
+      ? { user, sight: openActivityReadScope({ database, caller: { user } }) }
+      : undefined
   })
 
   /** Nothing where they see nothing of it. */

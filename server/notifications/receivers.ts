@@ -14,8 +14,8 @@ import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/format
 import { findAccessOf, findReached } from '../accesses/records'
 import { findByName, readAccount } from '../accounts/people'
 import type { ListEntryChange } from '../activities/entries'
+import type { openActivityReadScope } from '../activities/read-scope'
 import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activities/records'
-import type { openActivitySight } from '../activities/sight'
 import { heldLists } from '../entries/held-lists'
 import { findRecord } from '../lists/records'
 import { findUserIds, findUserIdsAround } from '../rights/rights'
@@ -305,7 +305,7 @@ export function isTakenOff(activity: Activity, userId: number): boolean {
 export function reportOwnEnd(
   { change: { after: activity }, entries = [] }: NotificationCause,
   receiverId: number,
-  sight: ReturnType<typeof openActivitySight>,
+  sight: ReturnType<typeof openActivityReadScope>,
 ) {
   const persons = changeOfPeople(activity)
   const before = entries.find(({ after }) => after?.id === activity.listEntryId)?.before

@@ -3,8 +3,8 @@
  * still goes out for an hour.
  */
 import { readAccount } from '../accounts/people'
+import { openActivityReadScope } from '../activities/read-scope'
 import { findActivity } from '../activities/records'
-import { openActivitySight } from '../activities/sight'
 import { openInbox } from '../notifications/inbox'
 import type { Runtime } from '../runtime'
 import { defineWorker, Postponed } from '../worker'
@@ -29,7 +29,7 @@ function write({ database }: Runtime, { userId, notificationId }: WaitingPush): 
     return undefined
   const activity = notification.activityId ? findActivity(database, notification.activityId) : undefined
   const badge = inbox.readNew().filter(({ isMuted }) => !isMuted).length
-  return writePush(user, notification, activity && openActivitySight(from).show(activity), badge)
+  return writePush(user, notification, activity && openActivityReadScope(from).show(activity), badge)
 }
 
 export const pushCourier = defineWorker({

@@ -11,7 +11,7 @@ import { dayAt, getZone } from '#shared/dates/zones'
 import { buildEntriesForOccurrences } from '#shared/recurrence/occurrences'
 import { readAccount } from '../accounts/people'
 import { type HeldList, heldLists } from '../entries/held-lists'
-import { findSight } from '../entries/visible-list'
+import { findReadScope } from '../entries/visible-list'
 import { buildAlarm, reminders, templates } from '../reminders/records'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -61,7 +61,7 @@ export function findDueTime(database: Database, rule: StoredRule, now: string): 
   })
   const alarms = findRemindersOfNext(database, list, rule, now).flatMap(({ userId, offset }) => {
     const user = readAccount(database, userId)
-    const sight = user && findSight({ database, caller: { user } }, list)
+    const sight = user && findReadScope({ database, caller: { user } }, list)
     const isSeen = sight?.sees(entry) && sight.elements.includes(ruleElement)
     return (user && isSeen && buildAlarm(entry, ruleElement, offset, user).alarmDate) || []
   })

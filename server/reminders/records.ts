@@ -12,7 +12,7 @@ import { dayAt, getZone } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { ResourceChange } from '../action'
-import { openActivitySight } from '../activities/sight'
+import { openActivityReadScope } from '../activities/read-scope'
 import { table } from '../core/table'
 import { heldLists } from '../entries/held-lists'
 import { allAppTypes } from '../notifications/inbox'
@@ -133,7 +133,7 @@ export function isOver(
 export function openReminders(from: ReadContext) {
   const { database } = from
   const user = from.caller.user as User
-  const sight = openActivitySight(from)
+  const sight = openActivityReadScope(from)
 
   function findDateField({
     listId,

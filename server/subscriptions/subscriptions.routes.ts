@@ -5,7 +5,7 @@ import type { Subscription } from '#contract/subscriptions'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { getEntryKeys } from '../activities/named'
-import { openActivitySight } from '../activities/sight'
+import { openActivityReadScope } from '../activities/read-scope'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord, getId } from '../lists/records'
 import { listTarget, permits, requireRight } from '../rights/rights'
@@ -30,7 +30,8 @@ function getFollowed(call: Call): SubscriptionTarget {
   requireRight(call, listTarget(listId), 'getListActivities')
   if (path.entryAllId !== undefined) {
     const { id, uuid } = getEntryKeys(database, listId, path.entryAllId)
-    if (!openActivitySight(call).seesEntry(listId, uuid)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    if (!openActivityReadScope(call).seesEntry(listId, uuid))
+      throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return { listId, listEntryId: id }
   }
   if (path.filterAllId === undefined) return { listId }
@@ -41,7 +42,7 @@ function getFollowed(call: Call): SubscriptionTarget {
 
 /** What is out of the person's sight rests, and is followed again when it comes back. */
 function readAll({ database, caller, user }: AnyCall & { user: User }): Subscription[] {
-  const sight = openActivitySight({ database, caller })
+  const sight = openActivityReadScope({ database, caller })
   const isSeen = ({ listId, filterId, listEntryId }: Subscription) =>
     permits(sight.reachOf(listId)?.right, 'getListActivities') &&
     (filterId === null || findFilter(database, user.id, listId, filterId)) &&

@@ -108,7 +108,7 @@ export function showTo<Name extends ShelfResource>(
 }
 
 /** Whoever only fills in forms learns nothing of other views. */
-export function makeSight({ database, caller }: ReadContext, { shelf, id }: ShelfAddress<ShelfResource>) {
+export function makeReadScope({ database, caller }: ReadContext, { shelf, id }: ShelfAddress<ShelfResource>) {
   const right = shelf.resource === 'VIEW' ? findRight({ database, caller }, listTarget(id)) : undefined
   const seesForms = Boolean(right?.provider && mayOnlyWrite(right.roleId))
   return (record: Resources[ShelfResource]) =>
@@ -124,7 +124,7 @@ export const findSeen = <Name extends ShelfResource>(
 ): Resources[Name][] =>
   shelf.table
     .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id, ...values)
-    .filter(makeSight({ database, caller }, { shelf, id }))
+    .filter(makeReadScope({ database, caller }, { shelf, id }))
     .map(record => showTo({ database, caller }, { shelf, id }, record))
 
 /** The live ones, in their order. */

@@ -21,7 +21,7 @@ import {
   findSeen,
   listFilters,
   listViews,
-  makeSight,
+  makeReadScope,
   may,
   type ShelfAddress,
   type ShelfResource,
@@ -41,7 +41,7 @@ function pushOf<Name extends ShelfResource>(
   wrap: (data: Resources[Name][]) => object,
 ) {
   return (caller: Listener): ToClient | undefined => {
-    const sees = makeSight({ database, caller }, place)
+    const sees = makeReadScope({ database, caller }, place)
     const isSeen = sees(after)
     if (!(isSeen || (before && sees(before))) || !may({ database, caller }, place, 'get')) return undefined
     const known = isSeen

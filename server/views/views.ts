@@ -51,7 +51,7 @@ const ofMails = ['confirmationEmail', 'confirmationEmailTemplate'] as const
  * Mails about a form hold all that somebody has entered: who gets them is not for those to say from whom some entries or
  * fields are hidden.
  */
-export function requireSightToMail(
+export function requireReadScopeToMail(
   from: ReadContext,
   listId: number,
   settings: FormSettings | undefined,

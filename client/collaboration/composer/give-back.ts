@@ -1,6 +1,6 @@
 import { delay } from 'es-toolkit'
 import { type Observable, peek, type Scope } from '#client/core'
-import { tellGone } from '#client/shell'
+import { showGoneToast } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
 import type { ComposerState } from './composer-state'
 
@@ -52,6 +52,6 @@ export function giveBackWhenGone(scope: Scope, { message$, listEntry$, list$, wo
   }
   scope.own(() => {
     const words = peek(message$).trim()
-    if (words && isAuthenticated()) void isGone().then(is => is && tellGone({ ToastService }, { words }))
+    if (words && isAuthenticated()) void isGone().then(is => is && showGoneToast({ ToastService }, { words }))
   })
 }

@@ -1,7 +1,7 @@
 import { sortBy } from 'es-toolkit'
 import { type Observable, peek, type Scope, text } from '#client/core'
 import { pathOfWorkspace, rightsOnWorkspace } from '#client/lists'
-import { tellOfStoppedRules } from '#client/navigation'
+import { showStoppedRulesToast } from '#client/navigation'
 import {
   DialogContent,
   DialogHeader,
@@ -191,7 +191,7 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
       okButtonText: text('BUTTONS.TRANSFER'),
     })
     if (!(await isConfirmed(question))) return
-    await tellOfStoppedRules(scope)
+    await showStoppedRulesToast(scope)
     await store.dispatch(accessor.transferToOrganization({ organizationId: organization.id }))
   }
 

@@ -7,7 +7,7 @@ import type { ListView } from '#contract/views'
 import { type FormSettings, readPages, readSuccessPage } from '#shared/forms/pages'
 import type { FormRunOptions } from './form-run'
 import { FormScreen } from './form-screen'
-import { tellFrame } from './tell-frame'
+import { postToFrame } from './post-to-frame'
 
 interface PublicFormProps {
   initialList: List
@@ -36,7 +36,7 @@ export const PublicForm = component<PublicFormProps>('tavrikForm', props => {
       options={options}
       successPage={readSuccessPage(settings.successPage, text)}
       onSent={entry => {
-        if (tavrikIsInsideAnIframe) tellFrame({ entry, list, elements: listElements, view })
+        if (tavrikIsInsideAnIframe) postToFrame({ entry, list, elements: listElements, view })
       }}
     />
   )

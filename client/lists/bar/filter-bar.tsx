@@ -6,7 +6,7 @@ import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
 import type { OpenListView } from '../open-view'
-import { tellOfChangeForAll } from '../views/shared-view'
+import { showChangeForAllToast } from '../views/shared-view'
 
 /** Terms beside the text of the search, which people see in its field. */
 export const countOwnTerms = (filter: ListFilter | null): number =>
@@ -41,7 +41,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     const saved = view.save()
     if (!view.isPublic) return
     const now = filter ? 'FILTERS.OPENS_FILTERED_FOR_ALL' : 'FILTERS.OPENS_WITHOUT_FOR_ALL'
-    tellOfChangeForAll(scope, text(now, { view: view.name }), saved)
+    showChangeForAllToast(scope, text(now, { view: view.name }), saved)
   }
   const clear = () =>
     collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))

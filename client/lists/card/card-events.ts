@@ -13,7 +13,7 @@ export interface CardEvents {
   'tavrik-badge-go-into-title-edit-mode': { isNew: boolean }
 }
 
-export const tellFromCard = <Name extends keyof CardEvents>(
+export const emitCardEvent = <Name extends keyof CardEvents>(
   element: Element | null | undefined,
   name: Name,
   detail: CardEvents[Name],
@@ -33,7 +33,7 @@ export const findCard = (inside: ParentNode, entryUuid: string): HTMLElement | n
  * as the undo step of its uuid, and becomes part of that step.
  */
 export const editTitleOfCard = (inside: ParentNode, entryUuid: string, { isNew = false } = {}): void =>
-  tellFromCard(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', { isNew })
+  emitCardEvent(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', { isNew })
 
 /**
  * For what shows cards: `ref={holdEditedCards(scope, entries)}`. Whoever types in a card keeps it there, whatever others

@@ -19,7 +19,7 @@ import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { unescapeHtml } from '#shared/text/escape'
 import { getListEntryUpdateOrCreateParams } from '../open-list/entry-helpers'
-import { type CardEvents, tellFromCard } from './card-events'
+import { type CardEvents, emitCardEvent } from './card-events'
 import type { CardList } from './card-list'
 import { liftCard } from './edit-overlay'
 
@@ -93,7 +93,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
     whileEditing?.end()
     const card = getCard()
     if (card)
-      tellFromCard(card, 'tavrik-badge-edit-status-changed', {
+      emitCardEvent(card, 'tavrik-badge-edit-status-changed', {
         isEditing,
         entry: peek(entry$),
         list: peek(peek(cards$).list$),

@@ -5,7 +5,7 @@ import type { Toast } from '#client/ui'
 import type { Permission } from '#shared/people/roles'
 import { withTopWorkspace } from '#shared/places/order'
 import { createUUID } from '#shared/utils/random'
-import { tellOfStoppedRules } from '../tell-stopped-rules'
+import { showStoppedRulesToast } from '../stopped-rules-toast'
 import { type DropTarget, isSameTarget, parentOf, placeOf } from './drop-target'
 import type { NavigationTree, TreeNode } from './nodes'
 
@@ -75,7 +75,7 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
     const from = placeOf(tree, node)
     const topIds = tree.top.map(({ id }) => id)
     if (isSameTarget(from, to)) return
-    if (isLeavingOrganization(node, from, to)) await tellOfStoppedRules(scope)
+    if (isLeavingOrganization(node, from, to)) await showStoppedRulesToast(scope)
     const step = createUUID()
     await carryOut(node, from, to, topIds, { step })
     const [{ name }, place] = [

@@ -2,12 +2,12 @@ import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import type { ConnectorTokens } from '#contract/connectors'
-import { makeTellFailure } from '../tell-failure'
+import { makeFailureToast } from '../failure-toast'
 
 /** Tools from which lists are imported. Those that this build can't ask are not offered. */
 export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
   const authentication = scope.service('AuthenticationService')
-  const tellFailure = makeTellFailure(scope)
+  const tellFailure = makeFailureToast(scope)
   const { services } = scope.service('globals')
   const openTrello = services.trello && findLazyService(scope, 'TrelloService')
   const openAsana = services.asana && findLazyService(scope, 'AsanaService')

@@ -1,7 +1,7 @@
 import { copyToClipboardWithToast, ignoreCancel, ObservableValue, text } from '#client/core'
 import { Button, DialogContent, defineDialog, ListRow, ListSection, Loaded, load, List as Rows } from '#client/ui'
 import type { OAuthClient } from '#contract/oauth'
-import { makeTellFailure } from '../tell-failure'
+import { makeFailureToast } from '../failure-toast'
 import { ConnectorRows } from './connector-rows'
 
 /** What acts for this person from outside: a key for programs, and applications that got leave. */
@@ -13,7 +13,7 @@ export const UserIntegrationsDialog = defineDialog(
     const urls = scope.service('TavrikUrlService')
     const confirming = scope.service('TavrikConfirmService')
     const apps = load(scope, () => store.getOAuthClientsWithAccessToSelf())
-    const tellFailure = makeTellFailure(scope)
+    const tellFailure = makeFailureToast(scope)
     const newKey$ = ObservableValue<string | null>(null)
     const isMakingKey$ = ObservableValue(false)
 

@@ -1,7 +1,7 @@
 import './privacy.css'
 import { copyToClipboardWithToast, ObservableValue, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
-import { makeTellFailure } from '../tell-failure'
+import { makeFailureToast } from '../failure-toast'
 import { deleteAccount } from './delete-account'
 
 /** Of a long account the page would show so much that it stands still. The file holds all. */
@@ -14,7 +14,7 @@ export const UserPrivacyDialog = defineDialog(
   (_, scope) => {
     const toasts = scope.service('ToastService')
     const data$ = ObservableValue<object | null>(null)
-    const tell = makeTellFailure(scope)
+    const tell = makeFailureToast(scope)
 
     async function load(): Promise<void> {
       await scope

@@ -1,7 +1,7 @@
 import { verifyPassword } from '#client/account'
 import { peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
-import { makeTellFailure } from '../tell-failure'
+import { makeFailureToast } from '../failure-toast'
 
 /** One address besides the first: to confirm it, to have mails go there, or to remove it. */
 export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
@@ -13,7 +13,7 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
     const store = scope.service('TavrikStore')
     const confirming = scope.service('TavrikConfirmService')
     const emailId = peek(emailId$)
-    const tellFailure = makeTellFailure(scope)
+    const tellFailure = makeFailureToast(scope)
     const tell = (step: Promise<unknown>) => void step.catch(tellFailure)
 
     async function resend(): Promise<void> {

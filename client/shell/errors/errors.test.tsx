@@ -12,7 +12,7 @@ import { openTestPage } from '../../testing'
 import { getTranslatedErrorMessage, wordError } from './error-words'
 import { askAboutFailedActions } from './failed-actions'
 import { findStatus, findTyped, nameChange } from './queued-changes'
-import { tellWorkerError } from './tell-worker-error'
+import { showWorkerError } from './show-worker-error'
 import { whenTypingPauses } from './typing-pause'
 import { wordWorkerError } from './worker-errors'
 
@@ -100,7 +100,7 @@ test('what the store tells before the page knows its lists is told once it does'
   application.provide('Areas', { addHome } as never).provide('ToastService', { create } as never)
   const TavrikStore = { accessToken: () => ({ get: () => 'token' }), isUsingSharedWorker: () => true } as never
   const data = { entry: 'Logo', value: 'Done', movedTo: { listId: 2 } }
-  await tellWorkerError(
+  await showWorkerError(
     { TavrikStore, globals: {} as never, Injector: application },
     { workerErrorType: 'ENTRY_ARCHIVED', data },
   )
@@ -111,7 +111,7 @@ test('what was written in one archived entry stands in one notice, as long as th
   const { application, store: TavrikStore } = await openTestPage()
   const toasts = application.get('ToastService')
   const tell = (uuid: string, value: string) =>
-    tellWorkerError(
+    showWorkerError(
       { TavrikStore, globals: application.get('globals'), Injector: application },
       { workerErrorType: 'ENTRY_ARCHIVED', data: { entry: uuid, value, place: { listId: 1, uuid } } as never },
     )

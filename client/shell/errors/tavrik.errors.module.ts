@@ -8,7 +8,7 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
   .run(['TavrikStore', 'Injector'], askAboutFailedActions)
   .run(['TavrikStore', 'globals', 'Injector'], needed => {
     needed.TavrikStore.onWorkerError(error => {
-      import('./tell-worker-error').then(({ tellWorkerError }) => tellWorkerError(needed, error)).catch(console.error)
+      import('./show-worker-error').then(({ showWorkerError }) => showWorkerError(needed, error)).catch(console.error)
     })
   })
 

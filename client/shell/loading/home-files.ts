@@ -2,7 +2,7 @@
  * What home and the frame around every screen need before the first click, in one file of the build.
  * All other areas come with `area-files.ts`, so only an area that home shows belongs in here.
  */
-import '../errors/tell-worker-error'
+import '../errors/show-worker-error'
 import type { Module } from '#client/core'
 import type { MakeAccessors } from '#client/store'
 

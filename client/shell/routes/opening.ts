@@ -4,8 +4,8 @@ import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { showGoneToast } from './gone-toast'
 import type { StateContext } from './states'
-import { tellGone } from './tell-gone'
 
 declare module '#client/core' {
   interface ApplicationEvents {
@@ -118,7 +118,7 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
       name: 'index',
       options: { location: 'replace', custom: { isForced: true } },
     })
-    if (!isLeaving) tellGone({ ToastService: service('ToastService') }, { name })
+    if (!isLeaving) showGoneToast({ ToastService: service('ToastService') }, { name })
   }
   scope.own(
     name$.onChange((name, before) => {

@@ -1,6 +1,6 @@
 /** One column of a board, or the part of it that lies in one section: its head, its cards, and the line that adds some. */
 import { component, directive, joinSentences, peek, text } from '#client/core'
-import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
+import { describeEmptySearch, getLoneSearch } from '#client/filters'
 import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { type MenuItems, Skeleton, VirtualScroller } from '#client/ui'
@@ -120,7 +120,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
     const { total } = board.figuresOf(column, section)
     const name = nameInSentence(list$.getValue(), total || 2)
     const search = getLoneSearch(filterTree$.getValue())
-    const hidden = () => (search ? tellOfLoneSearch(search) : text('KANBAN_VIEW.HIDDEN', { count: total, name }))
+    const hidden = () => (search ? describeEmptySearch(search) : text('KANBAN_VIEW.HIDDEN', { count: total, name }))
     return (
       <p class="tavrik-kanban-view__empty">
         {joinSentences([

@@ -1,7 +1,7 @@
 /** The entries of a list as one column of cards, open tasks first. */
 import './list-view.css'
 import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
-import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
+import { describeEmptySearch, getLoneSearch } from '#client/filters'
 import {
   elementConfigOf,
   type ListViewProps,
@@ -236,7 +236,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     return count ? (
       <NothingFound
         search={search}
-        text={search ? tellOfLoneSearch(search) : text('LIST_VIEW.HIDDEN', { count, name })}
+        text={search ? describeEmptySearch(search) : text('LIST_VIEW.HIDDEN', { count, name })}
         onClear={commands.clearFilter}
       />
     ) : (

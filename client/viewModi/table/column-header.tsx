@@ -1,6 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
-import { tellOfSharedView } from '#client/lists'
+import { showSharedViewToast } from '#client/lists'
 import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -37,7 +37,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
     /** With the name, the filter and the commands of the field, for whoever has them. */
     const menuOfField = findDialog(scope, 'ListElementHeaderDialog')
     const openColumn = (listElement: ListElement) => {
-      const tellOfChange = (saved: Promise<unknown>) => tellOfSharedView(scope, table.view, saved)
+      const tellOfChange = (saved: Promise<unknown>) => showSharedViewToast(scope, table.view, saved)
       const items = () => columnMenu(table, peek(column$), { openMenu, tellOfChange, createField: findCreateField() })
       return (
         menuOfField?.({ list: peek(table.list$), listElement, moreItems: items }) ??

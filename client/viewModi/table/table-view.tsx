@@ -11,7 +11,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { getLoneSearch, tellOfLoneSearch } from '#client/filters'
+import { describeEmptySearch, getLoneSearch } from '#client/filters'
 import {
   choiceOf,
   type ListViewProps,
@@ -282,7 +282,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
           search={search}
           text={
             search
-              ? tellOfLoneSearch(search)
+              ? describeEmptySearch(search)
               : text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })
           }
           onClear={commands.clearFilter}

@@ -9,7 +9,7 @@ import { noteMapping } from '../../lists/mappings'
 import { listTarget, requireRight } from '../../rights/rights'
 import { defineCopyingAction } from '../copying-action'
 import { refuseCopyingTooMany, type Work } from '../entry-action'
-import { findSight } from '../visible-list'
+import { findReadScope } from '../visible-list'
 
 /** Of one entry. They go along in one step, and hold up others for a second. */
 const maxComments = 5000
@@ -20,7 +20,7 @@ function openMove(
 ): CopyingToList {
   const { targetListId, deprecateSourceEntries } = payload
   const there = requireRight(call, listTarget(targetListId), 'createListEntries')
-  const sightThere = findSight(call, step.entries(targetListId))
+  const sightThere = findReadScope(call, step.entries(targetListId))
   if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
   return {
     listId,

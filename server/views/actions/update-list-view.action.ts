@@ -7,7 +7,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineAction } from '../../action'
 import { rememberQuestions } from '../../forms/public-forms'
 import { at, getToChange, listViews } from '../shelves'
-import { requireForm, requireSightToMail, updateView } from '../views'
+import { requireForm, requireReadScopeToMail, updateView } from '../views'
 
 /** Each request adds to what is there. */
 const maxNodes = 200_000
@@ -25,7 +25,7 @@ export default defineAction('UPDATE_LIST_VIEW', call => {
   }
   return updateView(call, place, identifiers.uuid, payload, settings => {
     const stored = getToChange(call, place, identifiers.uuid)
-    requireSightToMail(call, identifiers.listId, settings, stored.settings)
+    requireReadScopeToMail(call, identifiers.listId, settings, stored.settings)
     if (Object.keys(settings.nodePositions ?? {}).length > maxNodes)
       throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${maxNodes} nodes`)
     if (formChange && countPagesAndControls((settings as FormSettings).pages ?? []) > maxPagesAndControls)

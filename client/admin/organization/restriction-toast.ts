@@ -1,7 +1,7 @@
 import { keepTrying, type Needs, text } from '#client/core'
 
 /** Whoever misses their folders learns why: nothing else tells them apart from lost ones. */
-export function tellOfRestriction({
+export function showRestrictionToast({
   TavrikStore,
   AuthenticationService,
   ToastService,

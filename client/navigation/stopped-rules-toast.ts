@@ -7,7 +7,7 @@ const maxNavigationMs = 30_000
  * Before lists go to another organization. An automation that works on lists of both is switched off by that: whoever
  * moves them hears of it, since nothing else would tell why tasks are no longer sorted or archived.
  */
-export async function tellOfStoppedRules(scope: Scope): Promise<void> {
+export async function showStoppedRulesToast(scope: Scope): Promise<void> {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   // A move waits for no connection: then nobody is told.

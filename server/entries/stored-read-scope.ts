@@ -9,13 +9,13 @@ import { findRight, listTarget, permits, type ReadContext, type Right } from '..
 import { heldLists } from './held-lists'
 import { isTooHeavy } from './restriction-weight'
 
-export interface StoredSight {
+export interface StoredReadScope {
   right: Right
   seesField(uuid: string): boolean
   seesEntry(id: number): boolean
 }
 
-export function openStoredSight(from: ReadContext, listId: number): StoredSight | undefined {
+export function openStoredReadScope(from: ReadContext, listId: number): StoredReadScope | undefined {
   const { database } = from
   const right = findRight(from, listTarget(listId))
   if (!right || !permits(right, 'getListEntries')) return undefined

@@ -12,7 +12,7 @@ type WorkerError = Parameters<Parameters<Services['TavrikStore']['onWorkerError'
  */
 const ofArchived = new WeakMap<Services['ToastService'], Map<string, { id: string; value: string }>>()
 
-export async function tellWorkerError(
+export async function showWorkerError(
   { TavrikStore, globals, Injector }: Needs<'TavrikStore' | 'globals' | 'Injector'>,
   { workerErrorType, data }: WorkerError,
 ): Promise<void> {

@@ -91,10 +91,10 @@ interface ChangedReferences {
   listTo?: NamedList
 }
 
-export type ActivitySight = ReturnType<typeof openActivitySight>
+export type ActivityReadScope = ReturnType<typeof openActivityReadScope>
 
 /** For one request: it remembers the rights that it has looked up. */
-export function openActivitySight(from: ReadContext) {
+export function openActivityReadScope(from: ReadContext) {
   const reachOf = memoize((listId: number) => findReach(from, listId))
   const rightInWorkspace = memoize((workspaceId: number) => findRight(from, workspaceTarget(workspaceId)))
   const readPerson = makePersonReader(from.database)

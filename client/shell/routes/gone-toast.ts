@@ -18,7 +18,7 @@ const readingTime = 6000
  * Says that what was open is archived, or no longer shared with this user. With a list go its open task and what was being
  * written there: one notice tells of all, and names what came last.
  */
-export function tellGone({ ToastService }: Needs<'ToastService'>, { name, words, ...given }: Gone): void {
+export function showGoneToast({ ToastService }: Needs<'ToastService'>, { name, words, ...given }: Gone): void {
   const title = given.title ?? (name === undefined ? undefined : text('ROUTES.GONE', { name }))
   const present = peek(ToastService.toasts$).find(toast => toast.uniqueKey === uniqueKey)
   if (!words && present?.message) {

@@ -18,7 +18,7 @@ function findOrigin(): string {
   return URL.canParse(document.referrer) ? new URL(document.referrer).origin : '*'
 }
 
-export function tellFrame({ view, ...sent }: SubmittedForm): void {
+export function postToFrame({ view, ...sent }: SubmittedForm): void {
   // Whom the owner has told of submissions is nobody's business.
   const settings = omit(view.settings, ['confirmationEmail', 'confirmationEmailTemplate'])
   try {
