@@ -76,6 +76,11 @@ test.each([
   ['the number that they corrected', '0171 555', '0171 556', '0160 777', '0171 556'],
   ['the number to which they added something', '0171 555', '+49 0171 555', '0160 777', '+49 0171 555'],
   ['a sentence, and takes its own out', 'Tea. Milk.', 'Tea. Milk. Cake.', 'Tea.', 'Tea. Cake.'],
+  ['the other title that was written at once', 'Offer', 'Fair / Offer', 'Task A', 'Fair'],
+  ['the title that stands behind its own', 'Title 17', 'Title 17 / Title 19', 'Task A', 'Title 19'],
+  ['the other words for an empty title', 'Milk', 'Tea / Milk', '', 'Tea'],
+  ['the other name in a sentence', 'Ask Fold now', 'Ask Folke / Fold now', 'Ask Inkwell now', 'Ask Folke now'],
+  ['more than one has replaced', 'Teaser of May', 'Landing page / Teaser of May', 'Teaser page', 'Landing page'],
   ['what they wrote where all had been emptied', '', 'Cake', 'Tea and milk', 'Cake / Tea and milk'],
 ])('an undo leaves %s', (_what, began, theirs, former, left) => {
   expect(keepBothTexts(began, theirs, former, { isUndo: true })).toBe(left)

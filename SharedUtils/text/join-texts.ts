@@ -81,7 +81,8 @@ function joinChanges(began: string, theirs: Change, ours: Change): string | unde
 }
 
 /** In a line such as a title, the words of two people would read like one sentence, and two phone numbers like one. */
-const gapBetween = (...texts: string[]) => (texts.some(text => /[\n<]/.test(text)) ? ' ' : ' / ')
+const alternativeMark = ' / '
+const gapBetween = (...texts: string[]) => (texts.some(text => /[\n<]/.test(text)) ? ' ' : alternativeMark)
 
 /** What two people have made of one text at the same time. Nothing where they changed the same words. */
 export const joinTexts = (began: string, theirs: string, ours: string): string | undefined =>
@@ -102,6 +103,22 @@ function toWholeTags(text: string, start: number, end: number): [start: number, 
 const isOneWord = (text: string) => /^[^\s<>]{1,20}$/.test(text)
 
 /**
+ * Takes `ours` back out of "theirs / ours", as two people wrote who had both begun with `former`: what stands there without
+ * it. Nothing where the text did not come about like that.
+ */
+function withoutAlternative(text: string, ours: string, former: string): string | undefined {
+  if (gapBetween(text, ours, former) !== alternativeMark || !text.includes(alternativeMark)) return undefined
+  const { start, end } = changeOf(ours, former)
+  // Theirs may have replaced more than ours did: then more of ours stands beside it.
+  const parts = [ours.slice(start, end), ours.slice(0, end), ours.slice(start), ours].map(part => part.trim())
+  return parts
+    .flatMap(part => (part ? [`${part}${alternativeMark}`, `${alternativeMark}${part}`] : []))
+    .filter(part => text.includes(part))
+    .map(part => text.replace(part, ''))
+    .find(theirs => [keepBothTexts(former, theirs, ours), keepBothTexts(former, ours, theirs)].includes(text))
+}
+
+/**
  * Where nobody can be asked: of words that both have changed, theirs stand before ours. Nothing written is lost. But a text
  * of one word is one value, of which the later stays. `isUndo`: ours is only what was there before. It comes back where it
  * was taken away, but never beside what they have made of the words that had replaced it.
@@ -109,6 +126,8 @@ const isOneWord = (text: string) => /^[^\s<>]{1,20}$/.test(text)
 export function keepBothTexts(began: string, theirs: string, ours: string, { isUndo = false } = {}): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
+  const alternative = isUndo ? withoutAlternative(theirs, began, ours) : undefined
+  if (alternative !== undefined) return alternative
   const their = changeOf(began, theirs)
   const our = changeOf(began, ours)
   // They have ours already: a change is laid over its own outcome until the answer to it is here.
