@@ -610,7 +610,7 @@ test('settings of a field can be taken back, but for what a colleague has set up
 })
 
 test('with a tick goes back what a rule has made of the task because of it, unless others went on there', async () => {
-  const { mara, ask, jonas, stages, create, update, undo, read, field, listId, list } = await openTeam()
+  const { mara, ask, jonas, stages, act, create, update, undo, read, field, listId, list } = await openTeam()
   const notes = `${field('notes').uuid}_text` as const
   const stage = `${field('stage').uuid}_categories` as const
   const { organizationId } = await ask('GET auth/currentuser')
@@ -639,8 +639,16 @@ test('with a tick goes back what a rule has made of the task because of it, unle
   const isArchived = async (uuid: string) => Boolean((await read(uuid)).deprecated_at)
   for (const isWorkedOn of [false, true]) {
     const [uuid] = await create('Logo')
+    const moved = await act({
+      action: 'REORDER_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload: { beforeAnchorUuid: null },
+    })
     const ticked = await update(uuid, toValue(stage, [stages[2]]))
     await vi.waitFor(async () => expect(await isArchived(uuid)).toBe(true), 30_000)
+    // The rule has not followed the move.
+    await undo(moved)
+    expect(await isArchived(uuid)).toBe(true)
     if (isWorkedOn)
       await jonas.ask(
         'POST users/me/lists/:listAllId/entries/:entryAllId/activities',

@@ -238,7 +238,8 @@ export const runInList =
       const work = new Work(call, step, listIdOf(call))
       requireAction(work, name)
       const isUndo = baseOf(call.payload ?? {}).undoes === 'step'
-      if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name)) takeBackFromRules(call, step, work.sight, namedIn(call))
+      if (isUndo && !/^(DEPRECATE|RESTORE)_/.test(name))
+        takeBackFromRules(call, step, work.sight, namedIn(call), call.payload ?? {})
       const result = run(work, call)
       if (isUndo) takeBackOutOfReadScope(call, step, work.sight)
       work.refuseAdoptingHidden()
