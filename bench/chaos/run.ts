@@ -218,11 +218,16 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
   const names = Object.values(platform.fields)
   /** What may stand there by now: an undo leaves a value alone that is not the one which it takes back. */
   const last = new Map<string, readonly unknown[]>()
+  /** What another one had written at the same time. It stands beside the last value, and stays when that is taken back. */
+  const beside = new Map<string, readonly unknown[]>()
   const note = (uuid: string | undefined, name: string, payload: unknown, value: unknown, seen: unknown) => {
     const key = `${uuid} ${name}`
     const isUndo = baseOf(payload as object).undoes !== undefined
-    const left = (last.get(key) ?? []).filter(each => isUndo && !isEqual(each ?? null, seen ?? null))
+    const before = last.get(key) ?? []
+    const isSeen = (each: unknown) => isEqual(each ?? null, seen ?? null)
+    const left = isUndo ? [...before, ...(beside.get(key) ?? [])].filter(each => !isSeen(each)) : []
     last.set(key, [...left, value])
+    if (!isUndo) beside.set(key, seen === undefined || before.some(isSeen) ? [] : before)
   }
   const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
   for (const { identifiers, payload, changed } of platform.writes) {
