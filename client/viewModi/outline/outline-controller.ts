@@ -31,7 +31,6 @@ export type OutlineController = ReturnType<typeof makeOutlineController>
 const noticeTime = 5000
 
 export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, collapsedEntryUuids$ }: OutlineInputs) {
-  const store = scope.service('TavrikStore')
   const entries = scope.service('QuillbrookEntriesService')
   const toasts = scope.service('ToastService')
   const urls = scope.service('TavrikUrlService')
@@ -158,14 +157,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     return root && { root, visible: walkBelow(notes, root, isEntryCollapsed).map(({ entry }) => entry) }
   }
   type MakeStep = (shown: VisibleBlocks, written: EditedBlock) => OutlineStep | undefined
-  /** Behind an undo that is under way it waits: it means the block to which that leads, and not one that is about to go. */
-  function take(makeStep: MakeStep): boolean {
-    if (!revertingCount) return takeNow(makeStep)
-    void lastRevert.then(() => takeNow(makeStep))
-    return true
-  }
   /** What was written comes first, as a change of its own. */
-  function takeNow(makeStep: MakeStep): boolean {
+  function take(makeStep: MakeStep): boolean {
     if (!peek(canEdit$) || !writing.commit()) return false
     const now = shown()
     const uuid = peek(writing.focused$)
@@ -187,22 +180,11 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   scope.own(notes.version$.onChange(() => !isStepping && writing.follow()))
 
   /** Words first, then steps. Whoever presses it again and again goes back one by one. */
-  let lastRevert: Promise<unknown> = Promise.resolve()
-  let revertingCount = 0
   function revert(way: 'undo' | 'redo'): void {
     if (writing.revert(way)) return
-    revertingCount++
-    lastRevert = lastRevert.then(async () => {
-      await notes.whenSent()
-      await store.whenChangesAreNoted()
-      above = findAbove()
-      try {
-        await store[way]()
-      } catch {
-        // There is nothing left to take back.
-      }
-      revertingCount--
-    })
+    above = findAbove()
+    // It fails where there is nothing left to take back.
+    void notes.revert(way).catch(() => {})
   }
   scope.own(
     writing.writing$.onChange(({ text: now }, before) => {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { mount, ObservableValue } from '#client/core'
+import { typeKeys } from '#client/ui'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { writeSegment } from '#shared/entries/subentry-paths'
@@ -291,6 +292,30 @@ test('keys that follow an undo without a pause mean the block to which it leads'
   await expect.poll(show).toEqual(['one', '  twos'])
   await userEvent.keyboard('{Escape}')
   await expect.poll(read).toEqual(['one', '  twos'])
+})
+
+test('words and steps that follow an undo without a pause are written where it leads', async () => {
+  const { place, show, read } = await openNotebook()
+  place.querySelector<HTMLElement>('.tavrik-outline-view__more')?.click()
+  await userEvent.keyboard('one{Enter}two{Enter}')
+  const press = (key: string, ctrlKey = false) => ({ key, ctrlKey, shiftKey: false, bubbles: true, cancelable: true })
+  const undo = () => void document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', press('z', true)))
+  const keys = (...names: string[]) => names.map(name => press(name))
+  await typeKeys([
+    undo,
+    ...keys('!', 'Enter', ...'threex', 'Backspace', 'Enter'),
+    undo,
+    ...keys(...' more', 'Enter', ...'four', 'Enter', 'Tab', 'x'),
+    undo,
+    undo,
+    undo,
+    ...keys('!'),
+  ])
+  const expected = ['one', 'two!', 'three more', 'four!']
+  await expect.poll(show).toEqual(expected)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual(expected)
+  await expect.poll(show).toEqual(expected)
 })
 
 test('what others do to the block that is written leaves what was typed', async () => {

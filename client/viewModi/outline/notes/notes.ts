@@ -1,10 +1,10 @@
 /**
  * The pages and blocks of a notebook as the page shows them.
  *
- * What the user does is in here at once, worked out by the rules that store and server apply as well. So whoever types
- * on without a pause finds every block where the last key has put it.
- * Always true: while changes are on their way to the store, or a new entry has not come back from it, what the store
- * tells waits. Older news never undoes a newer key.
+ * What the user does or takes back is in here at once, worked out by the rules that store and server apply as well. So
+ * whoever types on without a pause finds every block where the last key has put it.
+ * Always true: while changes are on their way to the store, or it still has what they took away or lacks what they
+ * brought, what it tells waits. Older news never undoes a newer key.
  */
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { ActionName, ActionObject } from '#contract/define'
@@ -50,6 +50,10 @@ const rules: { readonly [Name in ActionName]?: (step: EntryStep, action: ActionO
   RESTORE_LIST_ENTRIES: (step, { identifiers: { listId }, payload }) =>
     restoreEntries(step, { listId, listEntryUuids: (payload.listEntryUuids ?? []) as string[] }),
 }
+
+/** As they were, or are to be. Undefined: not there. */
+type EntryStates = ReadonlyMap<string, ListEntry | undefined>
+const isThere = (entry: ListEntry | undefined) => entry !== undefined && !entry.deprecated_at
 
 interface Input {
   list: List
@@ -104,7 +108,7 @@ export class NotesCopy implements NotesReader {
 
   get(uuid: string | undefined): ListEntry | undefined {
     const entry = uuid === undefined ? undefined : this.#entries.get(uuid)
-    return entry?.deprecated_at ? undefined : entry
+    return isThere(entry) ? entry : undefined
   }
   isArchived(uuid: string): boolean {
     return this.archived.has(uuid) && !this.get(uuid)
@@ -117,8 +121,8 @@ export class NotesCopy implements NotesReader {
     return this.get(uuid)
   }
 
-  /** Says which entries are other than before. When a rule refuses one of the actions, nothing has changed. */
-  apply(actions: readonly OutlineAction[]): ReadonlySet<string> {
+  /** Answers with what it has changed, as that was. When a rule refuses one of the actions, nothing has changed. */
+  apply(actions: readonly OutlineAction[]): EntryStates {
     const before = new Map<string, ListEntry | undefined>()
     const step = this.#openStep(before)
     if (actions.some(({ action }) => action === 'RESTORE_LIST_ENTRIES'))
@@ -130,31 +134,30 @@ export class NotesCopy implements NotesReader {
           (rules[action.action] as ((step: EntryStep, action: object) => unknown) | undefined)?.(step, action)
       }
     } catch (error) {
-      for (const [uuid, entry] of before) this.#put(uuid, entry)
+      this.exchange(before)
       throw error
     }
     for (const uuid of before.keys()) {
       const entry = this.#entries.get(uuid)
       if (entry?.deprecated_at) this.archived.set(uuid, entry)
     }
-    return new Set(before.keys())
+    return before
   }
 
-  /** Takes over what the store has. The answer is the same as that of `apply`. */
-  replace(entries: ReadonlyMap<string, ListEntry>): ReadonlySet<string> {
-    const changed = new Set<string>()
-    for (const [uuid, entry] of entries) {
-      if (this.#entries.get(uuid) === entry) continue
-      this.#put(uuid, entry)
-      changed.add(uuid)
-    }
-    if (this.#entries.size === entries.size) return changed
-    for (const uuid of [...this.#entries.keys()]) {
-      if (entries.has(uuid)) continue
-      this.#put(uuid, undefined)
-      changed.add(uuid)
-    }
-    return changed
+  /** Puts these in the place of what is there, and answers with that. */
+  exchange(entries: EntryStates): EntryStates {
+    const before = new Map([...entries.keys()].map(uuid => [uuid, this.#entries.get(uuid)]))
+    for (const [uuid, entry] of entries) this.#put(uuid, entry)
+    return before
+  }
+
+  /** Takes over what the store has. False: that is the same. */
+  replace(entries: ReadonlyMap<string, ListEntry>): boolean {
+    const changed = new Map<string, ListEntry | undefined>()
+    for (const [uuid, entry] of entries) if (this.#entries.get(uuid) !== entry) changed.set(uuid, entry)
+    for (const uuid of this.#entries.keys()) if (!entries.has(uuid)) changed.set(uuid, undefined)
+    this.exchange(changed)
+    return changed.size > 0
   }
 
   #openStep(before: Map<string, ListEntry | undefined>): EntryStep {
@@ -207,14 +210,24 @@ export interface Notes extends NotesReader {
   readonly version$: Observable<number>
   /** Shows the changes at once and sends them after all earlier ones, as one step to undo. */
   carryOut(actions: readonly OutlineAction[], options?: Sending): Promise<unknown>
+  /** Takes the last step back, or brings it again, as `carryOut` does it. */
+  revert(way: 'undo' | 'redo'): Promise<unknown>
   /** When all of them have reached the store. */
   whenSent(): Promise<unknown>
   isSending(): boolean
   readonly archived: ReadonlyMap<string, ListEntry>
 }
 
-/** In milliseconds: then what the store has counts, even without a new entry that should be in there. */
+/** In milliseconds: then what the store has counts, whatever should be in there. */
 const maxWaitMs = 5000
+
+/** What can be taken back, or brought again: the entries as they are to be then. */
+interface Step {
+  /** By these the store knows it. */
+  identifiers: readonly unknown[]
+  entries: EntryStates
+}
+const maxSteps = 1000
 
 export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$, archived }: Input): Notes {
   const store = scope.service('TavrikStore')
@@ -223,8 +236,9 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   const tellChange = () => version$.setValue(peek(version$) + 1)
   let lastSent: Promise<unknown> = Promise.resolve()
   let onTheirWay = 0
-  /** Made here, and not told of by the store yet. */
-  const expected = new Set<string>()
+  /** Whether the store is to have them, where it has not said so yet. */
+  const expected = new Map<string, boolean>()
+  let steps: Record<'undo' | 'redo', Step[]> = { undo: [], redo: [] }
   let late: ReadonlyMap<string, ListEntry> | undefined
   let stopWaiting = () => {}
 
@@ -235,7 +249,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   function settle(isForced = false): void {
     if (!late || onTheirWay > 0) return
     if (expected.size && !isForced) {
-      for (const uuid of expected) if (late.has(uuid)) expected.delete(uuid)
+      for (const [uuid, isExpected] of expected) if (late.has(uuid) === isExpected) expected.delete(uuid)
       if (expected.size) {
         stopWaiting()
         stopWaiting = scope.after(maxWaitMs, () => settle(true))
@@ -246,10 +260,10 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     expected.clear()
     const entries = late
     late = undefined
-    if (copy.replace(entries).size) tellChange()
+    if (copy.replace(entries)) tellChange()
   }
 
-  async function send(actions: readonly OutlineAction[], { isDivisible }: Sending = {}): Promise<void> {
+  async function dispatch(actions: readonly OutlineAction[], { isDivisible }: Sending = {}): Promise<void> {
     const [only] = actions
     if (only && actions.length === 1) await store.dispatch(only as ActionObject)
     else
@@ -257,6 +271,27 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
         transaction => Promise.all(actions.map(action => store.dispatch(action as ActionObject, transaction))),
         { isDivisible: isDivisible === true },
       )
+  }
+
+  /** Behind all that was sent before. The copy has it already. */
+  async function send(before: EntryStates, change: () => Promise<unknown>): Promise<void> {
+    const turned = [...before].flatMap(([uuid, entry]) => (isThere(entry) === isThere(copy.get(uuid)) ? [] : uuid))
+    for (const uuid of turned) expected.set(uuid, isThere(copy.get(uuid)))
+    tellChange()
+    onTheirWay++
+    const sent = lastSent.then(change)
+    lastSent = sent.catch(() => {
+      // The store never had it: what it has counts again.
+      for (const uuid of turned) expected.delete(uuid)
+      late ??= peek(entries$)
+    })
+    try {
+      await sent
+    } finally {
+      onTheirWay--
+      await lastSent
+      settle()
+    }
   }
 
   scope.own(
@@ -286,25 +321,22 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     whenSent: () => lastSent,
     async carryOut(actions, options) {
       if (!actions.length) return
-      const isNew = (uuid: string) => !copy.get(uuid)
-      const named = createdBy(actions).filter(isNew)
-      copy.apply(actions)
-      for (const uuid of named) expected.add(uuid)
-      tellChange()
-      onTheirWay++
-      const sent = lastSent.then(() => send(actions, options))
-      lastSent = sent.catch(() => {
-        // The store never had them: what it has counts again.
-        for (const uuid of named) expected.delete(uuid)
-        late ??= peek(entries$)
+      const before = copy.apply(actions)
+      const step = { identifiers: actions.map(({ identifiers }) => identifiers), entries: before }
+      steps = { undo: [...steps.undo, step].slice(-maxSteps), redo: [] }
+      await send(before, () => dispatch(actions, options))
+    },
+    async revert(way) {
+      // While changes are on their way, the last one of them is meant. Else it may be one that was made elsewhere.
+      const next = onTheirWay === 0 && store.getNextChange(way)?.identifiers
+      const last = steps[way].at(-1)
+      const step = last && (next === false || last.identifiers.includes(next)) ? steps[way].pop() : undefined
+      const before = copy.exchange(step?.entries ?? new Map())
+      if (step) steps[way === 'undo' ? 'redo' : 'undo'].push({ ...step, entries: before })
+      await send(before, async () => {
+        await store.whenChangesAreNoted()
+        await store[way]()
       })
-      try {
-        await sent
-      } finally {
-        onTheirWay--
-        await lastSent
-        settle()
-      }
     },
   }
 }
@@ -345,13 +377,3 @@ interface Shared {
   archived: ReadonlyMap<string, ListEntry>
 }
 const shared = new WeakMap<object, Map<number, Shared>>()
-
-function createdBy(actions: readonly OutlineAction[]): string[] {
-  return actions.flatMap(given => {
-    if (given.action === 'CREATE_LIST_ENTRY') return given.identifiers.uuid
-    if (given.action === 'RESTORE_LIST_ENTRIES') return given.payload.listEntryUuids as string[]
-    if (given.action === 'CREATE_SUBENTRY') return (given.payload.subentry as { uuid: string }).uuid
-    if (given.action !== 'CREATE_SUBENTRIES_BULK') return []
-    return (given.payload.subentryWrappers as unknown as { entry: { uuid: string } }[]).map(({ entry }) => entry.uuid)
-  })
-}
