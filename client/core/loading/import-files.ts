@@ -1,5 +1,5 @@
 /**
- * What the build puts around each `import()` of the page: see `sureImports` in vite.config.ts.
+ * What the build puts around each `import()` of the page: see `sureImports` in vite-plugin.mjs.
  * Browsers remember until the page goes that a script did not come, and ask for it no more. So nothing is imported before
  * its files lie in the browser's cache, or the service worker has them: what a lost connection kept away comes with the
  * next try.
