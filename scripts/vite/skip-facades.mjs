@@ -3,8 +3,8 @@ import { escapeRegExp } from 'es-toolkit'
 
 /**
  * Where a file that is loaded later lies in one that others need too, the bundler lays a file between that only hands on
- * its names: imports name the file behind it instead. With those between, home would wait for four rounds more on its way
- * from a server, one after the other.
+ * its names: imports name the file behind it instead. With those between, home comes four rounds to the server later. The
+ * bundler leaves them out by itself only where no files need each other.
  * @returns {import('vite').Plugin}
  */
 export const skipFacades = () => ({
