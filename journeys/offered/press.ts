@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, Page, Request, Response } from 'playwright'
 import { unpack } from '#sdk/transport/message-pack'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
+import { makeRandom, type Random } from '#shared/utils/random'
 import { type OfferedPerson, openSampleAs } from './people'
 
 export interface Refusal {
@@ -110,15 +111,6 @@ function fillIn(): void {
     field.value = 'Frog'
     field.dispatchEvent(new InputEvent('input', { bubbles: true }))
     field.dispatchEvent(new Event('change', { bubbles: true }))
-  }
-}
-
-/** The same numbers for the same seed. */
-function makeRandom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state * 1_664_525 + 1_013_904_223) % 2 ** 32
-    return state / 2 ** 32
   }
 }
 
@@ -254,12 +246,12 @@ const isSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((name, index) => name === other[index])
 
 /** What is in front first, since opening takes longest. Whatever ends something comes when the rest was tried. */
-function takeNext(waiting: PressPath[], here: PressPath, random: () => number): PressPath {
+function takeNext(waiting: PressPath[], here: PressPath, random: Random): PressPath {
   const harmless = waiting.filter(({ isLast }) => !isLast)
   const onScreen = harmless.filter(({ screen }) => screen === here.screen)
   const inFront = onScreen.filter(({ presses }) => presses.length && isSame(presses.slice(0, -1), here.presses))
   const choice = [inFront, onScreen, harmless, waiting].find(({ length }) => length) as PressPath[]
-  const way = choice[Math.floor(random() * choice.length)] as PressPath
+  const way = random.pick(choice)
   waiting.splice(waiting.indexOf(way), 1)
   return way
 }

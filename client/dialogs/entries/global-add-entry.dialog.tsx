@@ -185,7 +185,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       const title = isReadable
         ? describeError(TavrikError.from(error))
         : text('LIST_NOT_AVAILABLE_OFFLINE', { list: list.name })
-      toasts.create({ type: 'error', title, showOkayButton: true, timeout: 5000 } as never)
+      toasts.create({ type: 'error', title, showOkayButton: true, timeout: 'reading' } as never)
     }
 
     /** Behind the entry, which is there already. */

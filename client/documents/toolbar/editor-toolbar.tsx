@@ -14,8 +14,8 @@ interface ToolbarProps {
 const groups = editorOptionTags.map(tag => ({ tag, options: EditorOptions.filter(option => option.tag === tag) }))
 const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
 
-/** Of a dialog, in frames. */
-const maxClosingMs = 60
+/** Of a dialog. */
+const maxClosingFrames = 60
 
 /** What can be done with the text, in groups. */
 export const DocumentEditorToolbar = component<ToolbarProps>(
@@ -33,7 +33,7 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
       if (!option.opensDialog) return
       // The dialog keeps the focus until it is gone. What people write on with may also be elsewhere by then, as in a chat.
       const canFocus = () => isFocusFree() || document.activeElement === button
-      for (let frame = 0; frame < maxClosingMs && !canFocus(); frame++) await new Promise(requestAnimationFrame)
+      for (let frame = 0; frame < maxClosingFrames && !canFocus(); frame++) await new Promise(requestAnimationFrame)
       if (canFocus() && !editor.isDestroyed) editor.view.focus()
     }
     const drawButton = (option: EditorOption) => {

@@ -64,7 +64,12 @@ export const ExportFilesDialog = defineDialog<FilesInput, Blob>(
         .loadExportedListFiles({ filter, includeDeprecatedEntries })
       const all = Object.values(byEntry).flatMap(fields => Object.values(fields).flatMap(named => Object.values(named)))
       if (!all.length) {
-        toasts.create({ type: 'warning', message: text('EXPORT_FILES_EMPTY'), showOkayButton: true, timeout: 5000 })
+        toasts.create({
+          type: 'warning',
+          message: text('EXPORT_FILES_EMPTY'),
+          showOkayButton: true,
+          timeout: 'reading',
+        })
         return $dialog.cancel()
       }
       progress$.setValue({ done: 0, total: all.length })

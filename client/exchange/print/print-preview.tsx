@@ -46,7 +46,7 @@ export const PrintPreview = component<PrintPreviewProps>('tavrikPrintPreview', (
       console.error(error)
       hasFailed$.setValue(true)
       const message = describeError(TavrikError.from(error)) || 'Failed to print.'
-      toasts.create({ type: 'error', message, showOkayButton: true, timeout: 5000 })
+      toasts.create({ type: 'error', message, showOkayButton: true, timeout: 'reading' })
     }
   }
   const build = () => {

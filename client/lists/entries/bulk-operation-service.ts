@@ -89,7 +89,6 @@ interface Counted extends BulkSelection {
 
 /** The store takes back no more changes than these at once. */
 const maxUndoableEntries = 1000
-const readingTimeMs = 5000
 
 const treeOf = (filter: AnyFilter): FilterTree | null =>
   filter instanceof ListFilter ? filter.buildFilterCriteria() : filter
@@ -216,7 +215,7 @@ export function makeBulkOperationService(injector: Injector) {
     const changedCount = Math.min(changed?.filter(isMeant).length ?? 0, count)
     const title = text('BULK_OPERATIONS.CHANGED', { entries: countEntries(list, changedCount) })
     if (changedCount) offerToUndo(title, step)
-    else toasts.create({ title, timeout: readingTimeMs })
+    else toasts.create({ title, timeout: 'reading' })
     return changed
   }
 

@@ -87,7 +87,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     explain() {
       const field = sortedBy()
       const title = field ? text('COLUMN.IS_SORTED', { field }) : text('PERSONAL_VIEWS.LISTS_ORDER')
-      toasts.create({ type: 'warning', title, uniqueKey: 'tavrik-is-sorted', timeout: 5000 })
+      toasts.create({ type: 'warning', title, uniqueKey: 'tavrik-is-sorted', timeout: 'reading' })
     },
   })
   const canMove = (entry: ListEntry) => canReorder(entry) === true && canEdit(entry)

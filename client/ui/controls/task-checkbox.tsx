@@ -30,8 +30,6 @@ interface TaskCheckboxProps {
   onChange?: (isDone: boolean) => void
 }
 
-const readingTimeMs = 5000
-
 /** Completes an entry of a task list, or opens it again. One that waits for others shows that instead. */
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
   const { entry$, taskData$, list$, reorderOnCheck$, onChange } = props
@@ -64,7 +62,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       return false
     if (props.isReadOnly$.getValue()) {
       const title = text('DETAILS_VIEW.ONLY_READER')
-      findService(scope, 'ToastService')?.create({ title, timeout: readingTimeMs, uniqueKey: 'read only' })
+      findService(scope, 'ToastService')?.create({ title, timeout: 'reading', uniqueKey: 'read only' })
       return false
     }
     const taskData = taskData$.getValue()

@@ -47,8 +47,8 @@ export interface ToastOptions {
   onClick?: ((event: MouseEvent, options: ToastOptions) => void) | false | null
   /** Asked at every dismissal. The answer false keeps the toast. */
   onClose?: () => unknown
-  /** In milliseconds. Without it the toast stays until somebody closes it. */
-  timeout?: number
+  /** In milliseconds, or as long as a sentence takes to read. Without it the toast stays until somebody closes it. */
+  timeout?: number | 'reading'
   renderOnTop?: boolean
 }
 
@@ -100,7 +100,8 @@ declare module '#client/core' {
 }
 
 /** In milliseconds. */
-const readingTime = 3000
+const confirmingTime = 3000
+const readingTime = 5000
 const decidingTime = 8000
 const timeToLeave = 1000
 
@@ -144,7 +145,7 @@ export function makeToastService({ TavrikGlobalEventService }: Needs<'TavrikGlob
     const isClickable = onClick !== false && onClick !== null
     const toast = withOperations(id, { ...given, onClick: isClickable ? click : undefined })
     toasts$.setValue(renderOnTop ? [toast, ...peek(toasts$)] : [...peek(toasts$), toast])
-    if (timeout !== undefined) toast.setToastTimeout(timeout)
+    if (timeout !== undefined) toast.setToastTimeout(timeout === 'reading' ? readingTime : timeout)
     return toast
   }
 
@@ -155,7 +156,13 @@ export function makeToastService({ TavrikGlobalEventService }: Needs<'TavrikGlob
     ERROR: 'error',
     toasts$: toasts$.readOnly(),
     success: (title, { action, ...more } = {}) =>
-      create({ type: 'success', title, ...more, ...buttonFor(action), timeout: action ? decidingTime : readingTime }),
+      create({
+        type: 'success',
+        title,
+        ...more,
+        ...buttonFor(action),
+        timeout: action ? decidingTime : confirmingTime,
+      }),
     error(title, { action, isSolved$, ...more }) {
       let stop = () => {}
       const toast = create({ type: 'error', title, ...more, ...buttonFor(action), onClose: () => stop() })

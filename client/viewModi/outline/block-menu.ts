@@ -34,7 +34,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
       type: 'warning',
       message: text('DUPLICATE_PAGE_NAME', { pageName: title }),
       showOkayButton: true,
-      timeout: 5000,
+      timeout: 'reading',
     })
   }
   async function moveBlock(): Promise<void> {
@@ -50,7 +50,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
     }).open()
     const found = target && notes.get((target as ListEntry).uuid)
     if (found && !outline.take(() => steps().moveBelow(entry.uuid, found)))
-      toasts.create({ type: 'warning', message: text('OUTLINE.NOT_INTO_ITSELF'), timeout: 5000 })
+      toasts.create({ type: 'warning', message: text('OUTLINE.NOT_INTO_ITSELF'), timeout: 'reading' })
   }
 
   return [

@@ -65,7 +65,7 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
         { organizationId },
       )
       organization$.setValue(await service.getOrganization(organizationId))
-      toasts.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 5000 })
+      toasts.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 'reading' })
       carryOut(reload())
     } catch (error) {
       say(error)

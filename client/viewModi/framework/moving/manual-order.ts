@@ -19,6 +19,6 @@ export function explainSorting(scope: Scope, orderBy: Order, listElements: reado
     title: text('COLUMN.IS_SORTED', { field }),
     message: text('COLUMN.REMOVE_SORTING'),
     uniqueKey: 'tavrik-is-sorted',
-    timeout: 5000,
+    timeout: 'reading',
   })
 }
