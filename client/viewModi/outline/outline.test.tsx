@@ -318,6 +318,23 @@ test('words and steps that follow an undo without a pause are written where it l
   await expect.poll(show).toEqual(expected)
 })
 
+test('what is written behind a change that keeps the store busy reaches it without waiting for that', async () => {
+  const { press, read, store } = await openNotebook(['Paste here'])
+  press('Paste here')
+  let answer = () => {}
+  const { dispatch } = store
+  vi.spyOn(store, 'dispatch').mockImplementationOnce(async (...given) => {
+    const answered = dispatch(...given)
+    await new Promise<void>(resolve => {
+      answer = resolve
+    })
+    return answered
+  })
+  await userEvent.keyboard('{End}{Enter}one{Enter}two{Enter}')
+  await expect.poll(read).toEqual(['Paste here', 'one', 'two', ''])
+  answer()
+})
+
 test('what others do to the block that is written leaves what was typed', async () => {
   const { press, show, read, store, server, place } = await openNotebook(['red ink', 'glue'])
   press('red ink')

@@ -235,6 +235,8 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   const version$ = ObservableValue(0)
   const tellChange = () => version$.setValue(peek(version$) + 1)
   let lastSent: Promise<unknown> = Promise.resolve()
+  /** The next change may leave. */
+  let turn: Promise<unknown> = lastSent
   let onTheirWay = 0
   /** Whether the store is to have them, where it has not said so yet. */
   const expected = new Map<string, boolean>()
@@ -273,23 +275,28 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       )
   }
 
-  /** Behind all that was sent before. The copy has it already. */
-  async function send(before: EntryStates, change: () => Promise<unknown>): Promise<void> {
+  /**
+   * Behind all that was sent before. The copy has it already. What is a single action enters the store right behind the one
+   * before: what somebody writes after a large paste is not to wait on this page, where it would be lost.
+   */
+  async function send(before: EntryStates, change: () => Promise<unknown>, isSingle = false): Promise<void> {
     const turned = [...before].flatMap(([uuid, entry]) => (isThere(entry) === isThere(copy.get(uuid)) ? [] : uuid))
     for (const uuid of turned) expected.set(uuid, isThere(copy.get(uuid)))
     tellChange()
     onTheirWay++
-    const sent = lastSent.then(change)
-    lastSent = sent.catch(() => {
+    const sent = turn.then(change)
+    const isOver = sent.catch(() => {
       // The store never had it: what it has counts again.
       for (const uuid of turned) expected.delete(uuid)
       late ??= peek(entries$)
     })
+    if (!isSingle) turn = isOver
+    lastSent = Promise.all([lastSent, isOver])
     try {
       await sent
     } finally {
       onTheirWay--
-      await lastSent
+      await isOver
       settle()
     }
   }
@@ -324,7 +331,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       const before = copy.apply(actions)
       const step = { identifiers: actions.map(({ identifiers }) => identifiers), entries: before }
       steps = { undo: [...steps.undo, step].slice(-maxSteps), redo: [] }
-      await send(before, () => dispatch(actions, options))
+      await send(before, () => dispatch(actions, options), actions.length === 1)
     },
     async revert(way) {
       // While changes are on their way, the last one of them is meant. Else it may be one that was made elsewhere.
@@ -333,7 +340,9 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       const step = last && (next === false || last.identifiers.includes(next)) ? steps[way].pop() : undefined
       const before = copy.exchange(step?.entries ?? new Map())
       if (step) steps[way === 'undo' ? 'redo' : 'undo'].push({ ...step, entries: before })
+      const earlier = lastSent
       await send(before, async () => {
+        await earlier
         await store.whenChangesAreNoted()
         await store[way]()
       })
