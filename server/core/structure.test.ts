@@ -59,3 +59,20 @@ test.each([
 test('millions of empty objects are refused before they are made', () => {
   expect(isWrittenSafely(Buffer.from(`[${'{},'.repeat(3_000_000)}{}]`))).toBe(false)
 })
+
+const name = (number: number) => `name ${number}`
+const objects = (count: number, each: (object: number, place: number) => string) =>
+  Array.from({ length: count }, (_, object) =>
+    Object.fromEntries(Array.from({ length: 100 }, (_, place) => [each(object, place), 1])),
+  )
+test.each<[string, unknown, boolean]>([
+  [
+    '200,000 entries by their names',
+    Object.fromEntries(Array.from({ length: 200_000 }, (_, at) => [name(at), 1])),
+    true,
+  ],
+  ['3,000 objects with the same names', objects(3000, (_, place) => name(place)), true],
+  ['3,000 objects with names of their own', objects(3000, (object, place) => name(100 * object + place)), false],
+])('%s: %#', (_case, value, isSafe) => {
+  expect([isWrittenSafely(written(value)), isPackedSafely(encode(value))]).toEqual([isSafe, isSafe])
+})
