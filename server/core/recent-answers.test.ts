@@ -25,3 +25,20 @@ test('a command is carried out once, but long answers do not fill the memory, no
   await ask('short', 10)
   expect(carriedOut.at(-1)).toBe('short')
 })
+
+test('a long answer goes out while it is made', async () => {
+  const answerOnce = makeRecentAnswers()
+  const incoming = { method: 'POST', url: '/', headers: { [requestHeaders.commandUuid]: 'a' } }
+  let made = 0
+  const endless = new ReadableStream({
+    pull(controller) {
+      made++
+      controller.enqueue(new Uint8Array(100_000))
+    },
+  })
+  const answer = await answerOnce(incoming as unknown as IncomingMessage, async () => new Response(endless))
+  const reader = answer.body?.getReader()
+  for (let count = 0; count < 30; count++) expect((await reader?.read())?.value).toHaveLength(100_000)
+  await reader?.cancel()
+  expect(made).toBeLessThan(40)
+})

@@ -9,12 +9,16 @@ import { requestHeaders } from '#contract/socket'
 
 const keptForMs = 2 * 60_000
 const maxAnswers = 10_000
-/** Longer ones tell what was read, and reading it again does no harm: whoever asks for much must not fill the memory. */
+/**
+ * Longer ones tell what was read, and reading it again does no harm. They go out as they are made: held here, they would
+ * fill the memory.
+ */
 const maxKeptBytes = 1_000_000
 const maxBytes = 50_000_000
 
 interface Answer {
-  body: ArrayBuffer
+  /** A stream where it is long: that can be read once. */
+  body: Buffer<ArrayBuffer> | ReadableStream<Uint8Array> | null
   response: Response
 }
 interface CachedAnswer {
@@ -23,10 +27,24 @@ interface CachedAnswer {
 }
 
 async function read(response: Response): Promise<Answer> {
-  return { body: await response.arrayBuffer(), response }
+  const reader = response.body?.getReader()
+  const pieces: Uint8Array[] = []
+  for (let bytes = 0; bytes <= maxKeptBytes; bytes += pieces.at(-1)?.length ?? 0) {
+    const next = await reader?.read()
+    if (!next?.value) return { body: pieces.length ? Buffer.concat(pieces) : null, response }
+    pieces.push(next.value)
+  }
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      const piece = pieces.shift() ?? (await reader?.read())?.value
+      if (piece) controller.enqueue(piece)
+      else controller.close()
+    },
+    cancel: reason => reader?.cancel(reason),
+  })
+  return { body, response }
 }
-const write = ({ body, response: { status, headers } }: Answer) =>
-  new Response(body.byteLength ? body : null, { status, headers })
+const write = ({ body, response: { status, headers } }: Answer) => new Response(body, { status, headers })
 
 export function makeRecentAnswers() {
   const answers = new Map<string, CachedAnswer>()
@@ -44,7 +62,6 @@ export function makeRecentAnswers() {
     }
   }
   function keep(key: string, kept: CachedAnswer, length: number): void {
-    if (length > maxKeptBytes) forget(key, kept)
     if (answers.get(key) !== kept) return
     kept.bytes = length
     bytes += length
@@ -63,13 +80,14 @@ export function makeRecentAnswers() {
     const key = keyOf(incoming)
     if (!key) return carryOut()
     const known = answers.get(key)
-    if (known) return write(await known.answer)
+    const answered = known && (await known.answer)
+    if (answered && !(answered.body instanceof ReadableStream)) return write(answered)
 
     const kept = { answer: carryOut().then(read), bytes: 0 }
     answers.set(key, kept)
     makeRoom()
     kept.answer.then(
-      ({ body }) => keep(key, kept, body.byteLength),
+      ({ body }) => (body instanceof ReadableStream ? forget(key, kept) : keep(key, kept, body?.length ?? 0)),
       () => forget(key, kept),
     )
     return write(await kept.answer)
