@@ -2,10 +2,12 @@
  * All that is kept of one person. For each table that knows people it says which rows are theirs and which columns they
  * may read: no secrets, nothing that others wrote, and no names of places that they may have left.
  */
+
 import type { Account } from '#contract/accounts'
 import type { PersonalData } from '#contract/leaving'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { nextRound } from '../core/pieces'
 import { limits } from '../limits/limits'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
@@ -98,7 +100,7 @@ async function readActivities(database: Database, userId: number): Promise<objec
   const found: object[] = []
   for (let from = 0; from < last; from += stepLength) {
     found.push(...database.prepare(ofActivities).all(userId, from))
-    await new Promise(resolve => setImmediate(resolve))
+    await nextRound()
   }
   return found
 }

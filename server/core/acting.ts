@@ -10,6 +10,7 @@ import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
 import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
+import { nextRound } from './pieces'
 import { keyOf, type RecordKey } from './records'
 import { makeRepeats, withFollowed, withPlaces, withRecords } from './repeats'
 import { turns } from './turns'
@@ -284,13 +285,6 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         return made.result
       })
     }
-
-  let round: Promise<unknown> = Promise.resolve()
-  /** However many people go on with large changes at the same moment, the others are heard between any two steps. */
-  function nextRound(): Promise<unknown> {
-    round = round.then(() => new Promise(resolve => setImmediate(resolve)))
-    return round
-  }
 
   /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: WriteRequest): Promise<WriteResult> {

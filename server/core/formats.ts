@@ -8,7 +8,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { countLetters } from '#shared/text/count-letters'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { log } from '../log'
-import type { Work } from './pieces'
+import { nextRound, type Work } from './pieces'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 import { countUnread } from './table'
 
@@ -215,7 +215,7 @@ const minPieceLength = 100_000
 const streamOf = (pieces: Iterator<string | Uint8Array> | AsyncIterator<string>, work: Work = run => run()) =>
   new ReadableStream<Uint8Array>({
     async pull(controller) {
-      await new Promise(resolve => setImmediate(resolve))
+      await nextRound()
       const taken: Buffer[] = []
       for (let length = 0; length < minPieceLength; ) {
         const next = await Promise.resolve(work(() => pieces.next())).catch(error => {

@@ -1,4 +1,5 @@
 /** A device says what it has of each document, and hears what it lacks and what the server has. */
+
 import { checked } from '#contract/check'
 import { documentStateVector, documentUpdate } from '#contract/documents'
 import { maxStateVectors } from '#contract/socket'
@@ -6,6 +7,7 @@ import { toBase64 } from '#shared/documents/base64'
 import { isEmpty } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
+import { nextRound } from '../core/pieces'
 import { turns } from '../core/turns'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { log } from '../log'
@@ -53,7 +55,7 @@ async function tellLacking(call: Call, had: ReadonlyMap<number, Uint8Array>): Pr
   const stateVectors: { workspaceId: number; stateVector: Uint8Array }[] = []
   for (const workspaceId of ids) {
     // Others have their turn between two documents.
-    await new Promise(resolve => setImmediate(resolve))
+    await nextRound()
     if (!database.isOpen || !findRight(call, workspaceTarget(workspaceId))) continue
     const { update, stateVector } = await findLack(runtime, caller, { workspaceId, stateVector: had.get(workspaceId) })
     // Also that there is nothing yet is news: from then on it opens without a connection.

@@ -6,6 +6,7 @@
  * whatever another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
+import { nextRound } from '../core/pieces'
 import 'temporal-polyfill/global'
 import { constants, PerformanceObserver } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -290,7 +291,7 @@ export class HeldLists {
   async #readRest(listId: number): Promise<void> {
     try {
       do {
-        await new Promise(resolve => setImmediate(resolve))
+        await nextRound()
         while (this.#isMemoryShort && !this.#isNext(listId)) await wait(turnRests)
       } while (this.#database.isOpen && this.#hold(listId).readOn())
     } finally {

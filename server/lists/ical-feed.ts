@@ -14,6 +14,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { compileListFilter } from '#shared/queries/readable-list'
 import { readAccount } from '../accounts/people'
+import { nextRound } from '../core/pieces'
 import { htmlToLines } from '../elements/lines'
 import { readAllOccurrences } from '../queries/calendars'
 import { openSeenList } from '../queries/seen-list'
@@ -42,14 +43,11 @@ const maxDescriptionLength = 10_000
 const maxDescriptionsLength = 5_000_000
 
 const maxStretchMs = 20
-let round: Promise<void> = Promise.resolve()
-/** However many calendars ask at the same moment, others are answered between any two stretches of work. */
 function takeTurns(): () => Promise<void> {
   let begunAt = performance.now()
   return async () => {
     if (performance.now() - begunAt < maxStretchMs) return
-    round = round.then(() => new Promise(resolve => setImmediate(resolve)))
-    await round
+    await nextRound()
     begunAt = performance.now()
   }
 }

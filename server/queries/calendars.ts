@@ -1,4 +1,5 @@
 /** The server's side of calendars over several lists. */
+
 import { chunk, keyBy } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { CalendarData, CalendarSource } from '#contract/global-entries'
@@ -14,6 +15,7 @@ import {
   withoutRepeated,
 } from '#shared/queries/calendar'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
+import { nextRound } from '../core/pieces'
 import { makePersonReader } from '../entries/held-lists'
 import { readSeen } from '../entries/visible-list'
 import { readSeenRules, recurrenceUtils } from '../recurrence/rules'
@@ -26,7 +28,6 @@ const maxSpanMs = 11 * 366 * dayLength
 const maxOccurrences = 20_000
 /** Days of series that are worked out before others have their turn. */
 const daysAtOnce = 2000
-const pause = () => new Promise<void>(resolve => setImmediate(resolve))
 
 async function open(from: ReadContext, { sources: given = [], dateFrom, dateTo }: Question) {
   const span: CalendarSpan = { from: Date.parse(dateFrom), to: Date.parse(dateTo) }
@@ -74,7 +75,7 @@ export async function readAllOccurrences(
   for (const source of withoutRepeated(sources)) {
     const rules = findRepeating(source, readSeenRules(from, source.list.listId), span)
     for (const some of chunk(rules, Math.max(1, rulesAtOnce))) {
-      await pause()
+      await nextRound()
       for (const occurrence of readOccurrences(from, source, span, some)) found.push(occurrence)
       if (found.length <= maxOccurrences) continue
       if (isEnough) return found
@@ -86,7 +87,7 @@ export async function readAllOccurrences(
 
 export async function readCalendar(from: ReadContext, question: Question): Promise<Required<CalendarData>> {
   const { span, lists, sources } = await open(from, question)
-  const { listEntries, ...totals } = await readCalendarDays(sources, span, question, pause)
+  const { listEntries, ...totals } = await readCalendarDays(sources, span, question, nextRound)
   return {
     listEntries: showEntries(lists, listEntries),
     virtualOccurrences: await readAllOccurrences(from, sources, span),
@@ -96,6 +97,6 @@ export async function readCalendar(from: ReadContext, question: Question): Promi
 
 export async function readCalendarTotals(from: ReadContext, question: Question) {
   const { span, sources } = await open(from, question)
-  const { listEntries: _, ...totals } = await readCalendarDays(sources, span, {}, pause)
+  const { listEntries: _, ...totals } = await readCalendarDays(sources, span, {}, nextRound)
   return totals
 }

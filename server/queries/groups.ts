@@ -2,6 +2,7 @@ import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 import type { GraphData, GraphParameters } from '#contract/graph'
 import { groupEntries } from '#shared/queries/entry-groups'
 import { readGraph } from '#shared/queries/graph'
+import { nextRound } from '../core/pieces'
 import type { ReadHandlers } from './question'
 import { openSeenList, openSeenLists } from './seen-list'
 
@@ -12,7 +13,7 @@ export const aboutGroups: ReadHandlers = {
     for (const list of await openSeenLists(from, [...sources.keys()])) {
       groups[list.listId] = groupEntries(list, sources.get(list.listId) as GroupSource, now)
       // Others have their turn between two lists.
-      await new Promise(resolve => setImmediate(resolve))
+      await nextRound()
     }
     return groups
   },

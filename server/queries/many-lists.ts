@@ -1,4 +1,5 @@
 /** Answers about the entries of many lists. Lists that the person may not read are left out of each. */
+
 import type { ListSource } from '#contract/global-entries'
 import { type AppType, apps } from '#shared/apps/apps'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -6,6 +7,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
+import { nextRound } from '../core/pieces'
 import { columnOfAllId } from '../core/table'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { asMember, type ReadContext } from '../rights/rights'
@@ -41,7 +43,7 @@ export const aboutManyLists: ReadHandlers = {
         appType: Object.hasOwn(apps, appType) ? (appType as AppType) : 'base',
         async open({ id }) {
           // Others have their turn between two lists.
-          await new Promise(resolve => setImmediate(resolve))
+          await nextRound()
           const lists = await openSeenLists(from, [id])
           opened.push(...lists)
           return lists[0]
