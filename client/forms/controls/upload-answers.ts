@@ -9,13 +9,16 @@ const stored = new WeakMap<File, number>()
 interface Input {
   control$: Observable<FormControl>
   entry$: ObservableValue<NewEntry>
+  /** Nothing brings them back once the page is loaded anew: it asks first. */
+  hasFiles(): boolean
   getFiles(): readonly File[] | Promise<readonly File[]>
 }
 
-export function uploadAnswers(scope: Scope, { control$, getFiles }: Input): void {
+export function uploadAnswers(scope: Scope, { control$, hasFiles, getFiles }: Input): void {
   const run = scope.find(FormRunContext)
   const store = scope.service('TavrikStore')
   if (!run) return
+  scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasFiles))
   async function upload(file: File, listId: number, elementUUID: string): Promise<number> {
     const known = stored.get(file)
     if (known !== undefined) return known

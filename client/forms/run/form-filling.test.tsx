@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { text } from '#client/core'
+import { component, ObservableValue, text } from '#client/core'
 import { aField, aList } from '#shared/entries/testing'
 import type { FormPage } from '#shared/forms/pages'
+import { testUser } from '../../store/testing'
 import { openTestPage } from '../../testing'
 import { FormFilling } from './form-filling'
 import type { FormRunOptions } from './form-run'
@@ -294,7 +295,12 @@ test('what was picked on a page is still there after going back and on, and the 
     },
   ] as unknown as FormPage[]
   const { show } = await openTestPage({ elements: [name, photo] })
-  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 11 }} onSent={() => {}} />)
+  const isShown$ = ObservableValue(true)
+  const options = { list: aList(), pages, formViewId: 11 }
+  const Screen = component('formOrResults', () => () => (
+    <>{isShown$.getValue() && <FormFilling options={options} onSent={() => {}} />}</>
+  ))
+  const form = show(<Screen />)
   const press = (key: 'FORM.NEXT' | 'FORM.BACK') =>
     userEvent.click(
       [...form.querySelectorAll('button')].find(
@@ -313,6 +319,24 @@ test('what was picked on a page is still there after going back and on, and the 
   await press('FORM.NEXT')
   await expect.poll(nameHasFocus).toBe(true)
   expect(form.textContent).toContain('wall.jpg')
+
+  // Somebody looks at the results in between.
+  isShown$.setValue(false)
+  await expect.poll(() => form.textContent).toBe('')
+  isShown$.setValue(true)
+  await expect.poll(() => form.querySelector('button')).toBeTruthy()
+  await press('FORM.NEXT')
+  await expect.poll(() => form.textContent).toContain('wall.jpg')
+})
+
+test('whoever was chosen for the entry is shown by name when the form opens again', async () => {
+  const who = aField('Persons', 'who')
+  const control = { key: 'who', type: 'personsInput', title: 'Who', elementId: 1, element: who }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: [who] })
+  const options = { list: aList(), pages, formViewId: 12, entryDefaults: { who_persons: [testUser.id] } }
+  const form = show(<FormFilling options={options} onSent={() => {}} />)
+  await expect.poll(() => form.textContent).toContain(testUser.fullname)
 })
 
 test('a signature can take all of its frame', async () => {

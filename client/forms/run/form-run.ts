@@ -71,6 +71,8 @@ export interface FormRun {
   readonly pending$: ObservableValue<readonly PendingEntry[]>
   /** By the key of a control: what stands there and can't be read as an answer. */
   readonly drafts: Map<string, string>
+  /** By the key of a control: what was picked to be sent along. */
+  readonly files: Map<string, readonly File[]>
   readonly duplicates$: Observable<{ entries: readonly ListEntry[]; total: number }>
   readonly isBusy$: Observable<boolean>
   readonly failure$: Observable<string | undefined>
@@ -91,6 +93,12 @@ export interface FormRun {
 /** For the controls of a page. There is none in the designer, where they only show themselves. */
 export const FormRunContext = defineContext<FormRun>('form run')
 export const NumberingContext = defineContext<Observable<Readonly<Record<string, string>>>>('numbers of questions')
+
+/**
+ * By the entry that the answers are to become. Storage takes no files, so those of a form that was left stay with the page:
+ * whoever has looked at something else comes back to them.
+ */
+const filesOfUnsent = new Map<string, Map<string, readonly File[]>>()
 
 const keepPauseMs = 500
 const comparePauseMs = 300
@@ -135,6 +143,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   let attempt = kept?.attempt
   const pending$ = ObservableValue<readonly PendingEntry[]>(kept?.pending ?? [])
   const drafts = new Map(Object.entries(kept?.drafts ?? {}))
+  const files = filesOfUnsent.get(kept?.entry.uuid ?? '') ?? new Map<string, readonly File[]>()
   let isOver = false
   const keep = () => {
     if (isOver) return
@@ -153,6 +162,11 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     // What was typed last must outlast a reload too.
     scope.listen(window, 'pagehide', keep)
     scope.own(keep)
+    scope.own(() => {
+      const uuid = peek(entry$).uuid as string
+      if (isOver) filesOfUnsent.delete(uuid)
+      else filesOfUnsent.set(uuid, files)
+    })
   }
   scope.own(() => isOver || options.onLeft?.(omit(peek(entry$), ['uuid'])))
 
@@ -304,6 +318,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     entry$,
     pending$,
     drafts,
+    files,
     opened$: opened$.readOnly(),
     holds$,
     duplicates$,

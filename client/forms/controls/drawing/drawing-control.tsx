@@ -1,4 +1,4 @@
-import { component } from '#client/core'
+import { component, peek } from '#client/core'
 import { DrawingCanvas, DrawingToolbar, TavrikUiDrawingLogic } from '#client/files'
 import { FormRunContext } from '../../run/form-run'
 import type { ControlProps } from '../control-view'
@@ -23,6 +23,7 @@ export const DrawingControl = component<ControlProps>(
     uploadAnswers(scope, {
       control$,
       entry$,
+      hasFiles: () => peek(hasContent$),
       async getFiles() {
         if (!hasContent$.getValue()) return []
         const { file } = await drawingLogic.buildResult()

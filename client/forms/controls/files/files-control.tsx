@@ -2,18 +2,22 @@ import { component, directive, ObservableValue, peek, text, writeWithName } from
 import { Button, classes, fileDragAndDrop, findDialog, Icon, iconOf, isUpload, type SelectedFile } from '#client/ui'
 import { mimetypeIs } from '#shared/files/mimetypes'
 import { findFileRules, isFileAccepted } from '#shared/forms/accepted'
+import { FormRunContext } from '../../run/form-run'
 import type { ControlProps } from '../control-view'
 import { missing, Question } from '../question'
 import { uploadAnswers } from '../upload-answers'
 
 /** Files wait here until the form is sent. */
 export const FilesControl = component<ControlProps>('tavrikFormViewFileInputControl', ({ control$, entry$ }, scope) => {
-  const files$ = ObservableValue<readonly File[]>([])
+  const run = scope.find(FormRunContext)
+  const { key } = peek(control$)
+  const files$ = ObservableValue(run?.files.get(key) ?? [])
+  if (run) scope.own(files$.onChange(files => run.files.set(key, files)))
   const isOver$ = ObservableValue(false)
   const kinds = scope.service('TavrikFileService')
   const makeDrawing = findDialog(scope, 'TavrikUiDrawDialog')
   const input = { current: null as HTMLInputElement | null }
-  uploadAnswers(scope, { control$, entry$, getFiles: () => peek(files$) })
+  uploadAnswers(scope, { control$, entry$, hasFiles: () => peek(files$).length > 0, getFiles: () => peek(files$) })
 
   const size = () => kinds.formatFileSize(control$.getValue().maxFileSize ?? 0)
   function findProblem(files: readonly File[]): string | undefined {

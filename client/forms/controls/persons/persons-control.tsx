@@ -27,10 +27,7 @@ export const PersonsControl = component<ControlProps>(
       people$.setValue(people)
       write({ persons: people.map(({ id }) => id) })
     }
-    if (ids.length)
-      keepTrying(scope, async () =>
-        people$.setValue((await store.users().loadByIds({ userIds: ids } as never)) as User[]),
-      )()
+    if (ids.length) keepTrying(scope, async () => people$.setValue(await store.users().loadByIds(ids)))()
     const error$ = scope.ComputedObservableValue(() =>
       isClosed$.getValue() ? undefined : missing(control$, (read('persons') ?? []).length > 0),
     )
