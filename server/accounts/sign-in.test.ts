@@ -130,6 +130,12 @@ test('a shared password lets guests and people in, until it is changed', async (
   const before = signInSample()
   const mara = await unlock(signIn(before), 'kettle')
   expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: accessAllId })
+  // What they were reading as a guest stays open to whoever then signs in, and to nobody who comes after them.
+  await signIn('')('POST auth/register', anja)
+  const enter = async (token: string) =>
+    (await signIn(token)('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token
+  expect(findCaller(database, await enter(guest.token))?.accessUuid).toBe(accessAllId)
+  expect(findCaller(database, await enter(mara.token))?.accessUuid).toBeUndefined()
 
   protectAccess(database, access, await hashPassword('teapot'))
   expect(findCaller(database, guest.token)).toMatchObject({ user: undefined, accessUuid: undefined })

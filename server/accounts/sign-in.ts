@@ -12,6 +12,7 @@ import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { attempt } from './attempts'
 import { takeKey } from './keys'
+import { findUnlocked } from './password-accesses'
 import { isPasswordRight } from './passwords'
 import { findByAddress, findByName, readAccount } from './people'
 import { readRegistration, sendRegistrationLink } from './registration'
@@ -79,8 +80,11 @@ export function signInAs(call: AnyCall, userId: number, suite?: string): SignedI
 }
 
 export function letIn(call: AnyCall, user: Account, session: Pick<NewSession, 'suite' | 'isConfirmed'> = {}): SignedIn {
-  const { database, request, headers } = call
-  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '', ...session })
+  const { database, caller, request, headers } = call
+  // A guest who signs in while they read a list that they have unlocked goes on reading it.
+  const accessUuid = caller.user ? undefined : findUnlocked(database, caller)?.uuid
+  const device = request.headers.get('user-agent') ?? ''
+  const token = openSession(database, { userId: user.id, accessUuid, device, ...session })
   headers.append('set-cookie', tokenCookie(token, call))
   return { token, user }
 }
