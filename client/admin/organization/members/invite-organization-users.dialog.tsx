@@ -1,4 +1,4 @@
-import { uniq } from 'es-toolkit'
+import { uniqBy } from 'es-toolkit'
 import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
 import { getTranslatedErrorMessage } from '#client/shell'
@@ -133,7 +133,8 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     }
 
     $dialog.onConfirm(async resolve => {
-      const wanted = uniq(peek(addresses$).flatMap(({ email }) => splitAddresses(email)))
+      const typed = peek(addresses$).flatMap(({ email }) => splitAddresses(email))
+      const wanted = uniqBy(typed, email => email.toLowerCase())
       if (peek(isBusy$)) return
       isTried$.setValue(true)
       lacksPlace$.setValue(!peek(places$).length)
