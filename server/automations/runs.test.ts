@@ -159,7 +159,7 @@ test('a label that was removed is given to nobody any more, and the run says so'
   expect(entry?.[`${kind.uuid}_categories`] ?? []).toEqual([])
 })
 
-test('nobody is thanked because the bills were archived, or deleted: then what is owed is unknown, not nothing', async () => {
+test('nobody is thanked because the bills or their amounts were archived, or deleted: nobody has paid', async () => {
   const { ask, list, listId, workspaceId, addField, addEntry, addRule, titled, field, readTitles, readRuns } =
     await openRules()
   const bills = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Bills' }, { workspaceAllId: workspaceId })
@@ -203,6 +203,13 @@ test('nobody is thanked because the bills were archived, or deleted: then what i
   const dependents = await ask('POST multiple-lists/dependents', { listIds: [bills.id] })
   expect(dependents).toEqual({ totals: ['Tasks / Owes', 'Tasks / Twice'], unreadable: [], automations: [] })
   expect((await ask('POST multiple-lists/dependents', { listIds: [listId] })).automations).toEqual(['Thanks'])
+  const amountOfBills = { listAllId: bills.id, elementAllId: amount }
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', amountOfBills)
+  expect(await readOwed(), 'without the amounts').toEqual([
+    [0, undefined],
+    [0, undefined],
+  ])
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', amountOfBills)
   await ask('DELETE lists/:listAllId', { listAllId: bills.id })
   expect(await readOwed(), 'archived').toEqual([
     [500, undefined],

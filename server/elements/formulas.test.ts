@@ -7,6 +7,7 @@ import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/el
 import { hasFormula } from '#shared/elements/elements'
 import { toValue } from '#shared/entries/rules'
 import { findFormulaGap } from '#shared/expressions/gaps'
+import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { accounts } from '../accounts'
 import { renewFormulas } from '../entries/daily-formulas.service'
@@ -389,6 +390,19 @@ test('in a formula "me" is whoever gave it to the field', async () => {
   const count = { type: 'count-entry-references', references: held(subentries), filter: isMine }
   const { uuid } = await addFormula('Number', numberOf(count))
   expect((await read(parent))[`${uuid}_number`]).toBe(2)
+})
+
+test('a text writes the numbers of all entries as its author does today', async () => {
+  const { ask, addField, addFormula, create, read } = await openFormulas()
+  const price = await addField('Number')
+  const entries = [
+    await create(toValue(`${price.uuid}_number`, 2.5)),
+    await create(toValue(`${price.uuid}_number`, 7.25)),
+  ]
+  const { uuid } = await addFormula('Textfield', textOf([{ type: 'format-number-element-value', value: held(price) }]))
+  await ask('PUT users/me/settings', { decimalFormat: decimalFormats.DECIMAL_COMMA })
+  const texts = await Promise.all(entries.map(async entry => (await read(entry))[`${uuid}_text`]))
+  expect(texts).toEqual(['2,50', '7,25'])
 })
 
 test('a long text waits until it is worked out behind the request, and no sum waits because of it', async () => {

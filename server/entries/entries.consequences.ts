@@ -1,9 +1,10 @@
 /** What follows when entries change, and what entries follow when something else does. */
-import { isEqual, omit, pick, uniqBy } from 'es-toolkit'
+import { isEqual, omit, pick, uniq, uniqBy } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
 import { findConcerned, placeOf } from '../accesses/records'
@@ -51,8 +52,19 @@ const formulasReadOf = (element: ListElement | undefined) =>
     formulaData: omit(element.formulaData ?? {}, ['gap' as never]),
   }
 
+/**
+ * All formulas of these lists. What becomes other than it was sets nothing off: nothing has happened to the entries, and
+ * whoever still owes something when the field with the amounts goes has not paid.
+ */
+function workOut({ database, user, now }: Consequence, listIds: readonly number[]): ResourceChange[] {
+  if (!listIds.length) return []
+  const { changes } = changeEntries({ database, caller: { user }, now }, step => step.workOut(uniq(listIds)))
+  return [...changes.map(settingNothingOff), ...followGaps({ database, now })]
+}
+
 /** Other fields, or other categories, give other values to all entries of their lists. */
-function followFields({ database, user, now, changes }: Consequence): ResourceChange[] {
+function followFields(consequence: Consequence): ResourceChange[] {
+  const { database, now, changes } = consequence
   const changed = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ELEMENT' && !isEqual(formulasReadOf(before), formulasReadOf(after))
       ? (after ?? before ?? [])
@@ -60,28 +72,22 @@ function followFields({ database, user, now, changes }: Consequence): ResourceCh
   )
   if (!changed.length || !readFormulas(database).all.length) return []
   const followed = followCategories({ database, now })
-  const listIds = new Set([
+  const listIds = [
     ...changed.map(({ listId }) => listId),
     ...followed.map(({ after }) => (after as ListElement).listId),
-  ])
+  ]
   const held = heldLists(database)
   // Two changes of one write bear the same time: a list that was opened between them would not notice the second.
   for (const listId of listIds) held.outdateElements(listId)
-  return [
-    ...followed,
-    ...changeEntries({ database, caller: { user }, now }, step => step.workOut([...listIds])).changes,
-    ...followGaps({ database, now }),
-  ]
+  return [...followed, ...workOut(consequence, listIds)]
 }
 
 /** On these rests who sees a list at all. */
 const placeKeys = ['deprecated_at', 'workspaceId', 'visibility'] as const
 
-/**
- * Who gave a field a formula may see more or less than before of what it reads in other lists, or one of these is gone. What
- * is missing then, or known again, sets nothing off: nothing has happened to these entries.
- */
-function followAccesses({ database, user, now, changes }: Consequence): ResourceChange[] {
+/** Who gave a field a formula may see more or less than before of what it reads in other lists, or one of these is gone. */
+function followAccesses(consequence: Consequence): ResourceChange[] {
+  const { database, changes } = consequence
   const userIds = findConcerned(database, changes)
   const placed = new Set(
     changes.flatMap(({ resource, before, after }) =>
@@ -93,10 +99,24 @@ function followAccesses({ database, user, now, changes }: Consequence): Resource
     const isOutdated = (other: number) => placed.has(listId) || placed.has(other) || userIds.has(userId as number)
     return userId && through.some(other => other.listId !== listId && isOutdated(other.listId)) ? listId : []
   })
-  const listIds = [...new Set(outdatedIn)]
-  if (!listIds.length) return []
-  const { changes: followed } = changeEntries({ database, caller: { user }, now }, step => step.workOut(listIds))
-  return [...followed.map(settingNothingOff), ...followGaps({ database, now })]
+  return workOut(consequence, outdatedIn)
+}
+
+/** Texts write numbers as whoever gave them their formula does: in all entries alike. */
+function followDecimals(consequence: Consequence): ResourceChange[] {
+  const userIds = consequence.changes.flatMap(({ resource, before, after }) =>
+    resource === 'CURRENT_USER' && before && after?.settings?.decimalFormat !== before.settings?.decimalFormat
+      ? before.id
+      : [],
+  )
+  if (!userIds.length) return []
+  const texts = readFormulas(consequence.database).all.filter(
+    ({ userId, element }) => userIds.includes(userId as number) && typeNameOf(element) === 'Textfield',
+  )
+  return workOut(
+    consequence,
+    texts.map(({ element }) => element.listId),
+  )
 }
 
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const
@@ -107,6 +127,7 @@ export default defineConsequences({
       ...giveEntriesTheirPlaces(consequence),
       ...followFields(consequence),
       ...followAccesses(consequence),
+      ...followDecimals(consequence),
       ...followReferences(consequence),
       ...followPredecessors(consequence, entry => leaveOutdated(consequence.database, entry, consequence.user)),
     ]

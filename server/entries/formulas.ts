@@ -228,7 +228,11 @@ const minStepsLeft = 100_000
  * Works out what rests on these entries. Anybody can let formulas rest on entries that others change, and must not hold these
  * others up: a formula that takes too long waits, with all that rests on it, and is worked out right afterwards.
  */
-export function followFormulas(surroundings: FieldFormulaContext, changed: readonly EntryAddress[]): void {
+export function followFormulas(
+  surroundings: FieldFormulaContext,
+  changed: readonly EntryAddress[],
+  { isQuiet = false } = {},
+): void {
   const { database, step } = surroundings
   const changedByList = new Map<number, ChangedEntry[]>()
   const note = (each: ChangedEntry) => {
@@ -282,5 +286,5 @@ export function followFormulas(surroundings: FieldFormulaContext, changed: reado
     } else if (!tryWithin(Math.max(stepsLeft, minStepsLeft), () => follow(group))) tooHeavy.add(group)
   }
   work.finish()
-  letWait(database, [...tooHeavy], { isDeferred: true })
+  letWait(database, [...tooHeavy], { isDeferred: true, isQuiet })
 }

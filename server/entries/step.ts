@@ -180,6 +180,8 @@ export function changeEntries<T>(
       followFormulas(
         { database, held, step },
         listIds.flatMap(listId => Array.from(entries(listId).values(), ({ uuid }) => ({ listId, uuid }))),
+        // Not these entries have changed, but what is read of them.
+        { isQuiet: true },
       ),
   }
   try {

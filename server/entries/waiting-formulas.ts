@@ -32,7 +32,11 @@ export const findWaiting = (database: Database, { members }: FormulaGroup): Wait
 }
 
 /** With all that rests on them. */
-export function letWait(database: Database, groups: readonly FormulaGroup[], { isDeferred = false } = {}): void {
+export function letWait(
+  database: Database,
+  groups: readonly FormulaGroup[],
+  { isDeferred = false, isQuiet = false } = {},
+): void {
   const concerned = new Set(groups)
   for (const group of groups.length ? readFormulaGroups(database) : []) {
     if (group.grounds.some(ground => concerned.has(ground))) concerned.add(group)
@@ -41,10 +45,10 @@ export function letWait(database: Database, groups: readonly FormulaGroup[], { i
     for (const { element } of group.members)
       database
         .prepare(
-          `INSERT INTO waitingFormulas (elementId, isDeferred, isQuiet) VALUES (?1, ?2, 0)
+          `INSERT INTO waitingFormulas (elementId, isDeferred, isQuiet) VALUES (?1, ?2, ?3)
           ON CONFLICT DO UPDATE SET isDeferred = max(isDeferred, ?2)`,
         )
-        .run(element.id, Number(isDeferred))
+        .run(element.id, Number(isDeferred), Number(isQuiet))
   }
 }
 /** One that takes too long for a single entry holds up nothing but what rests on it. */
