@@ -33,4 +33,9 @@ test('a recording that another task interrupts waits where it was begun', async 
   const again = open('first')
   await expect.poll(() => peek(again.state.enrichments$)[0]?.fileBlob?.type).toContain('audio')
   expect(peek(other.state.enrichments$)).toEqual([])
+  // It would go with the page, wherever its user is by now.
+  const mayLeave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  again.close()
+  await expect.poll(() => again.page.querySelector('.tavrik-composer')).toBeNull()
+  expect(mayLeave()).toBe(false)
 })

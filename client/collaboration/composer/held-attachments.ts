@@ -2,13 +2,20 @@
  * Files of a message that is not sent yet, by chat: unlike its text they can't be stored, so they wait here while no
  * composer shows them. A recording that its composer has left behind arrives here, too.
  */
-import { uniqBy } from 'es-toolkit'
+import { once, uniqBy } from 'es-toolkit'
 import { peek, type Scope } from '#client/core'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import type { ComposerState, PendingEnrichment } from './composer-state'
 
 const held = new Map<string, readonly PendingEnrichment[]>()
 const onShow = new Map<string, ComposerState>()
+
+/** They go with the page, also while another place is open. */
+const askBeforeTheyGo = once((scope: Scope) => {
+  const { isAuthenticated } = scope.service('AuthenticationService')
+  const events = scope.service('TavrikGlobalEventService')
+  events.confirmUnsavedChangesBeforeUnload(() => held.size > 0 && isAuthenticated())
+})
 
 const addTo = ({ enrichments$ }: ComposerState, added: readonly PendingEnrichment[]) =>
   enrichments$.setValue(uniqBy([...peek(enrichments$), ...added], ({ uuid }) => uuid))
@@ -20,6 +27,7 @@ const isRemark = ({ enrichments$ }: ComposerState) =>
 export function holdAttachments(scope: Scope, state: ComposerState, draftKey: string) {
   const users = scope.service('AuthenticationService')
   const userId = users.getCurrentUserId()
+  askBeforeTheyGo(scope)
   if (!isRemark(state)) {
     addTo(state, held.get(draftKey) ?? [])
     // Also where the state kept them itself: once they are sent, they must not come back.
