@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ObservableValue, peek } from '#client/core'
+import { component, ObservableValue, peek } from '#client/core'
+import { Form, makeForm } from '#client/ui'
 import { aField, aList, taskFields } from '#shared/entries/testing'
 import {
+  buildAggregateEntryReferencesToNumberExpression,
   buildCountEntryReferencesExpression,
+  buildEntryElementValueExpression,
   buildMultiplyNumbersExpression,
   buildNumberElementValueExpression,
+  buildReferencesIterationEntryExpression,
   buildSubtractNumbersExpression,
 } from '#shared/expressions/build'
+import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import type { ExpressionNode } from '#shared/expressions/nodes'
 import { openTestPage } from '../../testing'
 import { FormulaElementSettings } from './formula-settings'
@@ -120,4 +125,44 @@ test('entries are counted in whole numbers, and what is worked out of their valu
   await expect.poll(() => peek(element$).elementData).toMatchObject(euros)
   await choose('Number of entries')
   await expect.poll(readFormat).toEqual({ name: 'integer' })
+})
+
+test('who renames a field need not choose anew what its formula reads out of their sight', async () => {
+  const own = aField('References', 'repairs', { elementData: { childList: { id: 2 } } })
+  const hidden = aField('Number', 'cost', { listId: 2 })
+  const average = buildAggregateEntryReferencesToNumberExpression({
+    references: buildEntryReferencesExpressionForElement({ element: own }),
+    iteratee: buildEntryElementValueExpression({
+      element: hidden,
+      entryIdentifiers: buildReferencesIterationEntryExpression(),
+    }),
+    operator: 'avg',
+  })
+  const formulaData = { expression: buildNumberElementValueExpression({ number: average }) }
+  const field = aField('Number', 'usual', { formulaData })
+  const { application, show } = await openTestPage({ elements: [...taskFields, own, field] })
+  const element$ = ObservableValue(field)
+  const list$ = ObservableValue(await application.get('TavrikStore').list({ id: 1 }).load())
+  let form: ReturnType<typeof makeForm> | undefined
+  const Settings = component('test-settings', (_props, scope) => {
+    const made = makeForm(scope)
+    form = made
+    return () => (
+      <Form of={made}>
+        <FormulaElementSettings list$={list$} element$={element$} isAggregation />
+      </Form>
+    )
+  })
+  const place = show(<Settings />)
+  const row = (index: number) => place.querySelectorAll<HTMLButtonElement>('button')[index]
+  await expect.poll(() => row(1)?.textContent).toBe('repairs')
+  expect(row(2)?.textContent).toBe('Not available')
+  expect(form?.check()).toBe(true)
+
+  await userEvent.click(row(0) as Element)
+  const findSum = () => [...document.querySelectorAll('[role=option]')].find(each => each.textContent === 'Sum')
+  await expect.poll(findSum).toBeDefined()
+  await userEvent.click(findSum() as Element)
+  await expect.poll(() => row(0)?.textContent).toBe('Sum')
+  expect(form?.check()).toBe(false)
 })

@@ -35,8 +35,11 @@ export function followReferences(
   scope: Scope,
   { expression$, listId$ }: Pick<ReferencesProps, 'expression$' | 'listId$'>,
 ) {
+  const given = peek(expression$)
+  const nameIn = (expression: ExpressionNode, part: string) =>
+    getElementUUIDForEntryElementValueExpression(expression[part] as ExpressionNode)
   const find = (elements: readonly ListElement[] | undefined, part: string) => {
-    const uuid = getElementUUIDForEntryElementValueExpression(expression$.getValue()[part] as ExpressionNode)
+    const uuid = nameIn(expression$.getValue(), part)
     return elements?.find(element => element.uuid === uuid)
   }
   const elements$ = followElements(scope, listId$)
@@ -54,6 +57,9 @@ export function followReferences(
     referencedListId$,
     referencedElements$,
     iterateeElement$: scope.ComputedObservableValue(() => find(referencedElements$.getValue(), 'iteratee')),
+    /** Its field may be gone, or out of this user's sight. Who only renames the formula's field need not choose another. */
+    isLeftAsItWas: (part: 'references' | 'iteratee') =>
+      expression$.getValue() === given && nameIn(given, part) !== undefined,
   }
 }
 export type FollowedReferences = ReturnType<typeof followReferences>
@@ -65,6 +71,8 @@ interface ElementChoiceProps {
   selected$: Observable<ListElement | undefined>
   onSelect: (element: ListElement) => void
   isReadOnly?: boolean
+  /** The formula names one that is not among them, and nobody has changed it. */
+  isLeftAsItWas: boolean
   /** Why there is nothing to choose from. */
   emptyHint: string
 }
@@ -89,14 +97,15 @@ const ElementChoice = component<ElementChoiceProps>('tavrikExpressionElementChoi
   return () => {
     const elements = elements$.getValue()
     const selected = selected$.getValue()
+    const isUnseen = !selected && props.isLeftAsItWas$.getValue()
     return (
       <Field
         label={props.label$.getValue()}
-        error={selected ? undefined : text('EXPRESSIONS.INVALID')}
+        error={selected || isUnseen ? undefined : text('EXPRESSIONS.INVALID')}
         hint={elements?.length === 0 ? props.emptyHint$.getValue() : undefined}
       >
         <Choice opens={opens} onResult={onSelect} isDisabled={props.isReadOnly$.getValue() || !elements?.length}>
-          {selected?.name ?? text('NO_SELECTION')}
+          {selected?.name ?? text(isUnseen ? 'EXPRESSION_PLACEHOLDER_INVALID_EXPRESSION_TITLE' : 'NO_SELECTION')}
         </Choice>
       </Field>
     )
@@ -112,7 +121,7 @@ export const SelectEntryReferencesElementRow = component<PartProps>(
   'tavrikSelectEntryReferencesElementRow',
   (props, scope) => {
     const { expression$ } = props
-    const { elements$, referencesElement$, referencedListId$ } = peek(props.followed$)
+    const { elements$, referencesElement$, referencedListId$, isLeftAsItWas } = peek(props.followed$)
     const selectable$ = scope.ComputedObservableValue(() => elements$.getValue()?.filter(isEntryReferencesElement))
     return () => (
       <ElementChoice
@@ -121,6 +130,7 @@ export const SelectEntryReferencesElementRow = component<PartProps>(
         selected$={referencesElement$}
         onSelect={element => expression$.setValue(withReferences(peek(expression$), element, peek(referencedListId$)))}
         isReadOnly={props.isReadOnly$.getValue()}
+        isLeftAsItWas={isLeftAsItWas('references')}
         emptyHint={text('EXPRESSIONS.NO_REFERENCES')}
       />
     )
@@ -254,6 +264,7 @@ export const NumberEntryReferencesAggregationSettings = component<NumberReferenc
                 props.onField?.(element)
               }}
               isReadOnly={isReadOnly}
+              isLeftAsItWas={followed.isLeftAsItWas('iteratee')}
               emptyHint={text('EXPRESSIONS.NO_NUMBER_FIELD')}
             />
           )}
@@ -306,6 +317,7 @@ export const CategoriesEntryReferencesAggregationSettings = component<References
             selected$={label$}
             onSelect={element => expression$.setValue(withIteratee(peek(expression$), element))}
             isReadOnly={isReadOnly}
+            isLeftAsItWas={followed.isLeftAsItWas('iteratee')}
             emptyHint={text('EXPRESSIONS.NO_LABELS_FIELD')}
           />
           <Field
