@@ -124,7 +124,7 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
       <div class="tavrik-day">
         <div class="tavrik-month__bar">
           <DialogToggle opens={picksDate}>
-            <Button kind="quiet" size="s">
+            <Button class="ui-button--printed" kind="quiet" size="s">
               {formatDay(day, { weekday: 'short', day: 'numeric', month: 'short' })}
             </Button>
           </DialogToggle>

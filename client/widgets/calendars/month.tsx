@@ -142,7 +142,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
       <div class="tavrik-month">
         <div class="tavrik-month__bar">
           <DialogToggle opens={picksDate}>
-            <Button kind="quiet" size="s">
+            <Button class="ui-button--printed" kind="quiet" size="s">
               {title}
             </Button>
           </DialogToggle>
