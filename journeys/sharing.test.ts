@@ -25,7 +25,8 @@ test('somebody new is invited by mail, finds the list with the given role, and c
 
   const lea = await app.visitAs(undefined, '/login', wide)
   await follow(lea, app, (await mails.next()).link)
-  await fill(lea, { 'Full name': 'Lea Fournier', Password: 'eight-origins-2026' })
+  // Her name is there already, as the invitation has it.
+  await fill(lea, { Password: 'eight-origins-2026' })
   // The list is what she was invited for: she is shown around there, but not how to do what she may not.
   await lea.getByRole('heading', { name: 'Create something new' }).waitFor()
   await endTour(lea)

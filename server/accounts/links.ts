@@ -8,7 +8,8 @@ export function pathTo(state: keyof typeof accountStates, values: Record<string,
   const query = new URLSearchParams()
   for (const [name, value] of Object.entries(values)) if (!path.includes(`:${name}`)) query.set(name, String(value))
   const written = path.replace(/:(\w+)/g, (_, name) => encodeURIComponent(String(values[name])))
-  return query.size ? `${written}?${query}` : written
+  // The page's router reads a plus as a plus, and nobody is called “Lea+Fournier”.
+  return query.size ? `${written}?${String(query).replaceAll('+', '%20')}` : written
 }
 
 /** The address of the request comes last: whoever asks can make it up. */
