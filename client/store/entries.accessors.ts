@@ -1,9 +1,5 @@
-import { keyBy } from 'es-toolkit'
 import type { IdentifiersFor } from '#contract/define'
-import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
-import type { FilterContext } from '#shared/filters/context'
-import { filterListEntries } from '#shared/filters/filter-entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import { createUUID } from '#shared/utils/random'
 import { type Blocks, type RecordChanges, unconcerned } from './building-blocks'
 import { findRecord } from './find-record'
@@ -11,19 +7,6 @@ import { findRecord } from './find-record'
 const now = () => new Date().toISOString()
 /** When the person made it, unless it says so itself. */
 const withTimes = <T extends object>(entry: T): T => ({ created_at: now(), updated_at: now(), ...entry })
-
-interface FilterQuestion<Entry> extends Omit<FilterContext, 'listElementsByUuid'> {
-  listEntries: readonly Entry[]
-  filter?: FilterTree | null
-  listElements: readonly ListElement[]
-}
-/** On the page and at once, for whoever has the fields at hand. */
-const applyFilterSync = <Entry extends NewEntry>({
-  listElements,
-  filter = null,
-  ...question
-}: FilterQuestion<Entry>): readonly Entry[] =>
-  filterListEntries({ ...question, filter, listElementsByUuid: keyBy(listElements, ({ uuid }) => uuid) })
 
 const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
   entry({ listId, uuid }: IdentifiersFor<'LIST_ENTRY'>) {
@@ -88,7 +71,6 @@ const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeAction
         'applyFilter',
         'tryToMatchFilter',
       ]),
-      applyFilterSync,
       subscribe: makeSubscribe({
         resource: 'LIST_ENTRIES',
         identifiers,

@@ -19,7 +19,7 @@ import { openStore } from '.'
 import type { MakeAccessors } from './building-blocks'
 import type { openChannel } from './channel'
 
-const accessors = import.meta.glob<MakeAccessors>('./*.accessors.ts', { eager: true, import: 'default' })
+const accessors = import.meta.glob<MakeAccessors>('./**/*.accessors.ts', { eager: true, import: 'default' })
 
 export interface StoreContents {
   /** Null: a guest. */

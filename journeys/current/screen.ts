@@ -14,7 +14,7 @@ import { makeAutoSynchronizationLogic } from '../../client/store/resync/auto-syn
 import { openStore } from '../../sdk/sync/testing'
 
 const makers = Object.values(
-  import.meta.glob<MakeAccessors>('../../client/store/*.accessors.ts', { eager: true, import: 'default' }),
+  import.meta.glob<MakeAccessors>('../../client/store/**/*.accessors.ts', { eager: true, import: 'default' }),
 )
 
 /** As between two threads: later, in order, and as a copy. */

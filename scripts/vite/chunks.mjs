@@ -41,6 +41,7 @@ const groups = [
     sources: [
       'sdk/queries/entry-groups.ts',
       'sdk/queries/global-entries.ts',
+      'sdk/queries/held-lists.ts',
       'sdk/queries/list-views.ts',
       'sdk/queries/lucene.ts',
       'sdk/queries/statistics.ts',

@@ -1,6 +1,6 @@
 import { defineCommands } from '../interfaces'
 
-export default defineCommands(({ optimisticState, actionHandlers }) => ({
+export default defineCommands(({ optimisticState, actionHandlers, localLists }) => ({
   revertAction: action => optimisticState.revertAction(action),
   retryAction: action => optimisticState.retryAction(action),
   dropAction: action => optimisticState.dropAction(action),
@@ -8,7 +8,8 @@ export default defineCommands(({ optimisticState, actionHandlers }) => ({
   getActionErrorDetails: action => optimisticState.getActionErrorDetails(action),
   isQueueEmpty: () => optimisticState.isQueueEmpty(),
   async prepareForChanges() {
-    await actionHandlers.load()
+    // A new entry takes values from the filter under which it is made.
+    await Promise.all([actionHandlers.load(), localLists.loadAnswers()])
     return null
   },
   beginTransaction: options => optimisticState.beginTransaction(options),

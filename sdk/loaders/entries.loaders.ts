@@ -1,12 +1,9 @@
 /** The entries of one list: from the copy on this device where the list is kept here, else from the server. */
-import { chunk, keyBy } from 'es-toolkit'
+import { chunk } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
-import { isSameEntry, type ListEntry } from '#contract/entries'
+import { isSameEntry, type ListEntry, type NewEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
-import { pickNamedValues, tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
-import { countEntries, readPage, searchEntries } from '#shared/queries/pages'
-import { compileListFilter, findEntries } from '#shared/queries/readable-list'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { runAbortable } from '../queries/abortable'
 import { loadAllPages } from '../queries/all-pages'
@@ -24,18 +21,19 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
 
   return {
     async load({ listId }, { loadFromCache, ...question }) {
-      const isLocal = await localLists.answers(listId, { ...question, loadFromCache })
-      return isLocal ? readPage(localLists.read(listId), question) : ask(listId, question)
+      const answers = await localLists.findAnswers(listId, { ...question, loadFromCache })
+      return answers ? answers.readPage(localLists.read(listId), question) : ask(listId, question)
     },
     loadAll: ({ listId }, { filter, orderBy, loadFromCache, abortKey }) =>
       runAbortable(AbortRequestService, { name: 'entriesLoader.loadAll', abortKey }, async checkAborted => {
-        const isLocal = await localLists.answers(listId, { loadFromCache })
+        const answers = await localLists.findAnswers(listId, { loadFromCache })
         checkAborted()
-        if (isLocal) return findEntries(localLists.read(listId), { filter, orderBy }).slice()
+        if (answers) return answers.findEntries(localLists.read(listId), { filter, orderBy }).slice()
         return loadAllPages(page => ask(listId, { filter, orderBy, ...page }), checkAborted)
       }),
     async count({ listId }, question) {
-      if (await localLists.answers(listId, question)) return countEntries(localLists.read(listId), question)
+      const answers = await localLists.findAnswers(listId, question)
+      if (answers) return answers.countEntries(localLists.read(listId), question)
       return tavrikFetch('POST lists/:listAllId/entries/filter/total', question, { listAllId: listId })
     },
     async loadViaUUID({ listId }, { uuids, allowDeprecated = false }) {
@@ -73,14 +71,17 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
       return (await localLists.arrived(asked.then(entry => [entry])))[0] as ListEntry
     },
     async search({ listId }, question) {
-      if (await isHere(listId)) return searchEntries(localLists.read(listId), question)
+      const answers = await localLists.findAnswers(listId, {})
+      if (answers) return answers.searchEntries(localLists.read(listId), question)
       return localLists.arrived(tavrikFetch('GET lists/:listAllId/entries/search', { listAllId: listId, ...question }))
     },
     async applyFilter({ listId }, { listEntries, filter = null }) {
       const given = listEntries as ListEntry[]
       if (isFilterEmpty(filter) || !given.length) return given
-      if (optimisticState.getData().get('LIST_ELEMENTS', { listId }))
+      if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) {
+        const { compileListFilter } = await localLists.loadAnswers()
         return given.filter(compileListFilter(localLists.read(listId), filter))
+      }
       const byId = new Map(given.flatMap(entry => (entry.id === undefined ? [] : [[entry.id, entry] as const])))
       if (!byId.size) return []
       const ids = await tavrikFetch(
@@ -90,13 +91,9 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
       )
       return ids.flatMap(id => byId.get(id) ?? [])
     },
-    tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
-      const { elements, currentUser } = localLists.read(listId)
-      const elementsById = keyBy(elements, ({ id }) => id)
-      const surroundings = { userId, timezone: currentUser?.timezone }
-      const named = pickNamedValues(filter as FilterTree, elementsById as never, surroundings)
-      const entry = listEntry as ListEntry
-      return tryToMatchEntryForFilter({ entry, filter: named, elementsById, ...surroundings } as never)
+    async tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
+      const { fillByFilter } = await localLists.loadAnswers()
+      return fillByFilter(localLists.read(listId), listEntry as NewEntry, filter as FilterTree, userId) as ListEntry
     },
   }
 }

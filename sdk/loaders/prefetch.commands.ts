@@ -38,7 +38,7 @@ type PrefetchCommands = typeof prefetchCommands
 /** They begin with the first entries in their own order. Others need all of them, or ask for those in each column. */
 const typesInOrder: readonly number[] = [viewTypes.TABLE, viewTypes.LIST]
 
-export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, command }) => {
+export default defineCommands(({ inMemoryDb, optimisticState, localLists, tavrikFetch, command }) => {
   const prefetched = makePrefetched(() => inMemoryDb.getData().get('CURRENT_USER', {})?.uuid)
   function findHeldView(listId: number, viewAllId: string | number | undefined): ListView | null {
     const data = optimisticState.getData()
@@ -65,6 +65,7 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
     if (heldId !== undefined) {
       await inMemoryDb.ensureListStateIsLoaded({ listId: heldId })
       isKept = inMemoryDb.isListAvailableOffline({ listId: heldId })
+      if (isKept) localLists.loadAnswers().catch(() => {})
       const view = isKept ? findHeldView(heldId, viewAllId) : null
       if (view) return view
     }

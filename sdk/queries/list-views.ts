@@ -90,7 +90,7 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
       return tavrikFetch('POST lists/:listAllId/entries/filter/kanban-aggregations', question, { listAllId: listId })
     },
     async loadAggregationsForTableView({ listId }, { loadFromCache, ...question }) {
-      if (await localLists.answers(listId, { ...question, loadFromCache }))
+      if (await localLists.findAnswers(listId, { ...question, loadFromCache }))
         return aggregateTable(localLists.read(listId), question)
       return tavrikFetch('POST lists/:listAllId/entries/filter/table-aggregations', question, { listAllId: listId })
     },

@@ -1,5 +1,6 @@
 /**
  * The lists on this device as the shared answers read them, and the way in for entries that the server answered with.
+ * The answers themselves come later: no start needs them.
  */
 import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
@@ -12,17 +13,21 @@ import { takeReadEntries } from '../storage/merge'
 import { showAtOnce } from '../storage/show-at-once'
 import { watchReadScope } from '../sync/subjects'
 
+type HeldLists = typeof import('./held-lists')
+
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
   areHere(listIds: readonly number[]): Promise<boolean>
   /**
-   * Whether what is held answers. Archived entries may be older than the copy; `loadFromCache` is content with whatever
-   * there is.
+   * What reads the answer from what is held; undefined where that does not answer. Archived entries may be older than the
+   * copy; `loadFromCache` is content with whatever there is.
    */
-  answers(
+  findAnswers(
     listId: number,
     question: { loadFromCache?: boolean; allowDeprecated?: boolean; onlyDeprecated?: boolean },
-  ): Promise<boolean>
+  ): Promise<HeldLists | undefined>
+  /** For whoever has made sure that the list is held. */
+  loadAnswers(): Promise<HeldLists>
   /** As people see it now. Good until the next wait. */
   read(listId: number): ReadableList
   /** Keeps what the server answers, and gives it back with unsent changes on top. */
@@ -58,8 +63,13 @@ export const readBoardSurroundings = (data: Data, listId: number): BoardSurround
 })
 
 export function makeLocalLists(collaborators: Collaborators): LocalLists {
-  const { inMemoryDb, optimisticState } = collaborators
+  const { inMemoryDb, optimisticState, failToLoad } = collaborators
   const keep = makeKeptResults(collaborators)
+  let answers: HeldLists | undefined
+  async function loadAnswers(): Promise<HeldLists> {
+    answers ??= await import('./held-lists').catch(failToLoad)
+    return answers
+  }
   async function areHere(listIds: readonly number[]): Promise<boolean> {
     await optimisticState.initialLoad
     const missing = listIds.filter(listId => !inMemoryDb.isListAvailableOffline({ listId }))
@@ -68,18 +78,29 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
     else await inMemoryDb.ensureStatesAreLoaded({ listIds })
     return missing.length === 0
   }
+  const isHeld: (...question: Parameters<LocalLists['findAnswers']>) => Promise<boolean> = async (
+    listId,
+    { loadFromCache, allowDeprecated, onlyDeprecated },
+  ) => {
+    if (!loadFromCache) return !allowDeprecated && !onlyDeprecated && areHere([listId])
+    await optimisticState.initialLoad
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    return true
+  }
   async function take(listId: number, entries: readonly ListEntry[]): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     await showAtOnce(inMemoryDb, step => takeReadEntries(step, listId, entries))
   }
   return {
     areHere,
-    async answers(listId, { loadFromCache, allowDeprecated, onlyDeprecated }) {
-      if (!loadFromCache) return !allowDeprecated && !onlyDeprecated && areHere([listId])
-      await optimisticState.initialLoad
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      return true
+    async findAnswers(...question) {
+      if (!(await isHeld(...question))) return undefined
+      if (answers) return answers
+      await loadAnswers()
+      // The copy may have gone meanwhile.
+      return (await isHeld(...question)) ? answers : undefined
     },
+    loadAnswers,
     read(listId) {
       const data = optimisticState.getData()
       return {

@@ -60,13 +60,14 @@ export function makeAreas(
     addModules(modules)
   })
   const areas = step(async () => {
-    const [{ modules, addAreaIcons, answersOfAreas }] = await Promise.all([
+    const [{ modules, accessors, addAreaIcons, answersOfAreas }] = await Promise.all([
       fetchAreas(),
       loadMoreWordings('areas'),
       home.add(),
       // The first change on another screen may come when there is no connection any more.
       isAtHome || prepareForChanges(),
     ])
+    setAccessors(accessors)
     addAreaIcons()
     addUsualAnswers(answersOfAreas)
     addModules(modules)
