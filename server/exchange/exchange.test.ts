@@ -13,6 +13,7 @@ import { openContent } from '../lists/testing-content'
 import { startServer } from '../testing'
 import { columnsOfFolders } from './columns'
 import { readCsv } from './read-csv'
+import { readSheet } from './sheet-reader'
 
 const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
 const packing = { uuid: createUUID(), name: 'Packing', items: [{ text: 'Öl', checked: true }] }
@@ -43,7 +44,7 @@ test('whose files lie in which folder of an export stands beside their names', (
 })
 
 test('lines that end in different ways are rows of their own', async () => {
-  const sheet = await readCsv({ csvString: 'a;b\r\n1;2\n3;4\r5;6' }, { timezone: 'UTC' } as User)
+  const sheet = readCsv({ csvString: 'a;b\r\n1;2\n3;4\r5;6' }, { timezone: 'UTC' } as User)
   expect(sheet.columns.map(({ cells }) => cells.join())).toEqual(['a,1,3,5', 'b,2,4,6'])
 })
 
@@ -56,13 +57,13 @@ test.each([
   const csvString = piece.repeat(4_000_000 / piece.length)
   // The work that it costs: on a busy machine the same work takes longer.
   const before = process.cpuUsage()
-  await expect(readCsv({ csvString }, { timezone: 'UTC' } as User)).rejects.toThrow(reason)
+  expect(() => readCsv({ csvString }, { timezone: 'UTC' } as User)).toThrow(reason)
   expect(process.cpuUsage(before).user).toBeLessThan(3_000_000)
 })
 
 test('quotation marks, empty lines and blanks are read as other programs write them', async () => {
   const csvString = '\uFEFF"a, ""b""" ,""\n\n , \n"""",c "d" \n'
-  const { columns, delimiter } = await readCsv({ csvString }, { timezone: 'UTC' } as User)
+  const { columns, delimiter } = readCsv({ csvString }, { timezone: 'UTC' } as User)
   expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
 })
 
@@ -72,13 +73,23 @@ test.each([
   ['Statement;Owner;Mara', ['Statement', 'Owner', 'Mara']],
 ])('above the names of columns, %j leaves them as they are', async (line, expected) => {
   const csvString = `${line}\nDate;Text;Amount\n05/01/2027;Fuel;-64,02\n06/01/2027;Hotel;-120,50\n`
-  const sheet = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const sheet = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
   expect([sheet.delimiter, sheet.columns.map(({ name }) => name)]).toEqual([';', expected])
+})
+
+test('a long file, which a thread reads, comes out like a short one', async () => {
+  const rows = Array.from({ length: 3000 }, (_, row) => `Task ${row};${row / 4};Mara Lind;05/01/2027`)
+  const csvString = `Task;Hours;Who;Due\n${rows.join('\n')}\n`
+  const question = { user: { timezone: 'UTC' } as User, people: [{ id: 7, fullname: 'Mara Lind' }], languages: null }
+  const file = { csvString, shouldUseFirstRowAsHeader: true }
+  expect(await readSheet({ ...question, file })).toEqual(readCsv(file, question.user, question))
+  const unread = readSheet({ ...question, file: { csvString: `${csvString}"a"b;` } })
+  await expect(unread).rejects.toMatchObject({ key: 'SPREADSHEET_PARSING_ERROR', description: /out of place/ })
 })
 
 test('a column without a name and without a value is left out, and one that has either is not', async () => {
   const file = { csvString: 'Pet,,Chip,,\nTom, ,,x,\nKim,,,,\n', shouldUseFirstRowAsHeader: true }
-  const { columns } = await readCsv(file, { timezone: 'UTC' } as User)
+  const { columns } = readCsv(file, { timezone: 'UTC' } as User)
   expect(columns.map(({ name }) => name)).toEqual(['Pet', 'Chip', 'Column 4'])
 })
 
@@ -261,7 +272,7 @@ test('postal codes and phone numbers are no amounts in any language', async () =
   const names = ['Customer', ...numberings, 'Salary cap', 'Automobile', 'Phones sold']
   const rows = ['Ada', 'Ben'].map((name, row) => [name, ...names.slice(1).map(() => 14100 + row)].join(';'))
   const csvString = [names.join(';'), ...rows].join('\n')
-  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const { columns } = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
   expect(columns.flatMap(({ name, type }) => (type === 'Textfield' ? name : []))).toEqual(['Customer', ...numberings])
 })
 
@@ -273,7 +284,7 @@ test.each([
   ['Nr;Price;Stock\n1;9,80;1.260\n1.1;24,50;150\n1.2;3,00;20\n2;7,25;7', [9.8, 1260]],
   ['Bolt;Width\nA;1.125\nB;2\nC;3.375\nD;100', [1.125]],
 ])('thousands are told from decimals by what stands beside them: %j', async (csvString, expected) => {
-  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
+  const { columns } = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
     timezone: 'UTC',
     settings: { decimalFormat: 1 },
   } as User)
@@ -289,7 +300,7 @@ test.each([
   'who writes decimal commas imports points from files with commas between the columns: %j',
   async (csvString, expected) => {
     const settings = { decimalFormat: 0 }
-    const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
+    const { columns } = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, {
       timezone: 'UTC',
       settings,
     } as User)
@@ -315,7 +326,7 @@ test.each([
   ['Job;Datum;Dauer\nBad;2.1.2027;07:30', ['2027-01-02'], 'Job Datum Dauer'],
   ['Job;Datum;Beginn\nBad;2.1.2027;07:30\nDach;;08:00', ['2027-01-02'], 'Job Datum Beginn'],
 ])('a time that stands beside its day belongs to it: %j', async (csvString, dates, names) => {
-  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const { columns } = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
   const [value] = columns[1]?.values ?? []
   expect([value?.date, value?.endDate].filter(Boolean)).toEqual(dates)
   expect(columns.map(({ name }) => name).join(' ')).toBe(names)
@@ -328,7 +339,7 @@ test.each([
   ['Time', 'Textfield', [undefined, undefined]],
 ])('6:30 below %s is a %s', async (name, type, numbers) => {
   const csvString = `Lift,${name}\nSnow groomer,6:30\nChairlift,9:15`
-  const { columns } = await readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
+  const { columns } = readCsv({ csvString, shouldUseFirstRowAsHeader: true }, { timezone: 'UTC' } as User)
   const column = columns.find(column => column.name === name)
   expect([column?.type, column?.values.map(value => value?.number)]).toEqual([type, numbers])
 })

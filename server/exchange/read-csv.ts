@@ -2,6 +2,7 @@
  * A CSV text as the fields and values that a list would get from it. Preview and import both go by this, so they agree.
  */
 import { maxBy } from 'es-toolkit'
+import parser from 'papaparse'
 import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -9,13 +10,13 @@ import { undoDisarm, untilEnd } from '#shared/exchange/cells'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import { joinTimes } from '#shared/exchange/join-times'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
-import type { FindPeople } from '#shared/exchange/people'
+import { makePeopleFinder, type NamedPerson } from '#shared/exchange/people'
 import { type ReadColumn, readColumn, readColumnOfHours, readTexts } from '#shared/exchange/read-column'
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import { areHours } from '#shared/text/hours'
 import { type Translate, translatorFor } from '../texts'
 
-interface CsvFile {
+export interface CsvFile {
   csvString: string
   delimiter?: string
   shouldUseFirstRowAsHeader?: boolean
@@ -32,7 +33,8 @@ export interface CsvSheet {
   columns: NamedColumn[]
 }
 
-const unreadable = (description: string) => new TavrikError('SPREADSHEET_PARSING_ERROR', description, description)
+export const unreadable = (description: string) =>
+  new TavrikError('SPREADSHEET_PARSING_ERROR', description, description)
 
 /** Colons and blanks stand in ordinary texts too often to be guessed. */
 const usualDelimiters = [',', ';', '\t']
@@ -84,8 +86,7 @@ function findFault(csv: string, delimiter: string): { row: number; isTooLarge: b
   return undefined
 }
 
-async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, translate: Translate) {
-  const { default: parser } = await import('papaparse')
+function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, translate: Translate) {
   const csv = withEqualLineEnds(csvString.replace(/^\uFEFF/, ''))
   const sample = csv.length > sampleLength ? csv.slice(0, csv.lastIndexOf('\n', sampleLength) + 1 || sampleLength) : csv
   const parse = (text: string, delimiter: string, preview = 0) =>
@@ -227,14 +228,14 @@ const asTitles = ({ name, cells }: NamedColumn): NamedColumn => ({
 const regionIn = (languages: string | null | undefined) =>
   /^(?:[a-z]{2,3},)?[a-z]{2,3}-([A-Z]{2})\b/.exec(languages ?? '')?.[1]
 
-/** `languages`: what the browser asks for. */
-export async function readCsv(
+/** `people`: those whom a column can name. `languages`: what the browser asks for. */
+export function readCsv(
   file: CsvFile,
-  user: User,
-  { findPeople, languages }: { findPeople?: FindPeople | undefined; languages?: string | null } = {},
-): Promise<CsvSheet> {
+  user: Pick<User, 'settings' | 'timezone'>,
+  { people, languages }: { people?: readonly NamedPerson[] | undefined; languages?: string | null } = {},
+): CsvSheet {
   const translate = translatorFor(user)
-  const { data: lines, errors, delimiter } = await readRows(file, translate)
+  const { data: lines, errors, delimiter } = readRows(file, translate)
   const data = file.shouldUseFirstRowAsHeader ? withoutTitleLines(lines) : lines
   if (errors[0]) throw unreadable(translate('EXCHANGE.WRONG_QUOTES', { row: (errors[0].row ?? 0) + 1 }))
   if (!data.length) throw unreadable(translate('EXCHANGE.IS_EMPTY'))
@@ -255,13 +256,11 @@ export async function readCsv(
     if (!name && cells.every(cell => !cell.trim())) return []
     return [{ name: name || translate('EXCHANGE.COLUMN', { number: place + 1 }), cells }]
   })
-  const columns: NamedColumn[] = []
-  for (const { name, cells } of joinTimes(given, cells => readColumn(cells, notation))) {
-    // Others have their turn between two columns.
-    await new Promise(resolve => setImmediate(resolve))
+  const findPeople = people && makePeopleFinder(people)
+  const columns = joinTimes(given, cells => readColumn(cells, notation)).map(({ name, cells }): NamedColumn => {
     const column = areHours(name, cells) ? readColumnOfHours(cells) : readColumn(cells, notation, findPeople)
-    columns.push({ name, cells, ...column })
-  }
+    return { name, cells, ...column }
+  })
   // What the entries are called says more than their numbers, so that is found first.
   const titles = columns[file.titleColumn ?? -1] ?? findTitles(columns)
   const read = columns
