@@ -16,7 +16,7 @@ import { findRecords } from '../lists/records'
 import { log } from '../log'
 import { findUserIds, listTarget } from '../rights/rights'
 import type { RouteCall } from '../routes'
-import type { Act, Caller, Runtime } from '../runtime'
+import type { Act, ActAlone, Caller, Runtime } from '../runtime'
 import { defineService } from '../service'
 import { translatorFor } from '../texts'
 import { addEntries, removeUnfinished } from './build-list'
@@ -83,11 +83,13 @@ async function fill(
   )
   for (const some of inPortions(parents)) {
     signal.throwIfAborted()
-    await write(({ act }) => ({
-      result: some.forEach(({ uuid, task }) => {
-        act('CREATE_SUBENTRIES_BULK', { listId: list.id, uuid }, { listElementUuid, subentryWrappers: flatten(task) })
-      }),
-    }))
+    const makeSubtasks = (act: Act | ActAlone) =>
+      some.map(({ uuid, task }) =>
+        act('CREATE_SUBENTRIES_BULK', { listId: list.id, uuid }, { listElementUuid, subentryWrappers: flatten(task) }),
+      )
+    // Alone, those of one task are made in steps, however many they are.
+    if (some.length === 1) await Promise.all(makeSubtasks(act))
+    else await write(({ act }) => ({ result: void makeSubtasks(act) }))
     await wait(pause)
   }
 }
