@@ -78,6 +78,28 @@ test('answers outlast a form that was left, and what one column gave is not take
     .toMatchObject({ hours_number: 3, stage_number: 2 })
 })
 
+test('a duplicated tab, which begins with the same answers, sends an entry of its own', async () => {
+  const name = aField('Textfield', 'name')
+  const control = { key: 'name', type: 'textInput', title: 'Name', elementId: 1, element: name }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: [name] })
+  async function open() {
+    const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 14 }} onSent={() => {}} />)
+    await expect.poll(() => form.querySelector('input')).toBeTruthy()
+    return { form, field: form.querySelector('input') as HTMLInputElement }
+  }
+  const first = await open()
+  await userEvent.fill(first.field, 'Ana')
+  dispatchEvent(new Event('pagehide'))
+  const second = await open()
+  expect(second.field.value).toBe('Ana')
+  await userEvent.fill(second.field, 'Ben')
+  for (const { form } of [first, second])
+    await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  const readNames = async () => (await store.entries({ listId: 1 }).load()).map(entry => entry.name_text).sort()
+  await expect.poll(readNames).toEqual(['Ana', 'Ben'])
+})
+
 test('arrows and Enter lead from answer to answer, and leave the caret alone inside of a text', async () => {
   const fields = ['name', 'city'].map(name => aField('Textfield', name))
   const controls = fields.map((element, index) => ({

@@ -95,7 +95,7 @@ export const FormRunContext = defineContext<FormRun>('form run')
 export const NumberingContext = defineContext<Observable<Readonly<Record<string, string>>>>('numbers of questions')
 
 /**
- * By the entry that the answers are to become. Storage takes no files, so those of a form that was left stay with the page:
+ * By the uuid that was kept with the answers. Storage takes no files, so those of a form that was left stay with the page:
  * whoever has looked at something else comes back to them.
  */
 const filesOfUnsent = new Map<string, Map<string, readonly File[]>>()
@@ -138,12 +138,15 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     ...begun,
     ...kept?.entry,
     ...(!isSameStart && entryOverwrites),
-    uuid: kept?.entry.uuid ?? createUUID(),
+    // Only what may have arrived has to be that entry again. Else a tab and its duplicate would both fill in the same one.
+    uuid: (kept?.attempt !== undefined && kept.entry.uuid) || createUUID(),
   })
   let attempt = kept?.attempt
   const pending$ = ObservableValue<readonly PendingEntry[]>(kept?.pending ?? [])
   const drafts = new Map(Object.entries(kept?.drafts ?? {}))
-  const files = filesOfUnsent.get(kept?.entry.uuid ?? '') ?? new Map<string, readonly File[]>()
+  const formerUuid = kept?.entry.uuid ?? ''
+  const files = filesOfUnsent.get(formerUuid) ?? new Map<string, readonly File[]>()
+  filesOfUnsent.delete(formerUuid)
   let isOver = false
   const keep = () => {
     if (isOver) return
@@ -162,11 +165,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     // What was typed last must outlast a reload too.
     scope.listen(window, 'pagehide', keep)
     scope.own(keep)
-    scope.own(() => {
-      const uuid = peek(entry$).uuid as string
-      if (isOver) filesOfUnsent.delete(uuid)
-      else filesOfUnsent.set(uuid, files)
-    })
+    scope.own(() => isOver || filesOfUnsent.set(peek(entry$).uuid as string, files))
   }
   scope.own(() => isOver || options.onLeft?.(omit(peek(entry$), ['uuid'])))
 
