@@ -1,7 +1,7 @@
 /** Voice messages: one recording at a time, which becomes a file of the next message. */
 import { isCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { makeAudioRecorder } from '#client/ui'
+import { isRecordingAudio$, makeAudioRecorder } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import type { ComposerState } from './composer-state'
 
@@ -48,6 +48,10 @@ export function makeRecording(
 
   async function start(): Promise<void> {
     if (isAsking || peek(audioRecorder$)) return
+    if (peek(isRecordingAudio$)) {
+      toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: text('COMPOSER.RECORDS_ELSEWHERE') })
+      return
+    }
     isAsking = true
     try {
       const recorder = await makeAudioRecorder(scope.service('DeviceShell'))
