@@ -94,6 +94,12 @@ describe('what becomes of the notices of Jonas', () => {
       ['new subscription'],
     ],
     [
+      'a title put right that he has put away',
+      [toldOf('text', 'Milk', 'Tee', { deprecated_at: ago(1) })],
+      changes('text', 'Tee', 'Tea'),
+      ['new subscription'],
+    ],
+    [
       'a title that somebody else puts right',
       [toldOf('text', 'Milk', 'Tee', { senderId: tomasz })],
       changes('text', 'Tee', 'Tea'),
@@ -139,6 +145,19 @@ describe('what becomes of the notices of Jonas', () => {
         formerChange: { userId: mara, changedData: changed('categories', [1], [2]), created_at: ago(5) } as Activity,
       }),
       [],
+    ],
+    [
+      'one that goes back after he has read of it alone',
+      [ofMany, toldOf('categories', [1], [2], { isRead: true })],
+      changes('categories', [2], [1], {
+        formerChange: {
+          id: 900,
+          userId: mara,
+          changedData: changed('categories', [1], [2]),
+          created_at: ago(5),
+        } as Activity,
+      }),
+      ['new subscription'],
     ],
     [
       'one set back that was not among them',

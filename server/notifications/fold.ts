@@ -77,7 +77,7 @@ export interface Happened {
   slips?: readonly Slip[]
   /** Entries that were added by mistake, some of them for this person, and are gone now. */
   goneIds?: ReadonlySet<number> | undefined
-  /** The change of the same value before this one. */
+  /** Of a change of one value, the one before it. */
   formerChange?: Activity | undefined
   isUndo?: boolean
 }
@@ -262,7 +262,7 @@ function changeAgain(known: readonly Notification[], { activity, now, receiver }
       ? isWithin(before.updated_at, spans.uploading, now) && isWithin(before.created_at, spans.takenBack, now)
       : isWithin(before.updated_at, span, now))
   if (isReturn(earlier, change)) return isUploading || isFresh(before, now) ? [drop(before)] : undefined
-  if (!isUploading && !(isFresh(before, now) && isWithin(before.created_at, span, now))) return undefined
+  if (!isUploading && (before.isRead || !isWithin(before.created_at, span, now))) return undefined
   const { valueFrom, textTypeFrom, valueFromAsStrings, valueFromIsDone } = earlier
   const isNew = isNotifiedBy(receiver.settings, getNotificationTriggerTypeId(before), 'notification')
   return [
@@ -283,8 +283,7 @@ function changeAgain(known: readonly Notification[], { activity, now, receiver }
  */
 function setBack(known: readonly Notification[], event: Happened): NoticeStep[] | undefined {
   const { activity, formerChange: former, isUndo, now } = event
-  const { type, elementId, userId } = activity
-  if (type !== UPDATED_AT || !elementId || !userId) return undefined
+  const { elementId, userId } = activity
   const [[key = ''] = []] = Object.entries(valuesOf(activity.changedData))
   const isSetBack =
     former?.userId === userId && isReturn(valuesOf(former.changedData)[key], valuesOf(activity.changedData)[key])

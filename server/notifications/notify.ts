@@ -45,7 +45,7 @@ import {
 import { findSlips, isSoonGone, maxWithHistory } from './slips'
 
 const { ALL_DEPENDENCIES_ARE_DONE, BULK_COUNT, UPDATED_AT } = activityTypes.TYPE
-const { LIST_SHARE, MENTION, PERSON_ADDED, SUBSCRIPTION, WORKSPACE_SHARE } = notificationTypes
+const { LIST_SHARE, PERSON_ADDED, SUBSCRIPTION, WORKSPACE_SHARE } = notificationTypes
 
 const byReceiver = (notifications: readonly Notification[]) => groupBy(notifications, each => each.receiverId as number)
 
@@ -93,10 +93,10 @@ function findReleases({ database }: Consequence, { listId, listEntryUUID, change
 /** What tells a change that sets back one of many from others. */
 function findFormer(
   { database, changes, causeOf }: Consequence,
-  { id = 0, type, listEntryId, elementId }: Activity,
+  { id = 0, type, listEntryId, elementId, userId }: Activity,
   known: readonly Notification[],
 ): Pick<Happened, 'formerChange' | 'isUndo'> {
-  if (type !== UPDATED_AT || !listEntryId || !elementId) return {}
+  if (type !== UPDATED_AT || !listEntryId || !elementId || !userId) return {}
   if (!known.some(({ activityType }) => activityType === BULK_COUNT)) return {}
   const [formerChange] = findActivities(
     database,
@@ -156,8 +156,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const known = findNotifications(database, 'activityId = ? ORDER BY id', after.id)
     if (after.deprecated_at) return carryOut(fold(known, { type: 'comment deleted' }))
     const hasNewText = before?.message !== after.message
-    const isAddressed = hasNewText && known.some(each => each.notificationType === MENTION && !each.isRead)
-    const hearers = isAddressed ? findHearers(database, happening.change) : undefined
+    const hearers = hasNewText ? findHearers(database, happening.change) : undefined
     const reactionsTakenBack = (before?.reactions ?? []).filter(reaction => !findReaction(after, reaction))
     const told = byReceiver(known)
     const news = findNews(happening, findAddressed(database, happening, known))
@@ -192,7 +191,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const changes = carryOut(fold(findReleases(consequence, activity), { type: 'reopened' }))
     const known = findKnown(consequence, happening)
     const followers = findFollowers(database, activity, happening.entries)
-    const { slips, ofGone } = findSlips(consequence, findFieldsOfPeople(database, happening), entries)
+    const slips = findSlips(consequence, findFieldsOfPeople(database, happening), entries)
     const news = findNews(happening, [...findAddressed(database, happening, known), ...all(followers, SUBSCRIPTION)])
     const shares = isShare(activity)
       ? findNotifications(
@@ -202,10 +201,9 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
         )
       : []
     const told = byReceiver([...known, ...shares])
-    const goneIds = new Set(entries.flatMap(({ after }) => after?.id ?? []))
     const former = findFormer(consequence, activity, known)
 
-    for (const userId of union([...slips.keys(), ...ofGone], Object.keys(news).map(Number))) {
+    for (const userId of union([...slips.keys()], Object.keys(news).map(Number))) {
       const receiver = open(userId)
       const own = told[userId] ?? []
       const isOfMany = (news[userId]?.length ?? 0) > maxPerChange
@@ -218,8 +216,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
         news: news[userId] ?? [],
         ofAll: isOfMany && receiver && seesNotification(receiver.sight, ofAll) ? ofAll : undefined,
         isToldInParts: activity.isBulk && hearsOfParts(happening, userId),
-        slips: slips.get(userId) ?? [],
-        goneIds: ofGone.has(userId) ? goneIds : undefined,
+        ...slips.get(userId),
         ...former,
       }
       // Of many entries at once each is told of after this, to those who still follow it.

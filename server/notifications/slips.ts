@@ -10,19 +10,12 @@ import type { ListEntryChange } from '../activities/entries'
 import { findActivities } from '../activities/records'
 import type { Consequence } from '../consequences'
 import { findSubscription } from '../subscriptions/subscriptions'
-import { type Slip, spans } from './fold'
+import { type Happened, type Slip, spans } from './fold'
 
 const { CREATED_AT, UPDATED_AT } = activityTypes.TYPE
 
 /** Of more entries at once their histories don't tell. */
 export const maxWithHistory = 200
-
-/** By the ids of the people concerned. */
-export interface Slips {
-  slips: ReadonlyMap<number, readonly Slip[]>
-  /** For whom entries were added by mistake that are gone now. */
-  ofGone: ReadonlySet<number>
-}
 
 const toggledIn = ({ changedData }: Activity): unknown[] => {
   const { persons } = (changedData ?? {}) as { persons?: ValueChange }
@@ -35,14 +28,14 @@ export const isSoonGone = ({ before, after }: Pick<ListEntryChange, 'before' | '
   return Boolean(deprecated_at) && Date.parse(deprecated_at ?? '') - Date.parse(created_at) <= spans.takenBack
 }
 
-/** `fields`: those of the change that hold people. */
+/** What is set right for each person, by their ids. `fields`: those of the change that hold people. */
 export function findSlips(
   { database, now, user }: Pick<Consequence, 'database' | 'now' | 'user'>,
   fields: readonly ListElement[],
   entries: readonly ListEntryChange[],
-): Slips {
-  const slips = new Map<number, Slip[]>()
-  if (!user || !fields.length || !entries.length) return { slips, ofGone: new Set() }
+): ReadonlyMap<number, Pick<Happened, 'slips' | 'goneIds'>> {
+  const found = new Map<number, { slips: Slip[] }>()
+  if (!user || !fields.length || !entries.length) return found
   // Above all an import that is undone.
   const isAddedByMistake = (change: ListEntryChange) =>
     !change.before?.deprecated_at &&
@@ -52,7 +45,8 @@ export function findSlips(
     isSoonGone(change)
   if (entries.every(isAddedByMistake)) {
     const assigned = entries.flatMap(({ after }) => fields.flatMap(({ uuid }) => after?.[`${uuid}_persons`] ?? []))
-    return { slips, ofGone: new Set(assigned) }
+    const goneIds = new Set(entries.flatMap(({ after }) => after?.id ?? []))
+    return new Map(assigned.map(userId => [userId, { goneIds }]))
   }
 
   const since = new Date(Date.parse(now) - spans.takenBack).toISOString()
@@ -73,10 +67,11 @@ export function findSlips(
         if (!at) continue
         const followed = { listId: after?.listId as number, listEntryId }
         const isFollowedSince = findSubscription(database, userId, followed)?.created_at === at
-        slips.set(userId, [...(slips.get(userId) ?? []), { listEntryId, elementId, at, isFollowedSince }])
+        const { slips = [] } = found.get(userId) ?? {}
+        found.set(userId, { slips: [...slips, { listEntryId, elementId, at, isFollowedSince }] })
       }
     }
-  return { slips, ofGone: new Set() }
+  return found
 }
 
 /** When the slip happened that is set right by assigning this person now, or by taking them off. */
