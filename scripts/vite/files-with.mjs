@@ -6,5 +6,6 @@ export function filesWith(source, bundle) {
   const chunk = Object.values(bundle).find(
     file => file.type === 'chunk' && file.moduleIds.some(id => id.endsWith(source)),
   )
-  return chunk?.type === 'chunk' ? [chunk.fileName, ...chunk.imports] : []
+  if (chunk?.type !== 'chunk') throw new Error(`${source} is gone, by which the build knows a file that comes early`)
+  return [chunk.fileName, ...chunk.imports]
 }
