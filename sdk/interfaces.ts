@@ -26,7 +26,7 @@ import type {
   Resources,
   ResultOf,
 } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { ChangedInBulk, ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
 import type { ToClient, ToServer } from '#contract/socket'
 import type {
@@ -331,6 +331,8 @@ export interface SaveCall<Name extends ActionName> extends AppliedAction<Name> {
   ask: Ask
   /** As `ask`, without the change coming back over the socket. */
   askQuietly: Ask
+  /** What colleagues had entered there, unseen, is what taking the change back leads to. */
+  noteReplaced(entries: readonly ChangedInBulk[]): void
   /** Keeps what is already done, such as uploaded files, for the next attempt. */
   updatePayload(payload: PayloadOf<Name>): Promise<void>
 }

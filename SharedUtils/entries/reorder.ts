@@ -54,10 +54,10 @@ function findAnchor(data: EntryData, { listId, anchorSortOrder }: Move, uuid: st
   return held ?? (anchorSortOrder === undefined ? undefined : { uuid, listId, sortOrder: anchorSortOrder })
 }
 
-/** Only an undo says what its person had made of the values. */
+/** Under its former name only an undo said what its person had made of the values. */
 export function baseOfMove(move: Partial<Move>): Base<EntryValues> {
   const base = baseOf<EntryValues>(move)
-  return base.values ? { undoes: 'step', ...base } : base
+  return base.values && !move.base ? { undoes: 'step', ...base } : base
 }
 
 function isMovedByOthers(data: EntryData, entry: ListEntry, move: Partial<Move>): boolean {
@@ -73,7 +73,8 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   const rules = readRules(step, listId, base)
   const entry = getEntry(step, listId, uuid)
   const moved = readValues(rules, move)
-  const values = keepWorkOfOthers(rules, entry, moved, base)
+  // Whoever chooses a column chooses it as a whole.
+  const values = base.undoes ? keepWorkOfOthers(rules, entry, moved, base) : moved
   const isLeftAlone = Object.keys(values).length < Object.keys(moved).length || isMovedByOthers(step, entry, move)
   const anchor = beforeAnchorUuid ? findAnchor(step, move, beforeAnchorUuid) : undefined
   // Behind an entry of which nothing is known any more it stays where it is, but for its column.

@@ -152,6 +152,7 @@ function makeRoads(world: ActionWorld, device: Device, given: ActionObject) {
     ask,
     askQuietly: ask,
     updatePayload: async () => {},
+    noteReplaced: () => {},
   }
   return { alone: () => handler.save(call), inBatch: () => ask('POST actions', { actions: [action] }) }
 }

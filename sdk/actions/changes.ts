@@ -1,8 +1,10 @@
 /**
  * The last changes, with what takes each of them back. They lie beside the queue, so that undo goes on after a reload.
  */
+import type { ChangedInBulk } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
-import type { QueueWrites, StoredChange } from '../interfaces'
+import type { Data, QueueWrites, StoredChange } from '../interfaces'
+import { leadBackToReplaced } from './replaced-before'
 
 /** So many pages can take back, too. */
 const maxChanges = 1000
@@ -20,6 +22,12 @@ export interface ChangeHistory {
   note(change: StoredChange): ChangeWrites
   /** These actions left the queue and were never carried out. A redo of `redoneBy` brings them back. */
   noteDropped(actions: readonly QueuedAction[], redoneBy?: string): ChangeWrites
+  /** Where colleagues had changed the same before these arrived. */
+  noteReplaced(
+    data: Data,
+    { uuid, joined }: Pick<QueuedAction, 'uuid' | 'joined'>,
+    replaced: readonly ChangedInBulk[],
+  ): ChangeWrites
   forget(isGone: (change: StoredChange) => boolean): ChangeWrites
 }
 
@@ -58,6 +66,13 @@ export function makeChanges(): ChangeHistory {
       const outdated = oldest ? findStep(oldest, change) : []
       for (const { uuid } of outdated) changes.delete(uuid)
       return [...[former ?? [], outdated].flat().map(({ number }) => number), change]
+    },
+    noteReplaced(data, { uuid, joined = [] }, replaced) {
+      if (!replaced.length) return []
+      const sent = [...joined, uuid].flatMap(each => changes.get(each) ?? [])
+      const noted = leadBackToReplaced(data, sent, replaced)
+      for (const change of noted) changes.set(change.uuid, change)
+      return noted
     },
     noteDropped: (actions, redoneBy) =>
       actions

@@ -3,7 +3,7 @@
  * `SharedUtils/entries`.
  */
 import { baseOf, withoutBase } from '#contract/base'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import type { LostValue } from '#contract/store'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -21,7 +21,7 @@ import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/update'
-import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
+import { type AppliedAction, type Data, defineHandlers, type SaveCall } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import {
   at,
@@ -72,10 +72,32 @@ function withBase(data: Data, { identifiers, payload: given }: AppliedAction<'UP
   return Object.keys(values).length ? { ...payload, base: { ...base, values } } : given
 }
 
+/** Whoever moves an entry to another column has seen in which one it was. */
+function withColumnsSeen(
+  data: Data,
+  identifiers: AppliedAction<'REORDER_LIST_ENTRY'>['identifiers'],
+  payload: AppliedAction<'REORDER_LIST_ENTRY'>['payload'],
+): typeof payload {
+  const entry = data.get('LIST_ENTRY', identifiers)
+  const elements = Object.values(data.get('LIST_ELEMENTS', { listId: identifiers.listId }) ?? {})
+  const columns = elements.filter(({ id }) => id === payload.elementIdX || id === payload.elementIdY)
+  if (!entry || !columns.length || baseOf(payload).undoes) return payload
+  const names = columns.map(({ uuid }) => `${uuid}_categories` as const).filter(name => canReplaceOthers(columns, name))
+  return { ...payload, base: { values: Object.fromEntries(names.map(name => [name, entry[name] ?? null])) } }
+}
+
 export default defineHandlers(collaborators => {
   const tellOfLostValues = lostValues(collaborators)
   const updating = updatingOne(collaborators)
   const texts = makeEntryTexts(collaborators)
+  function tellOfReplaced(
+    { entry, replacedValues }: UpdatedEntry,
+    noteReplaced: SaveCall<'UPDATE_LIST_ENTRY'>['noteReplaced'],
+  ): void {
+    const replaced = [{ ...entry, replacedValues }]
+    noteReplaced(replaced)
+    emitReplacedValuesEvent(collaborators, replaced)
+  }
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
@@ -87,7 +109,7 @@ export default defineHandlers(collaborators => {
       },
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
-      async save({ ask, identifiers, payload, about }) {
+      async save({ ask, noteReplaced, identifiers, payload, about }) {
         const answer = await withoutDeletedFields(ask, identifiers.listId, payload, values =>
           ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers)),
         )
@@ -98,7 +120,7 @@ export default defineHandlers(collaborators => {
           const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
           collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
         }
-        emitReplacedValuesEvent(collaborators, [{ ...answer.entry, replacedValues: answer.replacedValues }])
+        tellOfReplaced(answer, noteReplaced)
         return answer
       },
       getErrorMessage: texts.updating,
@@ -170,7 +192,9 @@ export default defineHandlers(collaborators => {
     },
     REORDER_LIST_ENTRY: {
       ...updating,
-      narrow(data, { identifiers: { listId }, payload }) {
+      narrow(data, { identifiers, payload: given }) {
+        const { listId } = identifiers
+        const payload = withColumnsSeen(data, identifiers, given)
         const { beforeAnchorUuid: uuid } = payload
         const anchor = uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
         return anchor ? { ...payload, ...behind(anchor) } : payload
@@ -181,8 +205,11 @@ export default defineHandlers(collaborators => {
       },
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
-      save: ({ ask, identifiers, payload }) =>
-        ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
+      async save({ ask, noteReplaced, identifiers, payload }) {
+        const answer = await ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers))
+        tellOfReplaced(answer, noteReplaced)
+        return answer
+      },
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
     UPDATE_PATH_OF_LIST_ENTRY: {

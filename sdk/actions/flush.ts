@@ -12,6 +12,7 @@ import type { Collaborators } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
 import type { PendingAnswers } from './answers'
+import type { ChangeHistory } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler, Handlers } from './handlers'
@@ -39,6 +40,7 @@ const beginSession = (owner: string): Session => ({ isGuest: owner === '', isExp
 
 interface Parts {
   queue: Queue
+  changes: ChangeHistory
   view: OptimisticView
   answers: PendingAnswers
   getHandler(name: string): AnyHandler
@@ -52,7 +54,7 @@ interface Parts {
 
 export function makeFlush(
   collaborators: Collaborators,
-  { queue, view, answers, getHandler, joinRun, findNotices, drop, dropThese }: Parts,
+  { queue, changes, view, answers, getHandler, joinRun, findNotices, drop, dropThese }: Parts,
 ): Flush {
   const { connectionChecker, emitEvent, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
@@ -176,7 +178,7 @@ export function makeFlush(
   /** The answer takes the place of what the actions showed. */
   async function settle(
     actions: QueuedTransaction,
-    { result, merge }: SaveResult,
+    { result, replaced = [], merge }: SaveResult,
     isOver: () => boolean,
   ): Promise<void> {
     // A clock that is ahead must not make these newer than what the server sends later.
@@ -209,9 +211,10 @@ export function makeFlush(
       console.error('An answer could not be kept', actions[0].action, actions[0].uuid, error)
       refreshAfter(collaborators, actions)
     }
+    const noted = changes.noteReplaced(view.getData(), actions[0], replaced)
     view.remove(uuids)
     // One that stays on the device is sent again some day, and the server knows it.
-    queue.remove(uuids).catch(logUnlessReplaced)
+    queue.remove(uuids, noted).catch(logUnlessReplaced)
     for (const uuid of uuids) answers.resolve(uuid, result)
   }
 

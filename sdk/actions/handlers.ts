@@ -1,7 +1,8 @@
 /** What the areas say about their actions, for those who carry out any of them. */
+import type { ActionName } from '#contract/define'
 import type { ChangedEntry, QueuedAction } from '#contract/store'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
-import type { AnyAction, Ask, Data, DataState, DataStep, ErrorMessage } from '../interfaces'
+import type { AnyAction, Data, DataState, DataStep, ErrorMessage, SaveCall } from '../interfaces'
 import type { describeChange } from './describe-change'
 import type { joinRun } from './join-run'
 import type { findNotices } from './notices'
@@ -20,7 +21,10 @@ export interface AnyHandler {
   isOptimisticUpdatePossible?(data: Data, action: AnyActed): boolean
   optimisticServerResponse?(data: Data, action: AnyActed): unknown
   save(
-    call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> },
+    call: AnyActed &
+      Pick<SaveCall<ActionName>, 'data' | 'ask' | 'askQuietly' | 'noteReplaced'> & {
+        updatePayload(payload: unknown): Promise<void>
+      },
   ): Promise<unknown>
   merge?(step: DataStep, result: unknown, action: AnyActed): void
   narrow?(data: Data, action: AnyActed): unknown

@@ -12,7 +12,7 @@ import type { ChangedSince, QueuedAction } from '#contract/store'
 import { isLeftToOthersIn } from '#shared/elements/change-settings'
 import { keyOfBulk } from '#shared/entries/bulk'
 import { isAtTarget } from '#shared/entries/move-in-tree'
-import { isRightBehindAnchor } from '#shared/entries/reorder'
+import { baseOfMove, isRightBehindAnchor } from '#shared/entries/reorder'
 import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
@@ -56,8 +56,8 @@ function findWanted(data: Data, { action, identifiers, payload: sent }: QueuedAc
   }
   if (action === 'REORDER_LIST_ENTRY') {
     const { valuesX, valuesY } = payload as PayloadOf<'REORDER_LIST_ENTRY'>
-    const { values: seen } = baseOf<EntryValues>(payload as object)
-    return seen
+    const { values: seen, undoes } = baseOfMove(payload as object)
+    return undoes && seen
       ? [{ listId, uuid, values: Object.keys(seen).map(name => [name, valuesX, valuesY] as const), seen }]
       : []
   }

@@ -401,9 +401,10 @@ export default defineHandlers(collaborators => ({
       areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
     optimistic: (step, action) => void changeInBulk(step, action),
     getUndoAction: (data, action) => undoOfValues(data, action.identifiers.listId, step => changeInBulk(step, action)),
-    async save({ ask, identifiers, payload: { listElementId, bulkAction, ...body } }) {
+    async save({ ask, noteReplaced, identifiers, payload: { listElementId, bulkAction, ...body } }) {
       const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
       const answer = await ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
+      noteReplaced(answer)
       emitReplacedValuesEvent(collaborators, answer)
       return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },

@@ -49,6 +49,7 @@ export function makeOptimisticState(
   const joinRun: Handlers['joinRun'] = (...given) => getHandlers().joinRun(...given)
   const flush = makeFlush(collaborators, {
     queue,
+    changes,
     view,
     answers,
     getHandler,

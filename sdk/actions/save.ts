@@ -1,5 +1,6 @@
 /** Asks the server for one action, or for all of a transaction at once. */
 import { uniqBy } from 'es-toolkit'
+import type { ChangedInBulk } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { Ask, Collaborators, DataStep } from '../interfaces'
@@ -15,6 +16,8 @@ export type QueuedTransaction = readonly [QueuedAction, ...QueuedAction[]]
 export interface SaveResult {
   /** For whoever waits for it. */
   result: unknown
+  /** Entries whose values colleagues had changed before. */
+  replaced?: readonly ChangedInBulk[]
   /** Those that the server has left out, by their uuid. */
   refused?: ReadonlyMap<string, TavrikError>
   /** Lays the answer into the confirmed data. */
@@ -37,11 +40,15 @@ export function makeSave(
     /** A save can ask several times: what belongs to one person never goes on as another. */
     const whileHere = (ask: Ask) =>
       ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
+    let replaced: readonly ChangedInBulk[] = []
     const result = await save({
       ...actedOf(action),
       data: view.getData(),
       ask: whileHere(tavrikFetch.forAction(action)),
       askQuietly: whileHere(tavrikFetch.forAction(action, { isQuiet: true })),
+      noteReplaced(entries) {
+        replaced = entries.filter(({ replacedValues }) => replacedValues)
+      },
       async updatePayload(payload) {
         const queued = queue.find(action.uuid)
         if (!queued) return
@@ -52,6 +59,7 @@ export function makeSave(
     })
     return {
       result,
+      replaced,
       merge(step) {
         if (merge) merge(step, result, actedOf(action))
         else if (result) step.set(action.resource, action.identifiers as never, result as never)

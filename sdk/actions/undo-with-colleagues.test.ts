@@ -667,6 +667,37 @@ test('with a tick goes back what a rule has made of the task because of it, unle
   mara.end()
 })
 
+test('what a change replaced unseen is told, and comes back with an undo', async () => {
+  const { mara, stages, create, byJonas, undo, read, told, addField, field, listId } = await openTeam()
+  const { id, uuid: priceUuid } = await addField('Number')
+  const price = `${priceUuid}_number` as const
+  const stage = `${field('stage').uuid}_categories` as const
+  const [uuid] = await create('Poster')
+  const [other] = await create('Flyer')
+  await mara.catchUp()
+  const one = { listId, uuid }
+  const setting = { listElementId: id, bulkAction: 'set', value: 2, listEntryUuids: [uuid, other] }
+  const column = { elementIdX: field('stage').id, valuesX: [stages[1]], beforeAnchorUuid: null }
+  const cases: [action: AnyAction['action'], identifiers: object, payload: object, theirs: EntryValues][] = [
+    ['UPDATE_LIST_ENTRY', one, toValue(price, 2), toValue(price, 3)],
+    ['BULK_ACTION_LIST_ENTRIES', { listId }, setting, toValue(price, 4)],
+    ['REORDER_LIST_ENTRY', one, column, toValue(stage, [stages[2]])],
+  ]
+  for (const [action, identifiers, payload, theirs] of cases) {
+    const known = told().length
+    mara.setOnline(false)
+    const made = createUUID()
+    await mara.optimisticState.dispatch({ action, identifiers, payload, uuid: made } as never)
+    await byJonas(uuid, theirs)
+    mara.setOnline(true)
+    await mara.catchUp()
+    expect([action, told().slice(known)]).toEqual([action, ['VALUE_REPLACED']])
+    await undo(made)
+    expect(await read(uuid)).toMatchObject(theirs)
+  }
+  mara.end()
+})
+
 test('an order that was kept can be taken back, but for what a colleague has moved since', async () => {
   const { mara, jonas, ask, act, create, undo, read, list, listId, field } = await openTeam()
   for (const name of ['D', 'B', 'C', 'A']) await create(name)

@@ -3,12 +3,13 @@
  * other: their change comes last and puts it away, although it can be the older one.
  */
 import { isEqual, pickBy } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, UpdatedEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { ListRules } from '#shared/entries/rules'
+import { type ListRules, readRules } from '#shared/entries/rules'
 import { canReplaceOthers } from '#shared/entries/update'
 import { isDone } from '#shared/tasks/tasks'
 import type { ReadContext } from '../rights/rights'
+import type { Work } from './entry-action'
 import { seenBeforeColleagues } from './left-by-undo'
 
 interface Change {
@@ -45,4 +46,16 @@ export function findReplacedValues(
     .map(name => name.slice(0, name.indexOf('_') + 1))
   if (!fields.length) return undefined
   return pickBy(before, (_, name) => fields.some(field => String(name).startsWith(field)))
+}
+
+/** The answer to a change of one entry, with what it has replaced. */
+export function withReplacedValues(
+  { sight, step }: Pick<Work, 'sight' | 'step'>,
+  context: ReadContext,
+  { before, updated, seen }: { before: ListEntry; updated: UpdatedEntry; seen: EntryValues },
+): UpdatedEntry {
+  const { elementsByUuid, list, show } = sight
+  const change = { before: show(before), after: updated.entry, seen, elementsByUuid }
+  const replacedValues = findReplacedValues(context, readRules(step, list.listId), change)
+  return replacedValues ? { ...updated, replacedValues } : updated
 }

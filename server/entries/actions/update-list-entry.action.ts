@@ -1,11 +1,10 @@
 import { pick } from 'es-toolkit'
 import { baseOf, withoutBase } from '#contract/base'
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { readRules } from '#shared/entries/rules'
 import { findReplacedText, updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 import { seenBeforeColleagues } from '../left-by-undo'
-import { findReplacedValues } from '../replaced-values'
+import { withReplacedValues } from '../replaced-values'
 
 export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const { listId, uuid } = call.identifiers
@@ -21,15 +20,6 @@ export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const isOfOther = before.updated_by !== call.caller.user?.id
   // Not of a field that they may not read.
   const replacedText = seen && isOfOther && !undoes ? findReplacedText(values, seen, before, updated.entry) : undefined
-  const { elementsByUuid } = work.sight
-  const replacedValues =
-    seen && !undoes
-      ? findReplacedValues(call, readRules(work.step, listId), {
-          before: work.sight.show(before),
-          after: updated.entry,
-          seen,
-          elementsByUuid,
-        })
-      : undefined
-  return { ...updated, ...(replacedText && { replacedText }), ...(replacedValues && { replacedValues }) }
+  const answer = seen && !undoes ? withReplacedValues(work, call, { before, updated, seen }) : updated
+  return replacedText ? { ...answer, replacedText } : answer
 })

@@ -1,0 +1,42 @@
+/**
+ * A colleague had changed the same before a change arrived, whose author had not seen that: the later one stays. Taking it
+ * back leads to what the colleague had entered, not to what stood there before both.
+ */
+import { mapValues, omit } from 'es-toolkit'
+import type { ChangedInBulk } from '#contract/entries'
+import type { Data, StoredChange } from '../interfaces'
+
+type Undo = StoredChange['undos'][number]
+type Values = Record<string, unknown>
+
+/** What the undo calls a value, and what the entry does. A move names the fields of its columns apart. */
+function makeNaming(data: Data, { action, identifiers, payload }: Undo): (name: string) => string {
+  if (action !== 'REORDER_LIST_ENTRY') return name => name
+  const elements = Object.values(data.get('LIST_ELEMENTS', { listId: identifiers.listId }) ?? {})
+  const keyOf = (elementId?: number | null) => `${elements.find(({ id }) => id === elementId)?.uuid}_categories`
+  const columns: Readonly<Record<string, string>> = {
+    valuesX: keyOf(payload.elementIdX),
+    valuesY: keyOf(payload.elementIdY),
+  }
+  return name => columns[name] ?? name
+}
+
+/** `changes`: what was sent as one, the oldest first. That which wrote a value first is the one that replaced it. */
+export function leadBackToReplaced(
+  data: Data,
+  changes: readonly StoredChange[],
+  replaced: readonly ChangedInBulk[],
+): StoredChange[] {
+  const left = new Map(replaced.map(({ uuid, replacedValues = {} }) => [uuid, replacedValues as Values]))
+  function leadBack(undo: Undo): Undo {
+    const { uuid = '' } = undo.identifiers as { uuid?: string }
+    const held = left.get(uuid)
+    if (!held) return undo
+    const nameOf = makeNaming(data, undo)
+    const former = undo.payload as Values
+    left.set(uuid, omit(held, Object.keys(former).map(nameOf)))
+    const payload = mapValues(former, (value, name) => (Object.hasOwn(held, nameOf(name)) ? held[nameOf(name)] : value))
+    return { ...undo, payload } as unknown as Undo
+  }
+  return changes.map(change => ({ ...change, undos: change.undos.map(leadBack) }))
+}
