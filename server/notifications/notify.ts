@@ -205,16 +205,17 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
 
     for (const userId of union([...slips.keys()], Object.keys(news).map(Number))) {
       const receiver = open(userId)
+      if (!receiver) continue
       const own = told[userId] ?? []
       const isOfMany = (news[userId]?.length ?? 0) > maxPerChange
       const ofAll = { ...reportOf(activity), notificationType: SUBSCRIPTION }
       const event: Happened = {
         type: 'happened',
         now,
-        receiver: receiver?.user ?? { id: userId },
+        receiver: receiver.user,
         activity,
         news: news[userId] ?? [],
-        ofAll: isOfMany && receiver && seesNotification(receiver.sight, ofAll) ? ofAll : undefined,
+        ofAll: isOfMany && seesNotification(receiver.sight, ofAll) ? ofAll : undefined,
         isToldInParts: activity.isBulk && hearsOfParts(happening, userId),
         ...slips.get(userId),
         ...former,
@@ -224,7 +225,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
         if (slip.isFollowedSince && !(hasReadOf(own, slip) && entries.length > 1))
           changes.push(...unfollow(database, userId, { listId: activity.listId as number, ...slip }).changes)
       for (const notice of event.news)
-        if (receiver && notice.notificationType === PERSON_ADDED && !isUnheard(own, event, notice))
+        if (notice.notificationType === PERSON_ADDED && !isUnheard(own, event, notice))
           changes.push(...followWhenAssigned(consequence, receiver.user, notice))
       changes.push(...carryOut(fold(own, event), userId))
     }
