@@ -237,6 +237,24 @@ test('what was typed for a node that is still on its way is its title, even if p
   expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true)
 })
 
+test.each([
+  ['the map', '', []],
+  ['the page', '', []],
+  ['the map', 'Lanterns', ['Lanterns']],
+])('leaving %s over a new idea with the title "%s" leaves %j', async (left, title, expected) => {
+  const { find, place, store, leave } = await openMapPage()
+  const titles = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
+  const before = await titles()
+  find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-in-progress')).not.toBeNull()
+  if (title) await userEvent.keyboard(title)
+  if (left === 'the map') leave()
+  else dispatchEvent(new Event('pagehide'))
+  await expect.poll(titles).toEqual([...before, ...expected])
+  await store.whenChangesAreNoted()
+  expect(await titles()).toEqual([...before, ...expected])
+})
+
 test('what is typed for a new idea whose branch a colleague archives meanwhile is offered to its writer', async () => {
   const { application, place, find, server, store } = await openMapPage()
   const toast = vi.spyOn(application.get('ToastService'), 'error')

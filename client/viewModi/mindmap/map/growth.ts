@@ -40,7 +40,7 @@ interface NewNode {
   from: string | undefined
 }
 
-/** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
+/** In milliseconds: a node that is not drawn by then, however busy the device, gets no editor. */
 const maxWaitMs = 10_000
 
 export function makeGrowth(scope: Scope, { context, scene, surface, create }: Growth) {
@@ -137,7 +137,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
     scrollTo(before.id)
   }
 
-  /** Escape, or a press elsewhere, ends a first title without a word to the map. */
+  /** Escape, a press elsewhere, or leaving the map or the page ends a first title without a word to the map. */
   function followFirstTitle(canvas: HTMLElement, node: NewNode): void {
     const life = scope.child('first title')
     // Whoever goes on to its other values, or to its menu, wants the node.
@@ -150,13 +150,19 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
       canvas,
       'tavrik-badge-edit-status-changed',
       ({ detail }) => {
-        if (detail.isEditing || detail.entry.uuid !== node.entry.uuid) return
-        life.end()
-        if (open !== node) return
-        open = undefined
-        if (!isPressedInside) carryOut(discardUntitled(node))
+        if (!detail.isEditing && detail.entry.uuid === node.entry.uuid) life.end()
       },
     )
+    life.own(() => {
+      if (open !== node) return
+      open = undefined
+      // An editor that leaves together with the map saves what it has first.
+      if (!isPressedInside) carryOut(delay(0).then(() => discardUntitled(node)))
+    })
+    // The page is gone before it could ask the store for anything.
+    life.listen(window, 'pagehide', () => {
+      if (open === node && !editOf(node.entry)?.getValue()) carryOut(store.discard(node.entry.uuid))
+    })
   }
 
   /** All that was typed ahead is in the editor, with the caret behind it. Where none can open, it is the title. */
@@ -174,6 +180,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
       // An Escape that was pressed while the map was busy with the editor is meant for it.
       renewLateKeys(true)
     } else if (typed.trim()) await rename(id, entry, typed.trim())
+    else await discardUntitled(node)
   }
 
   const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
