@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { hasteMs } from '#client/core'
+import { hasteMs, text } from '#client/core'
 import type { List } from '#contract/lists'
 import { aField, taskFields } from '#shared/entries/testing'
 import { makeControl, makePage } from '#shared/forms/pages'
@@ -53,6 +53,11 @@ test('the question of a converted field fills the new one, with the answers that
   expect((await changeType('Labels', question, [...taskFields, converted])).elementId).toBe(converted.id)
   const { elementData } = withLabels(converted, options)
   expect(elementData?.predefinedCategories?.map(({ name }) => name)).toEqual(['Comedy', 'Farce'])
+})
+
+test('labels that nobody has written yet are asked for: no guest could answer the question', async () => {
+  changeType('Labels', { title: 'Level' }).catch(() => {})
+  await expect.element(page.getByText(text('FORM.SETTINGS.OPTIONS_MISSING'))).toBeVisible()
 })
 
 test('no day that somebody answers, such as a birthday, is overdue', async () => {

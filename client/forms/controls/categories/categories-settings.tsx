@@ -1,6 +1,6 @@
 import { CategoriesEditor, Choice } from '#client/controls'
 import { component, joinNames, peek, text } from '#client/core'
-import { Field, multiSelectDialog } from '#client/ui'
+import { Field, FormErrorMessage, multiSelectDialog } from '#client/ui'
 import type { Category } from '#contract/lists'
 import { changeControl, changeField } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
@@ -28,6 +28,12 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
       const { defaultValue } = control$.getValue()
       return categoriesOf().filter(({ uuid }) => Array.isArray(defaultValue) && defaultValue.includes(uuid))
     }
+    /** Nobody could answer, and one that needs an answer would hold everybody up. */
+    const error$ = scope.ComputedObservableValue(() =>
+      categoriesOf().length || control$.getValue().allowCreation || isFieldFixed()
+        ? undefined
+        : text('FORM.SETTINGS.OPTIONS_MISSING'),
+    )
     // A question that takes several needs a field that holds several.
     scope.own(
       control$.onChange(({ multiple, element }) => {
@@ -72,6 +78,7 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
             {control$.getValue().element?.id !== undefined && !isFieldFixed() && (
               <span class="ui-field__hint">{text('FORM.SETTINGS.LABELS_OF_FIELD')}</span>
             )}
+            <FormErrorMessage message$={error$} />
           </div>
         )}
         <Field label={text('FORM.SETTINGS.CHOSEN_AT_FIRST')}>
