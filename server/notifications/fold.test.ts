@@ -188,7 +188,7 @@ describe('what becomes of the notices of Jonas', () => {
     ],
     [
       'a task of his that is archived as soon as it was added: only what people said to him stays',
-      [given, told(), mention],
+      [given, told(), mention, told({ activityType: COMMENT, elementId: null })],
       happened({ type: DEPRECATED_AT }, { goneIds: new Set([entry.listEntryId]) }),
       ['drop', 'drop'],
     ],

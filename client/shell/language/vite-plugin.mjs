@@ -40,8 +40,8 @@ export function texts() {
   let namedByHome = new Set()
   const stepOf = (/** @type {string} */ file, /** @type {string} */ key) => {
     if (isOfServer(file)) return 'server'
-    if (entrance.texts.test(file)) return 'entrance'
-    return home.texts.test(file) || namedByHome.has(key) ? 'home' : 'areas'
+    if (entrance.texts.has(file)) return 'entrance'
+    return home.texts.has(file) || namedByHome.has(key) ? 'home' : 'areas'
   }
   /** Those of single screens stand among the areas', too. */
   const textsOf = (/** @type {string} */ language, /** @type {string} */ step) =>
