@@ -2,9 +2,9 @@
  * Has what strangers have written read in a thread of its own: a few lines can mean work without end. The thread ends with
  * its answer, or when its time or memory is used up, and nobody else waits for it.
  */
-import { type TransferListItem, Worker } from 'node:worker_threads'
-import { Semaphore } from 'es-toolkit'
+import { Worker } from 'node:worker_threads'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
+import { makeLanes } from './core/lanes'
 
 /** It says "ready" first: loading its code doesn't count as reading. */
 export type ReaderThreadMessage<Answer> = 'ready' | { answer: Answer } | { error: ErrorRecord }
@@ -19,9 +19,9 @@ interface Reading {
 const resourceLimits = { maxOldGenerationSizeMb: 300 }
 
 export function makeReaderApart<Question, Answer>({ script, timeLimitMs, tooMuch }: Reading) {
-  const threads = new Semaphore(2)
+  const take = makeLanes(2)
 
-  function ask(question: Question, limitMs: number, transfer: readonly TransferListItem[]): Promise<Answer> {
+  function ask(question: Question, limitMs: number): Promise<Answer> {
     const thread = new Worker(script, { resourceLimits })
     let timer: NodeJS.Timeout | undefined
     return new Promise<Answer>((resolve, reject) => {
@@ -29,7 +29,7 @@ export function makeReaderApart<Question, Answer>({ script, timeLimitMs, tooMuch
       thread.on('message', (message: ReaderThreadMessage<Answer>) => {
         if (message === 'ready') {
           timer = setTimeout(giveUp, limitMs)
-          thread.postMessage(question, transfer)
+          thread.postMessage(question)
         } else if ('answer' in message) resolve(message.answer)
         else reject(TavrikError.from(message.error))
       })
@@ -42,12 +42,7 @@ export function makeReaderApart<Question, Answer>({ script, timeLimitMs, tooMuch
     })
   }
 
-  return async (question: Question, limitMs = timeLimitMs, transfer: readonly TransferListItem[] = []) => {
-    await threads.acquire()
-    try {
-      return await ask(question, limitMs, transfer)
-    } finally {
-      threads.release()
-    }
-  }
+  /** `whose`: the id of the person who asks. What one brings waits for their own, not what others bring. */
+  return (question: Question, { whose, limitMs = timeLimitMs }: { whose?: number; limitMs?: number } = {}) =>
+    take(whose, () => ask(question, limitMs))
 }

@@ -17,6 +17,6 @@ export default defineRoutes({
       timeout,
     })
     if (status >= 300) throw new TavrikError('NOT_FOUND', 'There is no calendar at this address.')
-    return readFeedApart({ text: body.toString(), timezone: call.user.timezone })
+    return readFeedApart({ text: body.toString(), timezone: call.user.timezone }, { whose: call.user.id })
   },
 })

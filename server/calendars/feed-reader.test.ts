@@ -9,7 +9,9 @@ test('a feed that means work without end is given up, and the next one is read',
   const rule = ['TZOFFSETFROM:+0100', 'TZOFFSETTO:+0200', 'RRULE:FREQ=SECONDLY', 'END:STANDARD', 'END:VTIMEZONE']
   const event = (line: string) => ['BEGIN:VEVENT', 'UID:1', 'SUMMARY:One', line, 'END:VEVENT']
   const endless = feed(...restlessClock, ...rule, ...event(start))
-  await expect(readFeedApart({ text: endless, timezone: 'UTC' }, 500)).rejects.toMatchObject({ key: 'BAD_REQUEST' })
+  await expect(readFeedApart({ text: endless, timezone: 'UTC' }, { limitMs: 500 })).rejects.toMatchObject({
+    key: 'BAD_REQUEST',
+  })
   const sound = feed(...event('DTSTART:20310301T090000Z'))
   expect(await readFeedApart({ text: sound, timezone: 'UTC' })).toMatchObject([{ title: 'One' }])
 })

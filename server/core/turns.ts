@@ -24,7 +24,8 @@ const spacing = 20
 const maxKnown = 10_000
 
 type Asker = Caller & { address?: string }
-const nameOf = ({ user, address }: Asker) => user?.id ?? address ?? ''
+/** Whose time something takes: without an account, that of an address. */
+export const nameOf = ({ user, address }: Asker) => user?.id ?? address ?? ''
 
 interface Person {
   taken: number

@@ -70,7 +70,7 @@ async function asPdf(
     }
   }
   await inPieces(work, gather())
-  const written = await writePdfApart(outline).catch(error => {
+  const written = await writePdfApart(outline, { whose: user.id }).catch(error => {
     throw TavrikError.from(error).key === 'BAD_REQUEST' ? tooLong() : error
   })
   return new Response(written, {

@@ -12,7 +12,7 @@ import { type CsvFile, type CsvSheet, type NamedColumn, readCsv, unreadable } fr
 
 export interface SheetQuestion {
   file: CsvFile
-  user: Pick<User, 'settings' | 'timezone'>
+  user: Pick<User, 'id' | 'settings' | 'timezone'>
   /** Those whom a column can name. */
   people?: NamedPerson[] | undefined
   /** What the browser asks for. */
@@ -36,7 +36,7 @@ const maxReadHere = 50_000
 export async function readSheet(question: SheetQuestion): Promise<CsvSheet> {
   const { file, user } = question
   if (file.csvString.length <= maxReadHere) return readCsv(file, user, question)
-  const { columns: packed, ...sheet } = await readApart(question).catch(error => {
+  const { columns: packed, ...sheet } = await readApart(question, { whose: user.id }).catch(error => {
     throw TavrikError.from(error).key === 'BAD_REQUEST'
       ? unreadable(translatorFor(user)('EXCHANGE.TOO_LARGE', exchangeLimits))
       : error

@@ -6,7 +6,8 @@
 import { Worker } from 'node:worker_threads'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import { Written } from '../core/formats'
-import { turns } from '../core/turns'
+import { makeLanes } from '../core/lanes'
+import { nameOf, turns } from '../core/turns'
 import { heldLists } from '../entries/held-lists'
 import { log } from '../log'
 import { defineService } from '../service'
@@ -54,25 +55,27 @@ export const reader = defineService(runtime => {
   const file = database.location()
   if (!file) return undefined
   let running: ReturnType<typeof startThread> | undefined
+  let isEnded = false
   /** It takes one question after the other. */
-  let repliedAt = 0
+  const take = makeLanes(1)
   heldLists(database).onOutdated = listId => running?.say({ type: 'outdated', listId })
   // It ends by itself: stopped from outside in the middle of a call to SQLite, it could take the process along.
   own(() => {
+    isEnded = true
     running?.say({ type: 'end' })
     return running?.ended
   })
 
   return {
-    async ask(asked: ReadRequest): Promise<Written> {
-      running ??= startThread(file, () => (running = undefined))
-      const askedAt = performance.now()
-      const reply = await running.ask(asked)
-      const now = performance.now()
-      turns(runtime).note(asked.caller, now - Math.max(askedAt, repliedAt))
-      repliedAt = now
-      return readReply(reply)
-    },
+    ask: (asked: ReadRequest): Promise<Written> =>
+      take(nameOf(asked.caller), async () => {
+        if (isEnded) throw new TavrikError('UNKNOWN_ERROR')
+        running ??= startThread(file, () => (running = undefined))
+        const askedAt = performance.now()
+        const reply = await running.ask(asked)
+        turns(runtime).note(asked.caller, performance.now() - askedAt)
+        return readReply(reply)
+      }),
     /** Takes these lists out of its memory. */
     leave: (listIds: readonly number[]) => running?.say({ type: 'left', listIds }),
   }
