@@ -1,7 +1,7 @@
 /** Files: what they are, how they get here and away, and how they are shown. */
 
 export { DrawingCanvas } from './drawing/drawing-canvas'
-export { TavrikUiDrawingLogic } from './drawing/drawing-logic'
+export { type Drawn, TavrikUiDrawingLogic } from './drawing/drawing-logic'
 export { type DrawingTool, DrawingToolbar } from './drawing/drawing-toolbar'
 export { FilesRows, type FilesRowsProps } from './entry-files/files-rows'
 export { describeUpload, followUploads, type QueuedUpload } from './entry-files/queued-uploads'

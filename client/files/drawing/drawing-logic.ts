@@ -53,7 +53,13 @@ export interface DrawingParameters {
   lineWidth?: number
   /** False leaves the keyboard to others. */
   shortcuts?: boolean
+  /** Goes on with what `onLeft` was given. */
+  objects?: Drawn
+  /** Hears what was drawn, before the canvas goes. */
+  onLeft?: (objects: Drawn) => void
 }
+/** What lies on a canvas. It can go on living on another one. */
+export type Drawn = readonly FabricObject[]
 export interface DrawingResult {
   /** A PNG. */
   file: File
@@ -79,6 +85,8 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     backgroundImageUrl = null,
     lineWidth = 6,
     shortcuts = true,
+    objects = [],
+    onLeft,
   } = parameters
   const scope = owner.child('drawing')
   const files = scope.service('TavrikFileService')
@@ -179,7 +187,14 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     const canvas = new fabric.Canvas(element, { preserveObjectStacking: true })
     fabric.FabricObject.ownDefaults.transparentCorners = false
     surface = { fabric, canvas, history: followHistory(canvas) }
-    scope.own(() => void canvas.dispose())
+    scope.own(() => {
+      if (onLeft && peek(initialSizeIsSet$)) {
+        canvas.discardActiveObject()
+        // Those that are still there are ended with the canvas.
+        onLeft(canvas.remove(...canvas.getObjects()))
+      }
+      void canvas.dispose()
+    })
     scope.own(surface.history.hasContent$.stream(hasContent => hasContent$.setValue(hasContent)))
     scope.own(surface.history.canRedo$.stream(canRedo => canRedo$.setValue(canRedo)))
     followState(surface, makeBrush)
@@ -193,6 +208,7 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     if (backgroundImageUrl) await told(addImage(backgroundImageUrl, fitAround)).catch(() => {})
     canvas.requestRenderAll()
     surface.history.reset()
+    if (objects.length) surface.history.asOneStep(() => canvas.add(...objects))
     initialSizeIsSet$.setValue(true)
   }
 

@@ -361,16 +361,42 @@ test('whoever was chosen for the entry is shown by name when the form opens agai
   await expect.poll(() => form.textContent).toContain(testUser.fullname)
 })
 
-test('a signature can take all of its frame', async () => {
+test('a signature can take all of its frame, and is still there for whoever comes back to the form', async () => {
   const signature = aField('Files', 'signature')
   const control = { key: 'signature', type: 'drawingInput', title: 'Sign here', elementId: 1, element: signature }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show } = await openTestPage({ elements: [signature] })
-  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 9 }} onSent={() => {}} />)
+  const isShown$ = ObservableValue(true)
+  const options = { list: aList(), pages, formViewId: 9 }
+  const Screen = component('formOrResults', () => () => (
+    <>{isShown$.getValue() && <FormFilling options={options} onSent={() => {}} />}</>
+  ))
+  const form = show(<Screen />)
   const heightOf = (selector: string) => form.querySelector(selector)?.clientHeight
   await expect.poll(() => form.querySelector('canvas + canvas')).toBeTruthy()
   expect(heightOf('.tavrik-form-drawing')).toBeGreaterThan(200)
   await expect.poll(() => heightOf('canvas')).toBe(heightOf('.tavrik-form-drawing'))
+
+  const hasInk = () => {
+    const canvas = form.querySelector('canvas')
+    const { width = 0, height = 0 } = canvas ?? {}
+    const pixels = width && height ? canvas?.getContext('2d')?.getImageData(0, 0, width, height).data : undefined
+    return pixels?.some((value, index) => index % 4 === 0 && value < 50 && pixels[index + 3] === 255) ?? false
+  }
+  expect(hasInk()).toBe(false)
+  const top = form.querySelector('canvas + canvas') as HTMLElement
+  const { left, top: y } = top.getBoundingClientRect()
+  const send = (type: string, target: EventTarget, x: number) =>
+    target.dispatchEvent(new MouseEvent(type, { clientX: left + x, clientY: y + 50, bubbles: true, button: 0 }))
+  send('mousedown', top, 20)
+  send('mousemove', document, 120)
+  send('mouseup', document, 120)
+  await expect.poll(hasInk).toBe(true)
+  // Somebody looks at the results in between.
+  isShown$.setValue(false)
+  await expect.poll(() => form.querySelector('canvas')).toBeNull()
+  isShown$.setValue(true)
+  await expect.poll(hasInk).toBe(true)
 })
 
 test('whoever sends a form that was closed meanwhile reads so, and not that a link is incomplete', async () => {

@@ -16,6 +16,7 @@ import {
   type Stop,
   text,
 } from '#client/core'
+import type { Drawn } from '#client/files'
 import { describeError, findLazyService } from '#client/shell'
 import { isConfirmed } from '#client/ui'
 import type { AllId } from '#contract/define'
@@ -73,6 +74,8 @@ export interface FormRun {
   readonly drafts: Map<string, string>
   /** By the key of a control: what was picked to be sent along. */
   readonly files: Map<string, readonly File[]>
+  /** By the key of a control. */
+  readonly drawings: Map<string, Drawn>
   readonly duplicates$: Observable<{ entries: readonly ListEntry[]; total: number }>
   readonly isBusy$: Observable<boolean>
   readonly failure$: Observable<string | undefined>
@@ -95,10 +98,10 @@ export const FormRunContext = defineContext<FormRun>('form run')
 export const NumberingContext = defineContext<Observable<Readonly<Record<string, string>>>>('numbers of questions')
 
 /**
- * By the uuid that was kept with the answers. Storage takes no files, so those of a form that was left stay with the page:
- * whoever has looked at something else comes back to them.
+ * By the uuid that was kept with the answers. Storage takes no files, so those of a form that was left stay with the page,
+ * as do its drawings: whoever has looked at something else comes back to them.
  */
-const filesOfUnsent = new Map<string, Map<string, readonly File[]>>()
+const broughtAlong = new Map<string, Pick<FormRun, 'files' | 'drawings'>>()
 
 const keepPauseMs = 500
 const comparePauseMs = 300
@@ -145,8 +148,8 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const pending$ = ObservableValue<readonly PendingEntry[]>(kept?.pending ?? [])
   const drafts = new Map(Object.entries(kept?.drafts ?? {}))
   const formerUuid = kept?.entry.uuid ?? ''
-  const files = filesOfUnsent.get(formerUuid) ?? new Map<string, readonly File[]>()
-  filesOfUnsent.delete(formerUuid)
+  const brought = broughtAlong.get(formerUuid) ?? { files: new Map(), drawings: new Map() }
+  broughtAlong.delete(formerUuid)
   let isOver = false
   const keep = () => {
     if (isOver) return
@@ -165,7 +168,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     // What was typed last must outlast a reload too.
     scope.listen(window, 'pagehide', keep)
     scope.own(keep)
-    scope.own(() => isOver || filesOfUnsent.set(peek(entry$).uuid as string, files))
+    scope.own(() => isOver || broughtAlong.set(peek(entry$).uuid as string, brought))
   }
   scope.own(() => isOver || options.onLeft?.(omit(peek(entry$), ['uuid'])))
 
@@ -317,7 +320,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     entry$,
     pending$,
     drafts,
-    files,
+    ...brought,
     opened$: opened$.readOnly(),
     holds$,
     duplicates$,

@@ -9,9 +9,13 @@ import { uploadAnswers } from '../upload-answers'
 export const DrawingControl = component<ControlProps>(
   'tavrikFormViewDrawingInputControl',
   ({ control$, entry$ }, scope) => {
+    const run = scope.find(FormRunContext)
+    const { key } = peek(control$)
     const drawingLogic = TavrikUiDrawingLogic(scope, {
       lineColor: '#000',
-      shortcuts: scope.find(FormRunContext) !== undefined,
+      shortcuts: run !== undefined,
+      objects: run?.drawings.get(key),
+      onLeft: drawn => run?.drawings.set(key, drawn),
     })
     const { hasContent$ } = drawingLogic
     const tools$ = scope.ComputedObservableValue(() => control$.getValue().tools ?? [])
