@@ -8,6 +8,14 @@ import { openTestPage } from '../../testing'
 import { FormFilling } from './form-filling'
 import type { FormRunOptions } from './form-run'
 
+/** What leads from page to page of a form. */
+const pressIn = (form: HTMLElement) => (key: 'FORM.NEXT' | 'FORM.BACK') =>
+  userEvent.click(
+    [...form.querySelectorAll('button')].find(
+      ({ offsetParent, textContent }) => offsetParent && textContent === text(key),
+    ) as HTMLElement,
+  )
+
 test('a number that can not be read outlasts a reload, and still has to be mended before the form is sent', async () => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', required: true, elementId: 1, element: hours }
@@ -293,14 +301,23 @@ test('labels that are chosen in advance fit the question, and stay away once the
 test('a photo that is too large is refused as it is chosen, not after everything is filled in', async () => {
   const photo = aField('Files', 'photo')
   const control = { key: 'photo', type: 'fileInput', title: 'Photo', elementId: 1, element: photo, maxFileSize: 3 }
-  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const pages = [
+    { key: 'first', controls: [] },
+    { key: 'second', controls: [control] },
+  ] as unknown as FormPage[]
   const { show } = await openTestPage({ elements: [photo] })
   const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 8 }} onSent={() => {}} />)
+  const press = pressIn(form)
+  await expect.poll(() => form.querySelector('button')).toBeTruthy()
+  await press('FORM.NEXT')
   await expect.poll(() => form.querySelector('input[type=file]')).toBeTruthy()
   const input = form.querySelector('input[type=file]') as HTMLInputElement
   await userEvent.upload(input, new File(['1234'], 'wall.jpg', { type: 'image/jpeg' }))
   const readToasts = () => [...document.querySelectorAll('[class*=toast]')].map(toast => toast.textContent).join()
   await expect.poll(readToasts).toContain('wall.jpg is larger than')
+  // On a phone it lies over the button that leads on.
+  await press('FORM.BACK')
+  await expect.poll(readToasts).not.toContain('wall.jpg')
 })
 
 test('what was picked on a page is still there after going back and on, and the caret stands there again', async () => {
@@ -323,12 +340,7 @@ test('what was picked on a page is still there after going back and on, and the 
     <>{isShown$.getValue() && <FormFilling options={options} onSent={() => {}} />}</>
   ))
   const form = show(<Screen />)
-  const press = (key: 'FORM.NEXT' | 'FORM.BACK') =>
-    userEvent.click(
-      [...form.querySelectorAll('button')].find(
-        ({ offsetParent, textContent }) => offsetParent && textContent === text(key),
-      ) as HTMLElement,
-    )
+  const press = pressIn(form)
   const nameHasFocus = () => document.activeElement === form.querySelector('input:not([type=file])')
   await expect.poll(() => form.querySelector('button')).toBeTruthy()
   await press('FORM.NEXT')

@@ -32,7 +32,13 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
       mimetype: file.type,
     })
   }
-  const isSolved$ = scope.ComputedObservableValue(() => !findProblem(files$.getValue()))
+  const isOnShow = () =>
+    !run ||
+    run.opened$
+      .getValue()
+      .at(-1)
+      ?.controls.some(control => control.key === key)
+  const isSolved$ = scope.ComputedObservableValue(() => !isOnShow() || !findProblem(files$.getValue()))
   function take(picked: readonly SelectedFile[]): void {
     const accepted = picked.filter(isUpload).filter(isAccepted)
     if (accepted.length < picked.length) {
@@ -45,7 +51,9 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
     files$.setValue(peek(control$).multiple ? [...peek(files$), ...accepted] : accepted.slice(0, 1))
     // The form itself says so only once everything is filled in and sent.
     const problem = findProblem(accepted)
-    if (problem) scope.service('ToastService').error(text('UI.FILES.NOT_ACCEPTED'), { message: problem, isSolved$ })
+    if (!problem) return
+    const notice = scope.service('ToastService').error(text('UI.FILES.NOT_ACCEPTED'), { message: problem, isSolved$ })
+    scope.own(notice.dismiss)
   }
   const remove = (file: File) => files$.setValue(peek(files$).filter(each => each !== file))
   async function draw(): Promise<void> {
