@@ -3,6 +3,7 @@ import { DialogContent, DialogHeader, defineDialog, Field, Form, makeForm, Selec
 import {
   buildConstantExpression,
   buildReferencesIterationEntryExpression,
+  buildTemplateExpression,
   getTemplateExpression,
 } from '#shared/expressions/build'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
@@ -32,7 +33,7 @@ export const FormatEntryReferencesExpressionDialog = defineDialog<FormatEntryRef
     const expression$ = ObservableValue(peek(props.expression$))
     const { listId$ } = props
     const followed = followReferences(scope, { expression$, listId$ })
-    const { referencedListId$ } = followed
+    const { referencedListId$, referencedElements$ } = followed
     const host = makeTextFormulaHost(scope, {
       listId$: referencedListId$,
       entryIdentifiers: buildReferencesIterationEntryExpression(),
@@ -41,6 +42,26 @@ export const FormatEntryReferencesExpressionDialog = defineDialog<FormatEntryRef
       getTemplateExpression(expression$.getValue().iteratee as ExpressionNode | undefined),
     )
     const change = (part: string, node: ExpressionNode) => expression$.setValue({ ...peek(expression$), [part]: node })
+
+    /** With no text of each, nothing would be written at all. */
+    const begun$ = ObservableValue(0)
+    let isNewList = true
+    const placeholders = scope.service('ExpressionPlaceholderService')
+    scope.own(
+      referencedElements$.stream(elements => {
+        const isFirstSight = isNewList
+        isNewList = !elements
+        if (!isFirstSight) return
+        const { values } = getTemplateExpression(peek(expression$).iteratee as ExpressionNode | undefined)
+        const element = elements?.find(({ isPrimary }) => isPrimary)
+        if (!element || (values as readonly unknown[]).length) return
+        const entryIdentifiers = buildReferencesIterationEntryExpression()
+        const title = placeholders.getTemplatePlaceholderExpressionForElement({ element, entryIdentifiers })
+        if (!title) return
+        change('iteratee', buildTemplateExpression([title]))
+        begun$.setValue(peek(begun$) + 1)
+      }),
+    )
     const form = makeForm(scope)
     $dialog.onSubmit(resolve => {
       if (form.check()) resolve(peek(expression$))
@@ -70,7 +91,7 @@ export const FormatEntryReferencesExpressionDialog = defineDialog<FormatEntryRef
               <Field label={text('EXPRESSIONS.TEXT_OF_EACH')}>
                 <TemplateExpressionEditor
                   // What was written of the entries of another list is gone with it.
-                  key={referencedListId$.getValue()}
+                  key={`${referencedListId$.getValue()} ${begun$.getValue()}`}
                   {...host}
                   label={text('EXPRESSIONS.TEXT_OF_EACH')}
                   expression$={iteratee$}

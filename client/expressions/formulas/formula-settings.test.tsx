@@ -7,6 +7,7 @@ import {
   buildAggregateEntryReferencesToNumberExpression,
   buildCountEntryReferencesExpression,
   buildEntryElementValueExpression,
+  buildFormatEntryReferencesExpression,
   buildMultiplyNumbersExpression,
   buildNumberElementValueExpression,
   buildReferencesIterationEntryExpression,
@@ -165,4 +166,21 @@ test('who renames a field need not choose anew what its formula reads out of the
   await userEvent.click(findSum() as Element)
   await expect.poll(() => row(0)?.textContent).toBe('Sum')
   expect(form?.check()).toBe(false)
+})
+
+test('entries that are put into a text are written by their titles, until something else is wanted of them', async () => {
+  const repairs = aField('References', 'repairs', { elementData: { childList: { id: 2 } } })
+  const name = aField('Textfield', 'name', { listId: 2, name: 'Name', isPrimary: true })
+  const lists = [aList({ id: 1 }), aList({ id: 2, name: 'Repairs' })]
+  const { application } = await openTestPage({ lists, elements: [...taskFields, repairs, name] })
+  const references = buildEntryReferencesExpressionForElement({ element: repairs })
+  const dialog = application.get('TavrikUiDialogService').createDialog('FormatEntryReferencesExpressionDialog', {
+    listId: 1,
+    expression: buildFormatEntryReferencesExpression({ references }),
+  })
+  const result = dialog.open()
+  await expect.poll(() => document.querySelector('.tavrik-expression-editor__text')?.textContent).toBe('Name')
+  await userEvent.click([...document.querySelectorAll('button')].find(each => each.textContent === 'OK') as Element)
+  const value = { type: 'entry-element-value', elementUUID: { value: 'name' } }
+  expect(await result).toMatchObject({ iteratee: { values: [{ type: 'format-textfield-element-value', value }] } })
 })
