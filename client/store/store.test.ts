@@ -164,6 +164,30 @@ test('what its user may not take back is left alone, unless it has not been sent
   expect(undone).toEqual(['made offline', 'typed'])
 })
 
+test('a new entry goes with its first title, which it keeps where it stays, unless that is still to be sent', async () => {
+  const undone: string[] = []
+  const unsent = new Set<string>()
+  const revert = async ({ uuid }: { uuid: string }) => {
+    undone.push(uuid)
+    return { removeFromSourceStack: [uuid], addToTargetStack: [`${uuid}'`] }
+  }
+  const { note, undo, redo } = makeHistory(revert, uuid => unsent.has(uuid))
+  note({ uuid: 'before', action: 'UPDATE_LIST' })
+  for (const uuid of ['made', 'titled'])
+    note({ uuid, action: 'CREATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'idea' }, step: 'idea' })
+  await undo()
+  await redo()
+  await undo()
+  await undo()
+  expect(undone.splice(0)).toEqual(['made', "made'", "made''", 'before'])
+
+  for (const uuid of ['made', 'titled'])
+    note({ uuid, action: 'CREATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'plan' }, step: 'plan' })
+  unsent.add('titled')
+  await undo()
+  expect(undone).toEqual(['titled', 'made'])
+})
+
 test('a paste of many rows is one step, before which the former ones are still there', async () => {
   const undone: string[] = []
   const { note, undo } = makeHistory(async ({ uuid }) => {

@@ -2,7 +2,7 @@
  * What this page has done, and can take back or do again. What taking back means is decided by the store.
  * Always true: nothing stays on top that can never be taken back, or nobody would reach what lies below it.
  */
-import { uniq } from 'es-toolkit'
+import { difference, uniq } from 'es-toolkit'
 import type { CommandResultOf } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -83,6 +83,16 @@ export function makeHistory(
     else undone = left
   }
 
+  /**
+   * A step bears the name of the entry that it makes, with its first title. That goes as it is; and where it stays, because a
+   * colleague has worked on it, it keeps its title. What is still to be sent would have nothing left to write to.
+   */
+  const isPartOfMade = (uuid: string, index: number, together: readonly string[]): boolean => {
+    const { step, identifiers } = changes.get(uuid) ?? {}
+    const isLater = index < together.length - 1
+    return isLater && step !== undefined && (identifiers as { uuid?: string })?.uuid === step && !isQueued(uuid)
+  }
+
   async function move(direction: Direction): Promise<null> {
     if (isReverting) throw new Error('Undo or redo in progress.')
     const stack = getStack(direction)
@@ -96,7 +106,9 @@ export function makeHistory(
       // The server would refuse it only later, and that as a change that was not saved.
       if (direction === 'undo' && change && context?.mayTakeBack(change) === false && !isQueued(last))
         throw new TavrikError('FORBIDDEN')
-      for (const uuid of together) await revertOne(uuid, direction)
+      const left = direction === 'undo' ? together.filter(isPartOfMade) : []
+      for (const uuid of difference(together, left)) await revertOne(uuid, direction)
+      forget(left, direction)
       context?.restore(place)
       return null
     } catch (error) {
@@ -137,7 +149,8 @@ export function makeHistory(
       forget(uuids, 'undo')
       if (instead) return void (await instead())
       // The others of its transaction go with it.
-      for (const uuid of uuids)
+      const left = uuids.filter(isPartOfMade)
+      for (const uuid of difference(uuids, left))
         forget((await revert({ uuid, wasDropped: dropped.has(uuid) })).removeFromSourceStack, 'undo')
     },
     getNextChange: direction => changes.get(getStack(direction).at(-1) ?? ''),
