@@ -234,14 +234,14 @@ export function makeBulkOperationService(injector: Injector) {
       return archiveEntries(injector, list, found)
     }
     const entryNamePlural = nameInSentence(list, 2)
-    const naming = shouldDeleteAll ? nameAll({ list, listEntryUuids, filter, count }) : undefined
+    // Before the question is there: what comes from then on is not meant.
+    const all = shouldDeleteAll ? await nameAll({ list, listEntryUuids, filter, count }) : undefined
     await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
     const hasReferences = (await findFieldsToEmpty({ TavrikStore: store }, listElements)).length > 0
     const question = { list, listEntriesTotal: count }
     const removeEntriesFromReferences =
       hasReferences &&
       (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
-    const all = await naming
     if (all) [listEntryUuids, shouldDeleteAll] = [all, false]
     if (!shouldDeleteAll && !listEntryUuids.length) return undefined
     const deprecatedAt = new Date().toISOString()
