@@ -110,6 +110,8 @@ export async function openPerson(
       globalThis.noteQueueNow = async () => note(tavrik.getQueue())
       await noteQueueNow()
       const load = async () => {
+        // A page fetches the code for lists on the device soon after its start: without a connection it is there.
+        await tavrik.prepareForChanges()
         await tavrik.elements({ listId }).load()
         await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 })
       }
