@@ -241,6 +241,7 @@ test.each([
   ['the map', '', []],
   ['the page', '', []],
   ['the map', 'Lanterns', ['Lanterns']],
+  ['the page', 'Lanterns', ['Lanterns']],
 ])('leaving %s over a new idea with the title "%s" leaves %j', async (left, title, expected) => {
   const { find, place, store, leave } = await openMapPage()
   const titles = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)

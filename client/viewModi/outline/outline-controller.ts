@@ -80,8 +80,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
 
   // ---- Writing
   let isStepping = false
-  /** Where the caret goes when an undo takes its block away. The store tells of that when it has time. */
-  let above: Focus | undefined
+  /** Where the caret goes when an undo takes its block away: to the nearest of these that is still there. */
+  let above: readonly ListEntry[] = []
 
   const writing = makeWritingField(scope, {
     canWrite: () => peek(canEdit$),
@@ -96,8 +96,9 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       return match ? written.slice(0, match.fullMatchStart) + written.slice(match.fullMatchEnd) : written
     },
     onLost(lost) {
-      if (lost.trim()) offerLostText(lost)
-      else if (above) focus(above)
+      if (lost.trim()) return offerLostText(lost)
+      const next = above.flatMap(({ uuid }) => notes.get(uuid) ?? [])[0]
+      if (next) focus({ uuid: next.uuid, caret: writtenTextOf(next).length })
     },
     onLeave: () => {},
     onFocus: () => selected.resetSelection({ listId }),
@@ -188,14 +189,13 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   }
   scope.own(
     writing.writing$.onChange(({ text: now }, before) => {
-      if (now !== before?.text) above = undefined
+      if (now !== before?.text) above = []
     }),
   )
-  function findAbove(): Focus | undefined {
+  function findAbove(): readonly ListEntry[] {
     const now = shown()
     const place = now?.visible.findIndex(({ uuid }) => uuid === peek(writing.focused$)) ?? -1
-    const entry = now && (place > 0 ? now.visible[place - 1] : now.root)
-    return entry && { uuid: entry.uuid, caret: writtenTextOf(entry).length }
+    return now ? [now.root, ...now.visible.slice(0, Math.max(0, place))].reverse() : []
   }
 
   // ---- Rows

@@ -255,7 +255,13 @@ test('a long list that is pasted leaves people at its end, in sight', async () =
     Array.from({ length: 80 }, (_, place) => `${place % 2 ? '  ' : ''}- item ${place}`).join('\n'),
   )
   const field = place.querySelector('textarea') as HTMLTextAreaElement
-  field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  const paste = () =>
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  paste()
+  // Whoever takes it back writes on where they were.
+  await userEvent.keyboard('{Control>}z{/Control}!')
+  await expect.poll(show).toEqual(['Paste here!'])
+  paste()
   await userEvent.keyboard(' and more')
   await expect.poll(() => show().at(-1)).toBe('  item 79 and more')
   await expect.poll(() => field.getBoundingClientRect().bottom).toBeLessThan(place.getBoundingClientRect().bottom)

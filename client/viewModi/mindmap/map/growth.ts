@@ -161,7 +161,10 @@ export function makeGrowth(scope: Scope, { context, scene, surface, create }: Gr
     })
     // The page is gone before it could ask the store for anything.
     life.listen(window, 'pagehide', () => {
-      if (open === node && !editOf(node.entry)?.getValue()) carryOut(store.discard(node.entry.uuid))
+      if (open !== node) return
+      const edit = editOf(node.entry)
+      if (edit?.getValue()) void edit.end()
+      else carryOut(store.discard(node.entry.uuid))
     })
   }
 
