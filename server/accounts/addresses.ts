@@ -3,12 +3,12 @@ import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { validateFullname } from '#shared/text/names'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { changeAccount } from './change'
+import { nameInMail } from './invitations'
 import { issueKey, takeKey } from './keys'
 import { linkTo } from './links'
 import { findByAddress, makeShortId } from './people'
@@ -56,7 +56,7 @@ export async function sendAddressLink(call: UserCall, { id, shortId, email, isVe
   })
 }
 
-/** The organization that has made the account for this address: who confirms it agrees to that. Nothing for a name that advertises. */
+/** The organization that has made the account for this address: who confirms it agrees to that. */
 function findMaker(database: Database, userId: number, email: string): string | undefined {
   const maker = database
     .prepare(
@@ -64,7 +64,7 @@ function findMaker(database: Database, userId: number, email: string): string | 
       WHERE users.id = ?1 AND organizations.id IN (SELECT organizationId FROM accountClaims WHERE userId = ?1 AND email = ?2)`,
     )
     .get(userId, email) as { name: string } | undefined
-  return maker && (validateFullname(maker.name) ? '' : maker.name)
+  return maker && nameInMail(maker)
 }
 
 /** The link itself is the proof: whoever opens it need not be signed in. */

@@ -43,6 +43,8 @@ export function checkInvitedName(fullname: string): void {
 
 /** Who sends mails to strangers must not advertise with their name. */
 export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
+/** Of an organization; empty for one that advertises. */
+export const nameInMail = ({ name }: { name: string }): string => (validateFullname(name) ? '' : name)
 
 /** What mail programs would turn into a link or an address. */
 const advertisement = /www|:\/\/|@|\.\p{L}{2,}/iu

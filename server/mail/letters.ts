@@ -20,7 +20,7 @@ export interface LetterValues {
   resetPassword: { name: string }
   /** Names the place where there is one. */
   invitation: { name: string; inviter: string; place?: string }
-  acquisition: { name: string; inviter: string }
+  acquisition: { name: string; inviter: string; organization: string }
 }
 const heads = {
   confirmRegistration: 'MAILS.CONFIRM_REGISTRATION',

@@ -12,7 +12,7 @@ import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { attemptWithKey } from '../accounts/attempts'
 import { changed } from '../accounts/change'
-import { asInviter, checkInvitedName, deliverInvitation, findKnown } from '../accounts/invitations'
+import { asInviter, checkInvitedName, deliverInvitation, findKnown, nameInMail } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
 import { originOf } from '../accounts/links'
 import { nameFrom } from '../accounts/names'
@@ -28,7 +28,7 @@ import { organizationTarget, requireRight } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { addMember, isOwner, moveAccount, openManaged, removeMember, requireManualProvisioning } from './members'
-import { findMemberIds } from './records'
+import { findMemberIds, organizations } from './records'
 import { passOn } from './succession'
 
 type Call = AnyCall & { user: User }
@@ -189,13 +189,14 @@ export async function askForAccount(call: Call, organizationId: number, userUUID
   const hash = await write(() => ({
     result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)),
   }))
+  const organization = nameInMail(organizations.get(database, organizationId))
   const link = `${originOf(call)}/organization-acquisition/${hash}?organizationId=${organizationId}`
   mailer(runtime).sendLater(() => ({
     to,
     ...writeLetter(
       account.settings.language,
       'acquisition',
-      { name: account.fullname, inviter: asInviter(call.user) },
+      { name: account.fullname, inviter: asInviter(call.user), organization },
       link,
     ),
   }))

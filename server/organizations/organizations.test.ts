@@ -66,7 +66,9 @@ test('an account is handed over by its own person; then the rules hold for it, u
   const rename = async () => (await jonas.ask('PUT users/me', { fullname: createUUID() })).error?.code
   await ask('PUT organizations/:organizationId/permissions', { canUsersChangeTheirNames: false }, organization)
   await ask('POST organizations/:organizationId/acquisition', { userUUID: jonas.uuid }, organization)
-  const hash = keyIn(await post.next())
+  const mail = await post.next()
+  const hash = keyIn(mail)
+  expect(mail.text).toContain((await ask('GET users/me/organizations')).organizations[0]?.name)
   expect(
     await (await share('kenji')).ask('PUT organizations/:organizationId/acquisition', { hash }, organization),
   ).toMatchObject({ error: { code: 'E2' } })

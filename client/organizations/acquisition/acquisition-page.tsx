@@ -11,7 +11,7 @@ export const AcquisitionPage = component<{ given: { hash: string; organizationId
     const { organizationsById$ } = scope.service('TavrikOrganizationService')
     const organizationId = Number(peek(given$).organizationId)
     const typed$ = ObservableValue('')
-    const { attempt, sayProblem } = makeAttempts()
+    const { attempt, sayProblem } = makeAttempts({ HASH_INVALID: 'ORGANIZATION_ACQUISITION.NOT_YOURS' })
     const getTitle = () => {
       const name = organizationsById$.getValue()[organizationId]?.name
       return name ? text('JOIN_ORGANIZATION', { organization: name }) : text('JOIN_ORGANIZATION.UNNAMED')
