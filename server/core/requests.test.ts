@@ -1,6 +1,10 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { decode, encode } from '@msgpack/msgpack'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startServer } from '../testing'
 
 test('requests are understood and answered in every form that clients use', async () => {
@@ -110,4 +114,38 @@ test('the server ends without waiting for whoever has gone, also where one reque
   const began = performance.now()
   await server.stop()
   expect(performance.now() - began).toBeLessThan(15_000)
+})
+
+test('whoever offers a protocol that is not known here is answered in the one they speak', async () => {
+  const { port, signInSample } = await startServer()
+  const connection = connect(port)
+  const body = '{"fullname":"Mara Høst"}'
+  const offer = 'Connection: Upgrade, HTTP2-Settings\r\nUpgrade: h2c\r\nHTTP2-Settings: AAMAAABkAAQAAP__'
+  const head = `Host: localhost\r\nAuthorization: Bearer ${signInSample()}\r\nContent-Type: application/json`
+  connection.write(
+    `PUT /api/v1/users/me HTTP/1.1\r\n${head}\r\n${offer}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n`,
+  )
+  // It comes in a packet of its own.
+  setTimeout(() => connection.write(`${body}GET /alive HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n`), 50)
+  const answers = await text(connection)
+  expect(answers.match(/HTTP\/1\.1 \d+/g)).toEqual(['HTTP/1.1 200', 'HTTP/1.1 204'])
+  expect(answers).toContain('Mara Høst')
+})
+
+test('of the files of the page players get a part, and whoever asks for one that is not there gets all', async () => {
+  const client = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  onTestFinished(() => rmSync(client, { recursive: true }))
+  writeFileSync(join(client, 'index.html'), 'page')
+  writeFileSync(join(client, 'bell.mp3'), 'ding dong')
+  const { url } = await startServer({ client })
+  for (const [path, range, status, content] of [
+    ['bell.mp3', '0-3', 206, 'ding'],
+    ['bell.mp3', '5-', 206, 'dong'],
+    ['bell.mp3', '5-2', 200, 'ding dong'],
+    ['bell.mp3', '9-', 200, 'ding dong'],
+    ['home', '5-2', 200, 'page'],
+  ] as const) {
+    const answer = await fetch(`${url}/${path}`, { headers: { range: `bytes=${range}` } })
+    expect([path, range, answer.status, await answer.text()]).toEqual([path, range, status, content])
+  }
 })
