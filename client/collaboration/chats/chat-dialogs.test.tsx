@@ -52,6 +52,31 @@ test('what is typed behind the Enter that chooses a person waits for their chat,
   await expect.poll(() => composer.value).toBe('Can you take the invoice? Thanks')
 })
 
+test('words to somebody who is not here are sent to nobody whom they happen to find', async () => {
+  const { application, server } = await openTestPage({ lists: [aList()] })
+  server.answer('GET users', () => ({ users: [] }) as never)
+  const desk = { ...anEntry('Desk'), displayString: 'Desk for Amira' }
+  server.answer(
+    'GET entries/search',
+    request =>
+      ({
+        listEntries: JSON.stringify(request).includes('desk') ? [desk] : [],
+        listElements: [],
+        thereAreMoreResults: false,
+      }) as never,
+  )
+  const openChat = vi.spyOn(application.get('OpenChatService'), 'openChatForListEntry')
+  void application.get('TavrikUiDialogService').createDialog('StartNewChatDialog', {}).open()
+  const search = page.getByRole('searchbox')
+  await expect.element(search).toHaveFocus()
+  await userEvent.keyboard('Jonathan{Enter}Is the desk here?{Enter}')
+  await expect.element(search).toHaveValue('JonathanIs the desk here? ')
+  await userEvent.keyboard('Thanks{Enter}')
+  await expect.element(page.getByText('Desk for Amira')).toBeVisible()
+  await expect.element(search).toHaveValue('JonathanIs the desk here? Thanks')
+  expect(openChat).not.toHaveBeenCalled()
+})
+
 test.each(['GET users', 'GET entries/search'] as const)(
   'where %s gets lost, what else was found stays in sight, and the rest comes by itself',
   async lost => {

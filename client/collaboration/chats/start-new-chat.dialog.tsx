@@ -81,6 +81,8 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
     }
     /** What Enter was pressed for: that may be before anything was found. */
     let awaited: string | undefined
+    /** What it found nothing for. Words behind that were meant for the chat, and whoever they happen to find is not. */
+    let inVain: string | undefined
     function beginWithFirst(): void {
       if (!awaited) return
       const state = peek(found.state$)
@@ -95,6 +97,7 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       if (user) begin(open.ensureAndOpenPrivateChat(user))
       else if (entry) begin(open.openChatForListEntry(entry))
       else {
+        if (isStillAsked) inVain = peek(query$).trim()
         letTypingGo?.()
         letTypingGo = undefined
       }
@@ -102,7 +105,13 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
     scope.own(found.state$.onChange(beginWithFirst))
     function press({ key, isComposing, target }: KeyboardEvent): void {
       if (key !== 'Enter' || isComposing) return
-      awaited = peek(query$).trim()
+      const query = peek(query$).trim()
+      if (inVain && query !== inVain && query.startsWith(inVain)) {
+        // Who presses it once more has seen what it chooses.
+        inVain = query
+        return
+      }
+      awaited = query
       // The search still has the focus, and would take what is meant for the chat.
       if (awaited) letTypingGo ??= holdTypingForNextField('', target as Element)
       beginWithFirst()

@@ -262,7 +262,8 @@ function hold(given: HoldOptions): Hold {
     if (life.signal.aborted) return
     const typed = field.value
     end()
-    if (typed && left === document.activeElement && isTextField(left)) void play(typed, left)
+    // Its lines were ended for the field that did not come: here Enter would choose by them, or send them.
+    if (typed && left === document.activeElement && isTextField(left)) insert(typed.replace(/[\n\t]/g, ' '))
     else if (!mayBeSecret) offer(typed)
   }
   function playInto(element: Element | null): boolean {
