@@ -19,6 +19,7 @@ test('another question never shows the last answer as its own, nor nothing', asy
   const entries = [task('Logo', 1, 2), task('Poster', 3, 4), task('Flyer', 3, 1)]
   const { show } = await openTestPage({ elements, entries })
 
+  const canEdit$ = ObservableValue(true)
   const dashboard: Dashboard = {
     scope: 'listView',
     lists$: ObservableValue([aList()]),
@@ -26,7 +27,7 @@ test('another question never shows the last answer as its own, nor nothing', asy
     virtualElements$: ObservableValue(null),
     workspaceId$: ObservableValue(1),
     defaultSourceFilter$: ObservableValue(null),
-    canEdit$: ObservableValue(true),
+    canEdit$,
     showEntries() {},
   }
   const chartBy = (groupByLevel1ElementUuid: string, aggregateByElementUuid = 'count'): WidgetRecord => ({
@@ -64,4 +65,10 @@ test('another question never shows the last answer as its own, nor nothing', asy
   widget$.setValue(chartBy('stage', 'hidden'))
   await expect.poll(() => place.textContent).toContain(warning)
   await expect.poll(read).toBe('To do: 1,Done: 2')
+
+  // Only who can change the chart is asked for another field.
+  widget$.setValue(chartBy('hidden'))
+  await expect.poll(() => place.textContent).toContain(text('WIDGETS.CHART.CHOOSE_FIELD'))
+  canEdit$.setValue(false)
+  await expect.poll(() => place.textContent).toBe(text('WIDGETS.CHART.FIELD_NOT_SHARED'))
 })

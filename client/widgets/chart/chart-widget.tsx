@@ -87,6 +87,8 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const { first, type, hasLegend, lacksMeasure } = settings$.getValue()
     const axes = kind.axes$.getValue()
     if (axes && !first) {
+      // Whoever can't change the chart has no settings to be sent to.
+      if (!dashboard.canEdit$.getValue()) return <Empty icon="lock" title={text('WIDGETS.CHART.FIELD_NOT_SHARED')} />
       const reason = text(axes.length ? 'WIDGETS.CHART.CHOOSE_FIELD' : 'WIDGETS.CHART.NO_AXES')
       return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={reason} />
     }
