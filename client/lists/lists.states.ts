@@ -141,7 +141,7 @@ export default defineStates(listStates, {
 
   form: {
     element: 'tavrik-form',
-    isHome: true,
+    isForm: true,
     params: { listName: nameForPeople },
     resolve: {
       ...ofList,

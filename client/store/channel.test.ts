@@ -52,8 +52,8 @@ async function open() {
     void options.onStore()
     return { post: message => hear(message as ToStore) }
   })
-  const { store, setAccessors } = await openStore(undefined, { isInLegacyBrowser: true })
-  setAccessors([makeListAccessors])
+  const { store, addAccessors } = await openStore(undefined, { isInLegacyBrowser: true })
+  addAccessors([makeListAccessors])
   stores.heard = []
 
   return {

@@ -181,8 +181,8 @@ export async function openTestStore(contents: StoreContents = {}) {
     for (const listener of listeners) await listener(request)
   })
   tell = channel.tell
-  const { store, setAccessors } = await openStore(undefined, { isInLegacyBrowser: true }, channel.open)
-  setAccessors(Object.values(accessors))
+  const { store, addAccessors } = await openStore(undefined, { isInLegacyBrowser: true }, channel.open)
+  addAccessors(Object.values(accessors))
 
   function onAnswer(listener: AnswerListener): Stop {
     listeners.add(listener)

@@ -36,7 +36,9 @@ export async function openTestPage(contents: StoreContents = {}) {
     .provide('Elements', found.elements)
     .provide('Areas', {
       isHomeThere$: ObservableValue(true),
+      isBeyondEntrance$: ObservableValue(true),
       isAllThere$: ObservableValue(true),
+      addForm: () => undefined,
       addHome: () => undefined,
       add: () => undefined,
       addAfterHome: () => undefined,

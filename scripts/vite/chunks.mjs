@@ -24,15 +24,17 @@ const groups = [
   },
   // With what a form needs too: among the files of home or of a list it would bring all of them to guests.
   {
-    name: 'frame',
+    name: 'places',
     sources: [
-      'client/shell/loading/home-files.ts',
+      'client/shell/loading/form-files.ts',
+      'client/core/html.tsx',
       'client/core/utils/caret.ts',
       'SharedUtils/text/join-texts.ts',
       'node_modules/es-toolkit/dist/math/sumBy.mjs',
     ],
-    priority: 2,
+    priority: 3,
   },
+  { name: 'frame', sources: ['client/shell/loading/home-files.ts'], priority: 2 },
   { name: 'store', sources: ['sdk/host/serve.ts'], priority: 3 },
   { name: 'store-areas', sources: ['sdk/host/areas.ts'], priority: 2 },
   // Before the handlers, which share much with them: nobody changes anything before there is something to see.
@@ -59,6 +61,14 @@ const groups = [
   {
     name: 'answers',
     sources: ['SharedUtils/forms/choices.ts', 'SharedUtils/forms/texts.ts', 'client/core/formats/markup.ts'],
+  },
+  {
+    name: 'form',
+    sources: [
+      'client/forms/run/public-form.tsx',
+      'client/forms/controls/email/email-control.tsx',
+      'client/forms/controls/text/text-control.tsx',
+    ],
   },
   { name: 'contract', sources: ['SharedUtils/contract/all.ts'] },
   { name: 'areas', sources: ['client/shell/loading/area-files.ts', 'node_modules/es-toolkit/'] },

@@ -10,5 +10,5 @@ export const modules = Object.values(
   import.meta.glob<Module>('/client/**/*.module.ts', { eager: true, import: 'default' }),
 )
 export const accessors = Object.values(
-  import.meta.glob<MakeAccessors>('/client/store/**/*.accessors.ts', { eager: true, import: 'default' }),
+  import.meta.glob<MakeAccessors>('/client/store/of-areas/*.accessors.ts', { eager: true, import: 'default' }),
 )

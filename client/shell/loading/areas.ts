@@ -1,6 +1,6 @@
 /**
  * The page starts in three steps. The entrance is all that the account screens need. Home, with the frame around every
- * screen, comes before any other screen opens. The areas follow once home can be used, or as soon as another screen, a
+ * screen, comes before any other screen opens; only a guest's form does with less. The areas follow once home can be used, or as soon as another screen, a
  * dialog or a lazy module needs them: so nothing has to be declared lazy, only what home needs is named.
  */
 import {
@@ -19,9 +19,12 @@ import { found } from '../modules'
 
 export interface Areas {
   isHomeThere$: Observable<boolean>
+  /** Something else than an account screen can be shown. */
+  isBeyondEntrance$: Observable<boolean>
   /** With the services of all areas. Whoever only waits for them loads nothing early. */
   isAllThere$: Observable<boolean>
-  /** Nothing where it is there. */
+  /** For a guest's form. Nothing where it is there, as with the next two. */
+  addForm(): Promise<void> | undefined
   addHome(): Promise<void> | undefined
   /** Everything else too. */
   add(): Promise<void> | undefined
@@ -35,14 +38,15 @@ declare module '#client/core' {
   }
 }
 
+export const fetchForm = () => import('./form-files')
 export const fetchHome = () => import('./home-files')
 export const fetchAreas = () => import('./area-files')
 
 export function makeAreas(
   application: Application,
-  { store, setAccessors }: Awaited<ReturnType<typeof openStore>>,
+  { store, addAccessors }: Awaited<ReturnType<typeof openStore>>,
   { addUsualAnswers }: LateAnswers,
-  /** Home needs them for its dashboard alone. */
+  /** Or on a form. Home needs them for its dashboard alone. */
   { isAtHome }: { isAtHome: boolean },
 ): Areas {
   const added = new Set<Module>(found.modules)
@@ -53,11 +57,23 @@ export function makeAreas(
   }
 
   const prepareForChanges = () => store.prepareForChanges().catch(() => {})
+  const isBeyondEntrance$ = ObservableValue(false)
+  const form = step(async () => {
+    const { modules, accessors } = await fetchForm()
+    addAccessors(accessors)
+    addModules(modules)
+    isBeyondEntrance$.setValue(true)
+  })
   const home = step(async () => {
-    const [{ modules, accessors, addHomeIcons }] = await Promise.all([fetchHome(), loadMoreWordings('home')])
-    setAccessors(accessors)
+    const [{ modules, addHomeIcons }, { accessors }] = await Promise.all([
+      fetchHome(),
+      fetchForm(),
+      loadMoreWordings('home'),
+    ])
+    addAccessors(accessors)
     addHomeIcons()
     addModules(modules)
+    isBeyondEntrance$.setValue(true)
   })
   const areas = step(async () => {
     const [{ modules, accessors, addAreaIcons, answersOfAreas }] = await Promise.all([
@@ -67,16 +83,24 @@ export function makeAreas(
       // The first change on another screen may come when there is no connection any more.
       isAtHome || prepareForChanges(),
     ])
-    setAccessors(accessors)
+    addAccessors(accessors)
     addAreaIcons()
     addUsualAnswers(answersOfAreas)
     addModules(modules)
     if (isAtHome) afterContent(application.get('PageScope'), prepareForChanges)
   })
-  const addAfterHome = () => (peek(home.isThere$) ? areas.add() : undefined)
+  const addAfterHome = () => (peek(isBeyondEntrance$) ? areas.add() : undefined)
   // A text that is shown before its area has come brings them all.
   onMissingText(() => addAfterHome()?.catch(() => {}))
-  return { isHomeThere$: home.isThere$, isAllThere$: areas.isThere$, addHome: home.add, add: areas.add, addAfterHome }
+  return {
+    isHomeThere$: home.isThere$,
+    isBeyondEntrance$: isBeyondEntrance$.readOnly(),
+    isAllThere$: areas.isThere$,
+    addForm: form.add,
+    addHome: home.add,
+    add: areas.add,
+    addAfterHome,
+  }
 }
 
 /** Runs once. One that failed runs again when it is asked for. */

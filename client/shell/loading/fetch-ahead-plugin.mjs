@@ -35,6 +35,7 @@ export const nameFilesAhead = () => ({
     const filesOf = (/** @type {string[]} */ ...sources) => uniq(sources.flatMap(source => filesWith(source, bundle)))
     const start = filesOf('/shell/modules.ts')
     const home = difference(filesOf('/loading/home-files.ts'), start)
+    const form = difference(filesOf('/loading/form-files.ts', '/forms/screens.ts', '/forms/run/public-form.tsx'), start)
     const beyondHome = (/** @type {string[]} */ ...sources) => difference(filesOf(...sources), [...start, ...home])
     // Most browsers run the shared thread.
     const store = filesOf('/sdk/shared-worker.ts', '/sdk/host/store.ts')
@@ -46,6 +47,7 @@ export const nameFilesAhead = () => ({
       'store-areas': storeAreas,
       handlers: difference(filesOf('/sdk/actions/find-handlers.ts'), [...store, ...home, ...storeAreas]),
       home,
+      form,
       'home-screen': beyondHome('/classic/home-screen.tsx'),
       'list-screen': beyondHome('/loading/area-files.ts', '/lists/list-page.tsx'),
     }

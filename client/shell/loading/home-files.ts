@@ -4,7 +4,6 @@
  */
 import '../errors/show-worker-error'
 import type { Module } from '#client/core'
-import type { MakeAccessors } from '#client/store'
 
 export { addHomeIcons } from '#client/ui'
 
@@ -18,7 +17,4 @@ export const modules = Object.values(
     ],
     { eager: true, import: 'default' },
   ),
-)
-export const accessors = Object.values(
-  import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }),
 )

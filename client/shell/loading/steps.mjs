@@ -31,10 +31,9 @@ export const entrance = {
     ...['account', 'core', 'model.errors', 'ui', 'ui.confirm', 'ui.dialog', 'ui.select', 'ui.toast'],
     ...['shell', 'shell.errors', 'shell.identity', 'shell.routes', 'shell.updates'],
   ),
-  /** The sources whose icons it has. */
+  /** The sources whose icons it has. With those of a guest's form: else each icon there would be fetched alone. */
   sources: sourcesOf(
-    'client/account',
-    'client/shell',
+    ...['client/account', 'client/shell', 'client/forms/controls/captcha', 'client/forms/controls/question'],
     ...['action-sheet', 'button', 'confirm', 'dialog', 'field', 'input', 'load', 'marks', 'select', 'toast'].map(
       folder => `client/ui/${folder}`,
     ),

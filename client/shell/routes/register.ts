@@ -43,13 +43,15 @@ export function registerStates(
 export function waitForAreas(
   { transitionService }: UIRouter,
   { states }: RegisteredRoutes,
-  areas: Pick<Areas, 'addHome' | 'add'>,
+  areas: Pick<Areas, 'addForm' | 'addHome' | 'add'>,
+  isGuest: () => boolean,
 ): void {
   const stateOf = new Map(states.map(state => [state.name, state]))
   function addWhatItNeeds(transition: Transition): Promise<void> | undefined {
-    const { isEntrance, isLastResort, isHome } = stateOf.get(transition.to().name ?? '') ?? {}
+    const { isEntrance, isLastResort, isHome, isForm } = stateOf.get(transition.to().name ?? '') ?? {}
     if (isEntrance || isLastResort) return undefined
-    return isHome ? areas.addHome() : areas.add()
+    if (isForm && isGuest()) return areas.addForm()
+    return isHome || isForm ? areas.addHome() : areas.add()
   }
   // The router's own hooks, which resolve and redirect, have at most 1000.
   transitionService.onStart({}, addWhatItNeeds, { priority: 2000 })

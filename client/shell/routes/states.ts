@@ -94,6 +94,8 @@ export interface StateScreen {
   isEntrance?: true
   /** Opens with what `loading/home-files.ts` names. */
   isHome?: true
+  /** For guests it opens with what `loading/form-files.ts` names. For everybody else it is like home. */
+  isForm?: true
   resolve?: Readonly<Record<string, Step<unknown> | ResolveAfter<unknown>>>
   /**
    * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state
