@@ -3,6 +3,7 @@
  * and `virtual:icons/areas`. All others, which people may have chosen for a list of theirs, stay in small files until
  * one of them is shown.
  */
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { iconOf } from './class-names.mjs'
@@ -10,6 +11,8 @@ import { fileOfIcon, iconFiles } from './icon-files.mjs'
 import { readIcons, readIconWords } from './read-icons.mjs'
 
 const address = 'virtual:icons'
+/** One for all files: home would fetch a table of 256. */
+const hashOf = (/** @type {string} */ text) => createHash('sha256').update(text).digest('base64url').slice(0, 8)
 /** What a search for icons goes by. */
 const words = 'virtual:icon-words'
 /** @param {{ entrance: RegExp; home: RegExp }} sources whose icons come with these steps @returns {import('vite').Plugin} */
@@ -21,6 +24,8 @@ export function icons({ entrance, home }) {
     const used = files.flatMap(file => iconsIn(readFileSync(join(root, file), 'utf8'), all, file))
     return Object.fromEntries(used.sort().map(name => [name, all.get(name)]))
   }
+  const drawingsOf = (/** @type {number} */ number) =>
+    Object.fromEntries([...all].filter(([name]) => fileOfIcon(name) === number))
   // Tests show components without the page's start.
   const firstDrawings = () => drawingsIn(sourcesIn(root).filter(file => !isBuild || entrance.test(file)))
   return {
@@ -42,10 +47,25 @@ export function icons({ entrance, home }) {
         const added = Object.entries(drawings).filter(([name]) => !(name in earlier))
         return `export default ${JSON.stringify(Object.fromEntries(added))}`
       }
+      if (file === 'others' && isBuild) {
+        const hash = hashOf(JSON.stringify([...all]))
+        for (let number = 0; number < iconFiles; number++)
+          this.emitFile({
+            type: 'asset',
+            fileName: `assets/icons-${number}-${hash}.json`,
+            source: JSON.stringify(drawingsOf(number)),
+          })
+        return `
+          const open = async number => {
+            const answer = await fetch('/assets/icons-' + number + '-${hash}.json')
+            if (!answer.ok) throw new Error('Icons are missing: ' + answer.status)
+            return { default: await answer.json() }
+          }
+          export default Array.from({ length: ${iconFiles} }, (_, number) => () => open(number))`
+      }
       if (file === 'others')
         return `export default [${Array.from({ length: iconFiles }, (_, number) => `() => import('${address}/icons-${number}')`)}]`
-      if (file)
-        return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => file === `icons-${fileOfIcon(name)}`)))}`
+      if (file) return `export default ${JSON.stringify(drawingsOf(Number(file.replace('icons-', ''))))}`
       return `export const icons = ${JSON.stringify(firstDrawings())}`
     },
   }
