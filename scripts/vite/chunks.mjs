@@ -56,7 +56,6 @@ const groups = [
     sources: ['client/home/classic/home-screen.tsx', 'client/navigation/sidebar/sidebar.tsx'],
     priority: 1,
   },
-  { name: 'list', sources: ['client/lists/list-page.tsx'] },
   // Before the areas, which share much with them: guests need no area for a form.
   {
     name: 'answers',
@@ -76,8 +75,10 @@ const groups = [
     name: 'views',
     sources: [
       'client/viewModi/framework/index.ts',
+      'client/lists/bar/fitting-tabs.ts',
       'client/lists/new-entries.ts',
       'client/lists/open-list/follow-entry-counts.ts',
+      'client/lists/selection/list-selection.ts',
       'client/ui/controls/task-checkbox.tsx',
       'client/ui/inline/inline-edit.tsx',
       'client/ui/keys/moves-among.ts',
@@ -93,8 +94,31 @@ const groups = [
       'SharedUtils/sorting/entry-changes.ts',
     ],
   },
+  // Behind what it shares with others: a dashboard needs no screen of a list.
+  { name: 'list', sources: ['client/lists/list-page.tsx'] },
   { name: 'board', sources: ['client/viewModi/kanban/kanban-view.tsx'] },
+  // What widgets show of a calendar.
+  {
+    name: 'days',
+    sources: [
+      'client/viewModi/calendar/calendar-body.tsx',
+      'client/viewModi/calendar/engine/calendar-data-logic.ts',
+      'client/viewModi/calendar/grids/grid-context.ts',
+      'client/viewModi/calendar/grids/time-grid.tsx',
+    ],
+  },
   { name: 'calendar', sources: ['client/viewModi/calendar/calendar-view.tsx'] },
+  // What widgets share with personal views.
+  {
+    name: 'personal',
+    sources: [
+      'client/personal-views/entries/entry-rows.tsx',
+      'client/personal-views/entries/grouped-entries.ts',
+      'client/personal-views/entries/source-line.ts',
+      'client/personal-views/frame/open-view.ts',
+    ],
+  },
+  { name: 'chart', sources: ['client/widgets/chart/drawing.ts'] },
   {
     name: 'widgets',
     sources: [
@@ -105,6 +129,7 @@ const groups = [
       'client/widgets/hosts/dashboard-widgets.tsx',
       'client/widgets/projects/projects.tsx',
       'client/widgets/reading/',
+      'client/widgets/tasks/task-list.tsx',
       'client/widgets/tavrik.userWidgets.lazy.ts',
     ],
   },
