@@ -16,7 +16,7 @@ export interface EntryReference {
   listId: number
   displayString?: string | null
   deprecated_at?: string | null
-  /** Instead of the rest, where the reader may not see the entry. */
+  /** Instead of the rest, where the reader may not see the entry. With `deprecated_at` only because its list is archived. */
   ACCESS_DENIED?: true
 }
 

@@ -33,6 +33,7 @@ const references_sort: EntryValueTypes['references_sort'] = [
   { uuid: 'a', listId: 2, displayString: 'A title that is too long for a cell' },
   { uuid: 'b', listId: 2, id: 7, displayString: '' },
   { uuid: 'c', listId: 2, ACCESS_DENIED: true },
+  { uuid: 'd', listId: 2, ACCESS_DENIED: true, deprecated_at: morning },
 ]
 const record: Partial<ListEntry> = {
   created_at: morning,
@@ -107,7 +108,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Supplier 7, No access',
+        'A title that is too long for …, Supplier 7, No access, Archived',
         'A title that is too long for a cell, Untitled',
         'A title that is too long for a cell; ',
       ],
@@ -117,7 +118,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Supplier 7, No access',
+        'A title that is too long for …, Supplier 7, No access, Archived',
         'A title that is too long for a cell, ',
         'A title that is too long for a cell',
       ],
@@ -127,7 +128,7 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
     [
       { references_sort },
       [
-        'A title that is too long for …, Supplier 7, No access',
+        'A title that is too long for …, Supplier 7, No access, Archived',
         'A title that is too long for a cell, ',
         'A title that is too long for a cell',
       ],
@@ -145,7 +146,12 @@ const cases: Readonly<Record<FieldTypeName, readonly Case[]>> = {
 test.each(Object.entries(cases) as [FieldTypeName, readonly Case[]][])(
   'a value of %s stands as text on the screen, in a summary and in an export',
   (type, cases) => {
-    setTexts({ ...coreTexts, 'ERRORS.FORBIDDEN.NAME': 'No access', 'LIST_ENTRIES.UNTITLED_ENTRY': 'Untitled' })
+    setTexts({
+      ...coreTexts,
+      'ELEMENTCATEGORIES.DEPRECATED_AT': 'Archived',
+      'ERRORS.FORBIDDEN.NAME': 'No access',
+      'LIST_ENTRIES.UNTITLED_ENTRY': 'Untitled',
+    })
     const written = cases.map(([value, _, elementData = {}]) => {
       const element = aField(type, 'f', { elementData })
       const values = Object.fromEntries(Object.entries(value).map(([key, part]) => [`f_${key}`, part])) as EntryValues

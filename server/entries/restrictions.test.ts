@@ -42,7 +42,7 @@ async function openRestricted() {
 const titlesOf = (entries: ListEntry[]) => entries.map(({ displayString }) => displayString)
 
 test('no answer tells what is hidden, whichever way it is asked for', async () => {
-  const { list, notes, open, done, jonas, ask, workspaceId } = await openRestricted()
+  const { list, notes, open, done, jonas, ask, share, workspaceId } = await openRestricted()
   const entries = await jonas.ask('POST lists/:listAllId/entries/filter', {}, list)
   expect(titlesOf(entries)).toEqual(['Open'])
   expect(JSON.stringify(entries)).not.toContain('secret')
@@ -82,6 +82,19 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
     expect.objectContaining({ displayString: 'Open' }),
     { listId: list.listAllId, uuid: done, ACCESS_DENIED: true },
   ])
+  // Whoever could open its list reads that it was archived, and others no more than before.
+  await ask('DELETE lists/:listAllId', list)
+  const readHidden = async (reader: typeof ask) =>
+    (await reader('POST lists/:listAllId/entries/filter', {}, other))[0]?.[`${references}_references_sort`]?.[1]
+  const hidden = { listId: list.listAllId, uuid: done, ACCESS_DENIED: true }
+  expect(await readHidden(ask)).toEqual({ ...hidden, deprecated_at: expect.any(String) })
+  const kenji = await share('kenji')
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid: createUUID(), userUUID: kenji.uuid, roleId: 'readOnlyListUser' },
+    other,
+  )
+  expect(await readHidden(kenji.ask)).toEqual(hidden)
 })
 
 test('what is hidden can not be changed either', async () => {

@@ -1,5 +1,5 @@
 /** What somebody sees of a list's entries. Whatever is answered, searched, filtered or counted goes through here. */
-import { omit, once } from 'es-toolkit'
+import { memoize, omit, once } from 'es-toolkit'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -7,6 +7,7 @@ import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
 import { TavrikError } from '#shared/errors/errors'
 import { seesElement } from '#shared/lists/sees-element'
 import { readArchivedElements } from '../elements/elements'
+import { getRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { type HeldList, heldLists } from './held-lists'
 import { hasMovedOutOfReadScope } from './put-out-of-sight'
@@ -137,11 +138,18 @@ function compileHiding(elements: readonly ListElement[]): Showing {
 /** Titles of other lists are told to those only who see the entries there, and as they are now. */
 function compileReferences(from: ReadContext, elements: readonly ListElement[]): Showing {
   const sights = new Map<number, VisibleList | undefined>()
+  /** Whoever could open the list before it was archived is told since when it is. */
+  const findArchived = memoize((listId: number) => {
+    const isMember = findRight(from, listTarget(listId), { evenIfArchived: true })
+    const { deprecated_at } = isMember ? getRecord(from.database, 'lists', listId) : {}
+    return deprecated_at ? { deprecated_at } : undefined
+  })
   const show = ({ listId, uuid }: EntryReference): EntryReference => {
     if (!sights.has(listId)) sights.set(listId, findVisibleList(from, listId))
     const sight = sights.get(listId)
     const entry = sight?.list.get(uuid)
-    return entry && sight?.sees(entry) ? getMinimalEntryForReferencesSort(entry) : { listId, uuid, ACCESS_DENIED: true }
+    if (entry && sight?.sees(entry)) return getMinimalEntryForReferencesSort(entry)
+    return { listId, uuid, ACCESS_DENIED: true, ...(!sight && findArchived(listId)) }
   }
   return showingCopies(elements, show)
 }

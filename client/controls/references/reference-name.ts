@@ -9,5 +9,5 @@ const cellLength = 30
 /** What an entry is called, short enough for a cell. An entry that the user may not read has no name. */
 export const getReferenceName = (reference: EntryReference, findList?: CellContext['findList']): string =>
   reference.ACCESS_DENIED
-    ? text('ERRORS.FORBIDDEN.NAME')
+    ? text(reference.deprecated_at ? 'ELEMENTCATEGORIES.DEPRECATED_AT' : 'ERRORS.FORBIDDEN.NAME')
     : shorten(nameOfEntry(reference, findList?.(reference.listId)), cellLength)

@@ -13,14 +13,15 @@ const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] 
 /** More of them than a cell has room for would only cost time. */
 const maxShown = 12
 
-const nameOf = (reference: EntryReference, { context }: CellProps) =>
-  reference.ACCESS_DENIED ? text('ERRORS.FORBIDDEN.NAME') : getReferenceName(reference, context.findList)
+const nameOf = (reference: EntryReference, { context }: CellProps) => getReferenceName(reference, context.findList)
+const sayHidden = ({ deprecated_at }: EntryReference) =>
+  text(deprecated_at ? 'CONTROLS.REFERENCES.ERRORS.LIST_IS_DEPRECATED' : 'CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')
 
 /** Whoever shows it opens the entry that it names. */
 const drawReference = (reference: EntryReference, props: CellProps) =>
   reference.ACCESS_DENIED ? (
-    <span key={reference.uuid} class="ui-meta" title={text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}>
-      <Icon name="ban" />
+    <span key={reference.uuid} class="ui-meta" title={sayHidden(reference)}>
+      <Icon name={reference.deprecated_at ? 'archive' : 'ban'} />
       {nameOf(reference, props)}
     </span>
   ) : (
