@@ -1,6 +1,6 @@
 /**
  * Random runs of people who write in one document. With typing, parting lines, headings and lists one in a hundred still fails;
- * with joined and moved lines and steps back it is four. What is mended joins `client/documents/writers.test.ts`.
+ * with joined and moved lines and steps back it is two. What is mended joins `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'
 import { run } from './writers/run'

@@ -125,12 +125,18 @@ interface Run {
   makeWord(writer: Writer): string
 }
 
+/** Nobody goes on behind the first letters of a word that somebody else is typing. */
+const endsWithWord = (text: string, { fates }: Run) => {
+  const last = /[a-z]+\d*$/.exec(text)?.[0]
+  return last === undefined || fates.has(last)
+}
 /** Where a word begins or ends, or a line. */
-function pickPlace({ findLines }: Writer, random: Random): number {
-  const { line, start } = random.pick(findLines())
+function pickPlace({ findLines }: Writer, run: Run): number {
+  const { line, start } = run.random.pick(findLines())
   const text = line.textBetween(0, line.content.size, '', '￼')
-  const places = [0, text.length, ...[...text.matchAll(/ /g)].map(({ index }) => index + 1)]
-  return start + random.pick(places)
+  const ends = endsWithWord(text, run) ? [text.length] : []
+  const places = [0, ...ends, ...[...text.matchAll(/ /g)].map(({ index }) => index + 1)]
+  return start + run.random.pick(places)
 }
 const pickLine = ({ findLines }: Writer, random: Random) => random.pick(findLines())
 
@@ -138,15 +144,19 @@ const pickLine = ({ findLines }: Writer, random: Random) => random.pick(findLine
 const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => void]> = {
   type: [
     8,
-    (writer, { random, makeWord }) => {
-      if (random.below(2)) writer.select(pickPlace(writer, random))
+    (writer, run) => {
+      const { random, makeWord } = run
+      const { $head, head } = writer.editor.state.selection
+      const canGoOn = endsWithWord($head.parent.textBetween(0, $head.parentOffset, '', '￼'), run)
+      // A step back may have selected words, which would be replaced.
+      writer.select(random.below(2) || !canGoOn ? pickPlace(writer, run) : head)
       for (let count = random.below(3); count >= 0; count--) writer.type(`${makeWord(writer)} `)
     },
   ],
   split: [
     5,
-    (writer, { random }) => {
-      writer.select(pickPlace(writer, random))
+    (writer, run) => {
+      writer.select(pickPlace(writer, run))
       writer.press('Enter')
     },
   ],
@@ -161,7 +171,7 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
     1,
     (writer, { random, fates }) => {
       const { line, start } = pickLine(writer, random)
-      const found = [...line.textContent.matchAll(/[a-z]+\d+ ?/g)]
+      const found = [...line.textContent.matchAll(/[a-z]+\d+ ?/g)].filter(([word]) => fates.has(word.trim()))
       if (!found.length || line.childCount > 1) return
       const { 0: word, index } = random.pick(found)
       fates.set(word.trim(), 'may go')
@@ -172,16 +182,16 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
   ],
   heading: [
     1,
-    (writer, { random }) => {
-      writer.select(pickPlace(writer, random))
+    (writer, run) => {
+      writer.select(pickPlace(writer, run))
       writer.press('Mod-Alt-1')
     },
   ],
   list: [
     1,
-    (writer, { random }) => {
-      writer.select(pickPlace(writer, random))
-      writer.press(random.pick(['Mod-Shift-8', 'Mod-Shift-7']))
+    (writer, run) => {
+      writer.select(pickPlace(writer, run))
+      writer.press(run.random.pick(['Mod-Shift-8', 'Mod-Shift-7']))
     },
   ],
   bold: [
@@ -196,19 +206,21 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
   ],
   paste: [
     1,
-    (writer, { random, makeWord }) => {
-      writer.select(pickPlace(writer, random))
+    (writer, run) => {
+      const { random, makeWord } = run
+      writer.select(pickPlace(writer, run))
       writer.paste(Array.from({ length: 1 + random.below(3) }, () => `${makeWord(writer)} ${makeWord(writer)} `))
     },
   ],
   move: [
     1,
-    (writer, { random, moved }) => {
+    (writer, run) => {
+      const { random, moved } = run
       const { line, start } = pickLine(writer, random)
       moved.set(writer, new Set([...(moved.get(writer) ?? []), ...wordsIn([line.textContent])]))
       writer.select(start, start + line.content.size)
       const cut = writer.cut()
-      writer.select(pickPlace(writer, random))
+      writer.select(pickPlace(writer, run))
       writer.put(cut)
     },
   ],
@@ -218,9 +230,11 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
 
 /** Takes back only what this person did. */
 function stepBack(writer: Writer, { fates, moved }: Run, key: string): void {
-  const before = new Set(wordsIn(writer.getWords()))
+  // The first letters of another word may stand right before it.
+  const findWords = () => [...fates.keys()].filter(word => writer.getWords().some(line => line.includes(word)))
+  const before = findWords()
   writer.press(key)
-  const after = new Set(wordsIn(writer.getWords()))
+  const after = new Set(findWords())
   for (const word of before) {
     if (after.has(word)) continue
     if (!word.startsWith(writer.name) && fates.get(word) === 'stays' && !moved.get(writer)?.has(word))
@@ -240,7 +254,8 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
   const random = makeRandom(seed)
   const fates = new Map<string, Fate>()
   const faults: string[] = []
-  let count = 0
+  // All of one length: none begins with another one.
+  let count = 100
   const made: Run = {
     random,
     fates,

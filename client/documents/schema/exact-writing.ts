@@ -1,6 +1,9 @@
 /**
  * Writes into the shared text what its user has changed in the editor: the same letters, wherever these went. The library looks
  * for them by what the lines say, takes letters of one word for those of another, and forgets which ones it writes anew.
+ *
+ * One step after the other: where everything has gone, what the shared text holds of it, what goes on as what, writing that, and
+ * saying which letters the new ones stand for.
  */
 import type { Node } from '@tiptap/pm/model'
 import type { StepMap } from '@tiptap/pm/transform'
@@ -8,6 +11,35 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { type Copy, insertBehind, removeLetters } from '#shared/documents/copies'
 import { itemsOf } from '#shared/documents/texts'
+import { type ChangedUnits, findChanged, type OldUnit, readOldUnits, readUnits, type Unit } from './units'
+
+interface Input {
+  change: Y.Transaction
+  binding: ProsemirrorBinding
+  /** What the shared text says, as the editor had it. */
+  before: Node
+  after: Node
+  /** What has led from one to the other. */
+  maps: readonly StepMap[]
+  /** Of others. */
+  carets: readonly Y.AbsolutePosition[]
+  takenWords: TakenWords
+}
+
+/** Throws where the shared text does not say what the editor had. */
+export function writeExactly(input: Input): { copies: Copy[]; blocks: Map<Y.XmlElement, Node> } {
+  const { change, binding, before, after, takenWords } = input
+  const kept = followMaps(before, input.maps)
+  const changed = findChanged(binding.type, before, 0, after, 0)
+  const former = readFormer(changed.old, kept, input)
+  const written: WritingState = { change, binding, former, blocks: new Map(), parts: [], made: [], staying: [] }
+  write(written, binding.type, changed)
+  const copies = [...written.staying, ...findOriginals(written, takenWords)]
+  takenWords.splice(0, takenWords.length - maxTaken)
+  return { copies, blocks: written.blocks }
+}
+
+// ---- Where everything has gone
 
 /** So much of the former document stands in the new one, there. */
 interface KeptRange {
@@ -45,56 +77,13 @@ function follow(all: readonly KeptRange[], next: readonly KeptRange[]): KeptRang
   return kept
 }
 
-/** A block, or all words between two things in a line. */
-interface Unit {
-  node: Node | null
-  words: string
-  from: number
-  to: number
-}
-interface OldUnit extends Unit {
-  type: Y.XmlElement | Y.XmlText
+function followMaps({ content }: Node, maps: readonly StepMap[]): KeptRange[] {
+  let kept: KeptRange[] = [{ from: 0, to: 0, length: content.size }]
+  for (const map of maps) kept = follow(kept, keptBy(map))
+  return kept
 }
 
-function readUnits(parent: Node, start: number): Unit[] {
-  const units: Unit[] = []
-  parent.forEach((child, offset) => {
-    const [from, to] = [start + offset, start + offset + child.nodeSize]
-    const last = units.at(-1)
-    if (!child.isText) units.push({ node: child, words: '', from, to })
-    else if (last && !last.node) Object.assign(last, { words: last.words + child.text, to })
-    else units.push({ node: null, words: child.text ?? '', from, to })
-  })
-  // Whoever begins in an empty line writes into the same text as everybody else.
-  if (parent.isTextblock && !units.length) units.push({ node: null, words: '', from: start, to: start })
-  return units
-}
-
-export class Misaligned extends Error {}
-function readOldUnits(type: Y.XmlFragment, parent: Node, start: number): OldUnit[] {
-  const units = readUnits(parent, start)
-  let index = 0
-  let used = 0
-  const old = type.toArray().map((child): OldUnit => {
-    const unit = units[index]
-    if (child instanceof Y.XmlText) {
-      const at = unit ? unit.from + used : (units.at(-1)?.to ?? start)
-      const { length } = child
-      if (length && (!unit || unit.node || used + length > unit.words.length)) throw new Misaligned()
-      used += length
-      if (unit && !unit.node && used >= unit.words.length) {
-        index++
-        used = 0
-      }
-      return { type: child, node: null, words: '', from: at, to: at + length }
-    }
-    if (!(child instanceof Y.XmlElement) || used || unit?.node?.type.name !== child.nodeName) throw new Misaligned()
-    index++
-    return { ...unit, type: child }
-  })
-  if (units.slice(index).some(({ node, words }) => node || words) || used) throw new Misaligned()
-  return old
-}
+// ---- What the shared text holds of it
 
 /** Letters that are still there, and where. */
 interface KeptLetters extends KeptRange {
@@ -112,234 +101,258 @@ interface Taken {
 const maxTaken = 50
 export type TakenWords = Taken[]
 
-/** `before`: what the shared text says, as the editor had it. Throws where that is not so. */
-export function writeExactly(
-  change: Y.Transaction,
-  binding: ProsemirrorBinding,
-  before: Node,
-  after: Node,
-  maps: readonly StepMap[],
-  { takenWords, carets }: { takenWords: TakenWords; carets: readonly Y.AbsolutePosition[] },
-): { copies: Copy[]; blocks: Map<Y.XmlElement, Node> } {
-  let kept: KeptRange[] = [{ from: 0, to: 0, length: before.content.size }]
-  for (const map of maps) kept = follow(kept, keptBy(map))
-  const letters: KeptLetters[] = []
+/** The part that has changed, as it was. */
+interface Former {
+  kept: readonly KeptRange[]
+  letters: KeptLetters[]
   /** Where others write. */
-  const places: number[] = []
-  function readLetters({ type, from }: OldUnit): void {
-    for (const caret of carets) if (caret.type === type) places.push(from + caret.index)
-    let at = from
-    let taken: Taken | null = null
-    for (const { deleted, content, length, id } of itemsOf(type as Y.XmlText)) {
-      if (deleted || !(content instanceof Y.ContentString)) continue
-      const pieces = follow([{ from: 0, to: at, length }], kept)
-      for (const piece of pieces)
-        letters.push({ ...piece, from: at + piece.from, id: Y.createID(id.client, id.clock + piece.from) })
-      for (let offset = 0; offset < length; offset++) {
-        const letter = Y.createID(id.client, id.clock + offset)
-        if (pieces.some(piece => piece.from <= offset && offset < piece.from + piece.length)) {
-          if (taken) taken.next = letter
-          taken = null
-          continue
-        }
-        if (!taken) {
-          taken = { words: '', ids: [], next: null }
-          takenWords.push(taken)
-        }
-        taken.words += content.str[offset]
-        taken.ids.push(letter)
-      }
-      at += length
+  places: number[]
+}
+
+function readFormer(
+  changed: readonly OldUnit[],
+  kept: readonly KeptRange[],
+  { carets, takenWords }: Pick<Input, 'carets' | 'takenWords'>,
+): Former {
+  const former: Former = { kept, letters: [], places: [] }
+  const read = (unit: OldUnit): void => {
+    const { type, from, node } = unit
+    if (!(type instanceof Y.XmlText)) {
+      if (node) for (const each of readOldUnits(type, node, from + 1)) read(each)
+      return
     }
+    for (const caret of carets) if (caret.type === type) former.places.push(from + caret.index)
+    readLetters(type, from, former, takenWords)
   }
+  for (const unit of changed) read(unit)
+  return former
+}
 
-  /** Both documents are the same before and behind these. */
-  function findChanged(type: Y.XmlFragment, parent: Node, start: number, next: Node, nextStart: number) {
-    const old = readOldUnits(type, parent, start)
-    const units = readUnits(next, nextStart)
-    const isSame = (one?: Unit, other?: Unit) => one?.node && one.node === other?.node
-    const least = Math.min(old.length, units.length)
-    let first = 0
-    while (first < least && isSame(old[first], units[first])) first++
-    let rest = 0
-    while (first + rest < least && isSame(old.at(-1 - rest), units.at(-1 - rest))) rest++
-    return { first, old: old.slice(first, old.length - rest), units: units.slice(first, units.length - rest) }
+function readLetters(text: Y.XmlText, from: number, { kept, letters }: Former, takenWords: TakenWords): void {
+  let at = from
+  let taken: Taken | null = null
+  for (const { deleted, content, length, id } of itemsOf(text)) {
+    if (deleted || !(content instanceof Y.ContentString)) continue
+    const pieces = follow([{ from: 0, to: at, length }], kept)
+    for (const piece of pieces)
+      letters.push({ ...piece, from: at + piece.from, id: Y.createID(id.client, id.clock + piece.from) })
+    for (let offset = 0; offset < length; offset++) {
+      const letter = Y.createID(id.client, id.clock + offset)
+      if (pieces.some(piece => piece.from <= offset && offset < piece.from + piece.length)) {
+        if (taken) taken.next = letter
+        taken = null
+        continue
+      }
+      if (!taken) {
+        taken = { words: '', ids: [], next: null }
+        takenWords.push(taken)
+      }
+      taken.words += content.str[offset]
+      taken.ids.push(letter)
+    }
+    at += length
   }
-  const readAll = (unit: OldUnit): void => {
-    if (unit.type instanceof Y.XmlText) readLetters(unit)
-    else if (unit.node) for (const each of readOldUnits(unit.type, unit.node, unit.from + 1)) readAll(each)
-  }
+}
 
-  const lettersIn = (unit: OldUnit) => letters.filter(({ from }) => from >= unit.from && from < unit.to)
+const lettersIn = ({ letters }: Former, unit: OldUnit): KeptLetters[] =>
+  letters.filter(({ from }) => from >= unit.from && from < unit.to)
 
+/** The letters that stand between these places now. */
+const lettersBetween = ({ letters }: Pick<Former, 'letters'>, from: number, to: number): KeptLetters[] =>
+  letters.flatMap((letter): KeptLetters | [] => {
+    const start = Math.max(letter.to, from)
+    const end = Math.min(letter.to + letter.length, to)
+    const skipped = start - letter.to
+    const id = Y.createID(letter.id.client, letter.id.clock + skipped)
+    return end > start ? { id, from: letter.from + skipped, to: start, length: end - start } : []
+  })
+
+// ---- What goes on as what
+
+/**
+ * Which of the former ones goes on as which of the new ones. Their order stays. Of a line that is parted it is the half in which
+ * somebody else is writing, and of two that are joined likewise.
+ */
+function pair(former: Former, old: readonly OldUnit[], units: readonly Unit[]): Map<Unit, OldUnit> {
+  const { kept, places } = former
   const findKept = (place: number) =>
     kept.flatMap(({ from, to, length }) => (from <= place && place < from + length ? to + place - from : []))
-
-  /**
-   * Which of the former ones goes on as which of the new ones. Their order stays. Of a line that is parted it is the half in which
-   * somebody else is writing, and of two that are joined likewise.
-   */
-  function pair(old: readonly OldUnit[], units: readonly Unit[]): Map<Unit, OldUnit> {
-    const find = (one: OldUnit, next: number) => {
-      const own = lettersIn(one)
-      const ofOthers = places.flatMap(place => (place > one.from && place <= one.to ? findKept(place - 1) : []))
-      const search = (found: readonly number[]) =>
-        units.findIndex(
-          ({ node, from, to }, index) =>
-            index >= next &&
-            node?.type === one.node?.type &&
-            found.some(place => place >= from && place < Math.max(to, from + 1)),
-        )
-      const index = one.node && ofOthers.length ? search(ofOthers) : -1
-      return index >= 0 ? index : search(own.length ? own.map(({ to }) => to) : findKept(one.from))
-    }
-    const hasOthers = ({ from, to }: OldUnit) => places.some(place => place >= from && place <= to)
-    const pairs = new Map<Unit, OldUnit>()
-    let next = 0
-    for (const [place, one] of old.entries()) {
-      const index = find(one, next)
-      const below = old[place + 1]
-      if (index >= 0 && below?.node && !hasOthers(one) && hasOthers(below) && find(below, next) === index) continue
-      // A text without letters is like any other.
-      const isSpare = !one.node && !lettersIn(one).length && old.length - place <= 1
-      const found = index >= 0 || !isSpare ? index : units.findIndex((unit, at) => at >= next && !unit.node)
-      if (found < 0) continue
-      pairs.set(units[found] as Unit, one)
-      next = found + 1
-    }
-    return pairs
+  const find = (one: OldUnit, next: number) => {
+    const own = lettersIn(former, one)
+    const ofOthers = places.flatMap(place => (place > one.from && place <= one.to ? findKept(place - 1) : []))
+    const search = (found: readonly number[]) =>
+      units.findIndex(
+        ({ node, from, to }, index) =>
+          index >= next &&
+          node?.type === one.node?.type &&
+          found.some(place => place >= from && place < Math.max(to, from + 1)),
+      )
+    const index = one.node && ofOthers.length ? search(ofOthers) : -1
+    return index >= 0 ? index : search(own.length ? own.map(({ to }) => to) : findKept(one.from))
   }
+  const hasOthers = ({ from, to }: OldUnit) => places.some(place => place >= from && place <= to)
+  const pairs = new Map<Unit, OldUnit>()
+  let next = 0
+  for (const [place, one] of old.entries()) {
+    const index = find(one, next)
+    const below = old[place + 1]
+    if (index >= 0 && below?.node && !hasOthers(one) && hasOthers(below) && find(below, next) === index) continue
+    // A text without letters is like any other.
+    const isSpare = !one.node && !lettersIn(former, one).length && old.length - place <= 1
+    const found = index >= 0 || !isSpare ? index : units.findIndex((unit, at) => at >= next && !unit.node)
+    if (found < 0) continue
+    pairs.set(units[found] as Unit, one)
+    next = found + 1
+  }
+  return pairs
+}
 
+// ---- Writing that
+
+interface WritingState {
+  change: Y.Transaction
+  binding: ProsemirrorBinding
+  former: Former
   /** The library finds nothing to write, and would not learn which block is which. */
-  const blocks = new Map<Y.XmlElement, Node>()
-  const made: { text: Y.XmlText; unit: Unit }[] = []
-  function make(unit: Unit): Y.XmlElement | Y.XmlText {
-    if (!unit.node) {
-      const text = new Y.XmlText(unit.words)
-      made.push({ text, unit })
-      return text
-    }
-    const element = new Y.XmlElement(unit.node.type.name)
-    blocks.set(element, unit.node)
-    const children = unit.node.isLeaf ? [] : readUnits(unit.node, unit.from + 1).map(make)
-    if (children.length) element.insert(0, children)
-    return element
-  }
+  blocks: Map<Y.XmlElement, Node>
+  /** Words in a text that was there. */
+  parts: Part[]
+  /** New texts, which have no ids before they stand somewhere. */
+  made: { text: Y.XmlText; unit: Unit }[]
+  /** Letters that belong where they are, whatever becomes of those before them. */
+  staying: Copy[]
+}
+interface Part {
+  id: Y.ID
+  from: number
+  to: number
+  words: string
+}
 
-  const copies: Copy[] = []
-  const written: { id: Y.ID; from: number; to: number; words: string }[] = []
-  function noteTaken(id: Y.ID, words: string): void {
-    const index = words ? takenWords.findLastIndex(taken => taken.words === words) : -1
-    const taken = takenWords[index]
-    // Whoever takes back that they cut it has it twice.
-    const isRestored = (id: Y.ID) => (Y.getItem(change.doc.store, id) as Y.Item).redone
-    if (!taken || taken.ids.some(isRestored)) return
-    takenWords.splice(index, 1)
-    for (const [offset, of] of taken.ids.entries()) {
-      const last = copies.at(-1)
-      if (offset && last && last.of.client === of.client && last.of.clock + last.length === of.clock) last.length++
-      else copies.push({ id: Y.createID(id.client, id.clock + offset), length: 1, of })
+function write(written: WritingState, type: Y.XmlFragment, { first, old, units }: ChangedUnits): void {
+  const { binding, blocks, former } = written
+  binding.mapping.delete(type)
+  const pairs = pair(former, old, units)
+  const rest = [...old]
+  let index = first
+  const removeUntil = (last?: OldUnit) => {
+    for (let one = rest.shift(); one && one !== last; one = rest.shift()) {
+      binding.mapping.delete(one.type)
+      type.delete(index, 1)
     }
-    if (taken.next) copies.push({ id: taken.next, length: 0, of: taken.next })
   }
-  const note = (id: Y.ID, from: number, to: number, words: string) => {
+  for (const unit of units) {
+    const one = pairs.get(unit)
+    if (!one) {
+      type.insert(index, [make(written, unit)])
+    } else {
+      removeUntil(one)
+      if (one.type instanceof Y.XmlElement && unit.node) blocks.set(one.type, unit.node)
+      if (one.type instanceof Y.XmlText) writeText(written, one, one.type, unit)
+      else if (one.node && unit.node && one.node !== unit.node && !unit.node.isLeaf)
+        write(written, one.type, findChanged(one.type, one.node, one.from + 1, unit.node, unit.from + 1))
+    }
+    index++
+  }
+  removeUntil()
+}
+
+function make(written: WritingState, unit: Unit): Y.XmlElement | Y.XmlText {
+  if (!unit.node) {
+    const text = new Y.XmlText(unit.words)
+    written.made.push({ text, unit })
+    return text
+  }
+  const element = new Y.XmlElement(unit.node.type.name)
+  written.blocks.set(element, unit.node)
+  const children = unit.node.isLeaf ? [] : readUnits(unit.node, unit.from + 1).map(each => make(written, each))
+  if (children.length) element.insert(0, children)
+  return element
+}
+
+function writeText(written: WritingState, one: OldUnit, text: Y.XmlText, unit: Unit): void {
+  const stay = lettersBetween({ letters: lettersIn(written.former, one) }, unit.from, unit.to)
+  removeOthers(written, text, stay)
+  let left: Y.ID | null = null
+  let at = unit.from
+  for (const piece of [...stay, null]) {
+    const end = piece ? piece.to : unit.to
+    if (end > at) {
+      const words = unit.words.slice(at - unit.from, end - unit.from)
+      written.parts.push({ id: insertBehind(written.change, text, left, words), from: at, to: end, words })
+    }
+    if (!piece) break
+    left = Y.createID(piece.id.client, piece.id.clock + piece.length - 1)
+    at = piece.to + piece.length
+  }
+  if (text._searchMarker) text._searchMarker.length = 0
+  written.binding.mapping.delete(text)
+}
+
+/** Of this text: all letters that don't stay in it. */
+function removeOthers({ change, former, staying }: WritingState, text: Y.XmlText, stay: readonly KeptLetters[]): void {
+  const findIn = (letters: readonly KeptLetters[], client: number, clock: number) =>
+    letters.find(({ id, length }) => id.client === client && id.clock <= clock && clock < id.clock + length)
+  let hasLeft = false
+  for (const { deleted, content, id, length } of [...itemsOf(text)]) {
+    if (deleted || !(content instanceof Y.ContentString)) continue
+    for (let clock = id.clock; clock < id.clock + length; ) {
+      const found = findIn(stay, id.client, clock)
+      if (found) {
+        if (hasLeft) staying.push({ id: Y.createID(id.client, clock), length: 0, of: id })
+        hasLeft = false
+        clock = found.id.clock + found.length
+        continue
+      }
+      let end = clock + 1
+      while (end < id.clock + length && !findIn(stay, id.client, end)) end++
+      hasLeft = Boolean(findIn(former.letters, id.client, end - 1))
+      removeLetters(change, Y.createID(id.client, clock), end - clock)
+      clock = end
+    }
+  }
+}
+
+// ---- Which letters the new ones stand for
+
+function findOriginals({ change, former, parts, made }: WritingState, takenWords: TakenWords): Copy[] {
+  const all = [
+    ...parts,
+    ...made.flatMap(({ text, unit: { from, to, words } }) =>
+      text._start && words ? { id: text._start.id, from, to, words } : [],
+    ),
+  ]
+  return all.flatMap(({ id, from, to, words }) => {
+    const copies: Copy[] = []
     let at = from
-    const noteBetween = (end: number) => {
-      if (end > at) noteTaken(Y.createID(id.client, id.clock + at - from), words.slice(at - from, end - from))
+    const findBetween = (end: number) => {
+      const start = Y.createID(id.client, id.clock + at - from)
+      if (end > at) copies.push(...findTaken(change, start, words.slice(at - from, end - from), takenWords))
     }
-    for (const letter of letters) {
-      const start = Math.max(letter.to, from)
-      const end = Math.min(letter.to + letter.length, to)
-      if (end <= start) continue
-      noteBetween(start)
-      at = end
-      const of = Y.createID(letter.id.client, letter.id.clock + start - letter.to)
-      copies.push({ id: Y.createID(id.client, id.clock + start - from), length: end - start, of })
+    for (const letter of lettersBetween(former, from, to)) {
+      findBetween(letter.to)
+      copies.push({ id: Y.createID(id.client, id.clock + letter.to - from), length: letter.length, of: letter.id })
+      at = letter.to + letter.length
     }
-    noteBetween(to)
-  }
+    findBetween(to)
+    return copies
+  })
+}
 
-  function writeText({ type, ...one }: OldUnit, unit: Unit): void {
-    const text = type as Y.XmlText
-    const stay = lettersIn({ type, ...one }).flatMap((letter): KeptLetters | [] => {
-      const start = Math.max(letter.to, unit.from)
-      const end = Math.min(letter.to + letter.length, unit.to)
-      const skipped = start - letter.to
-      const id = Y.createID(letter.id.client, letter.id.clock + skipped)
-      return end > start ? { id, from: letter.from + skipped, to: start, length: end - start } : []
-    })
-    const isStaying = (client: number, clock: number) =>
-      stay.find(({ id, length }) => id.client === client && id.clock <= clock && clock < id.clock + length)
-    const isElsewhere = (client: number, clock: number) =>
-      letters.some(({ id, length }) => id.client === client && id.clock <= clock && clock < id.clock + length)
-    let hasLeft = false
-    for (const { deleted, content, id, length } of [...itemsOf(text)]) {
-      if (deleted || !(content instanceof Y.ContentString)) continue
-      for (let clock = id.clock; clock < id.clock + length; ) {
-        const staying = isStaying(id.client, clock)
-        if (staying) {
-          // It belongs here, whatever becomes of those before it.
-          if (hasLeft) copies.push({ id: Y.createID(id.client, clock), length: 0, of: id })
-          hasLeft = false
-          clock = staying.id.clock + staying.length
-          continue
-        }
-        let end = clock + 1
-        while (end < id.clock + length && !isStaying(id.client, end)) end++
-        hasLeft = isElsewhere(id.client, end - 1)
-        removeLetters(change, Y.createID(id.client, clock), end - clock)
-        clock = end
-      }
-    }
-    let left: Y.ID | null = null
-    let at = unit.from
-    for (const piece of [...stay, null]) {
-      const end = piece ? piece.to : unit.to
-      if (end > at) {
-        const words = unit.words.slice(at - unit.from, end - unit.from)
-        written.push({ id: insertBehind(change, text, left, words), from: at, to: end, words })
-      }
-      if (!piece) break
-      left = Y.createID(piece.id.client, piece.id.clock + piece.length - 1)
-      at = piece.to + piece.length
-    }
-    if (text._searchMarker) text._searchMarker.length = 0
-    binding.mapping.delete(text)
+/** Where these words were cut before. */
+function findTaken({ doc }: Y.Transaction, id: Y.ID, words: string, takenWords: TakenWords): Copy[] {
+  const index = takenWords.findLastIndex(taken => taken.words === words)
+  const taken = takenWords[index]
+  // Whoever takes back that they cut it has it twice.
+  const isRestored = (letter: Y.ID) => (Y.getItem(doc.store, letter) as Y.Item).redone
+  if (!taken || taken.ids.some(isRestored)) return []
+  takenWords.splice(index, 1)
+  const copies: Copy[] = []
+  for (const [offset, of] of taken.ids.entries()) {
+    const last = copies.at(-1)
+    if (last && last.of.client === of.client && last.of.clock + last.length === of.clock) last.length++
+    else copies.push({ id: Y.createID(id.client, id.clock + offset), length: 1, of })
   }
-
-  function write(type: Y.XmlFragment, changed: ReturnType<typeof findChanged>): void {
-    const { first, old, units } = changed
-    binding.mapping.delete(type)
-    const pairs = pair(old, units)
-    const former = [...old]
-    let index = first
-    const removeUntil = (last?: OldUnit) => {
-      for (let one = former.shift(); one && one !== last; one = former.shift()) {
-        binding.mapping.delete(one.type)
-        type.delete(index, 1)
-      }
-    }
-    for (const unit of units) {
-      const one = pairs.get(unit)
-      if (!one) {
-        type.insert(index, [make(unit)])
-      } else {
-        removeUntil(one)
-        if (one.type instanceof Y.XmlElement && unit.node) blocks.set(one.type, unit.node)
-        if (one.type instanceof Y.XmlText) writeText(one, unit)
-        else if (one.node && unit.node && one.node !== unit.node && !unit.node.isLeaf)
-          write(one.type, findChanged(one.type, one.node, one.from + 1, unit.node, unit.from + 1))
-      }
-      index++
-    }
-    removeUntil()
-  }
-
-  const changed = findChanged(binding.type, before, 0, after, 0)
-  for (const unit of changed.old) readAll(unit)
-  write(binding.type, changed)
-  for (const { id, from, to, words } of written) note(id, from, to, words)
-  for (const { text, unit } of made) if (text._start && unit.words) note(text._start.id, unit.from, unit.to, unit.words)
-  takenWords.splice(0, takenWords.length - maxTaken)
-  return { copies, blocks }
+  if (taken.next) copies.push({ id: taken.next, length: 0, of: taken.next })
+  return copies
 }

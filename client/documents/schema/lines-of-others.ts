@@ -17,7 +17,8 @@ import {
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { noteCopies, writeNotes } from '#shared/documents/copies'
-import { Misaligned, type TakenWords, writeExactly } from './exact-writing'
+import { type TakenWords, writeExactly } from './exact-writing'
+import { Misaligned } from './units'
 
 function findCarets({ doc }: ProsemirrorBinding, awareness: Awareness): Y.AbsolutePosition[] {
   const find = (caret: Y.RelativePosition) => Y.createAbsolutePositionFromRelativePosition(caret, doc)
@@ -75,9 +76,14 @@ export const LinesOfOthers = Extension.create<{ awareness: Awareness | null }>({
             try {
               copies.set(
                 change,
-                writeExactly(change, binding, before, doc, maps, {
-                  takenWords: taken,
+                writeExactly({
+                  change,
+                  binding,
+                  before,
+                  after: doc,
+                  maps,
                   carets: awareness ? findCarets(binding, awareness) : [],
+                  takenWords: taken,
                 }),
               )
             } catch (error) {

@@ -174,7 +174,9 @@ export function removeFrom({ clients }: DeleteSet, { client, clock }: Y.ID, leng
     ]
     return parts.filter(({ len }) => len > 0)
   })
-  clients.set(client, ranges)
+  // The library fails over a list without any.
+  if (ranges.length) clients.set(client, ranges)
+  else clients.delete(client)
 }
 
 /** Completes the steps back of one editor. */
