@@ -78,6 +78,8 @@ export default definePushes({
     const { workspaceId, update } = checked(message.data, documentUpdate)
     turns(runtime)
       .wait(caller)
+      // Others have theirs between two documents.
+      .then(nextRound)
       .then(() => runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update as Uint8Array) }))
       .catch(error => {
         if (!(error instanceof TavrikError)) log('Saving a document', error)

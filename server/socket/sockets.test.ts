@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { turns } from '../core/turns'
 import { startServer } from '../testing'
 
 const me = { messagetype: 'sync', modelName: 'me' }
@@ -50,4 +51,37 @@ test('a token that is no text is refused, and others go on hearing of changes', 
   await expect.poll(() => guest.heard.at(-1)).toMatchObject({ messagetype: 'error' })
   await server.signIn(token)('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => listener.heard).toEqual([me])
+})
+
+test('what is said on sockets takes the turns of its person, each socket in its order', async () => {
+  const { runtime, people, signInSample, listen } = await startServer({ isOpen: true })
+  /** Says what the server does not know, since that is answered. */
+  async function enter(accessToken: string) {
+    const { say, heard, leave } = await listen(accessToken)
+    return {
+      leave,
+      say: (...names: string[]) => {
+        for (const modelName of names) say({ messagetype: 'push', modelName, accessToken } as never)
+      },
+      look: () => heard.map(message => 'incomingMessage' in message && message.incomingMessage),
+    }
+  }
+  const token = signInSample('jonas')
+  const [mara, staying, leaving] = [await enter(signInSample()), await enter(token), await enter(token)]
+  // He has taken much, is let in once more, and that takes long.
+  const { wait, note } = turns(runtime)
+  const jonas = people.findCaller(token) ?? {}
+  note(jonas, 60_000)
+  await wait(jonas)
+  note(jonas, 60_000)
+
+  leaving.say('gone', 'gone')
+  leaving.leave()
+  staying.say('one', 'two', 'three')
+  mara.say('usual')
+  await expect.poll(mara.look).toHaveLength(1)
+  expect(staying.look()).toEqual([])
+  await expect
+    .poll(staying.look, { timeout: 10_000 })
+    .toMatchObject(['one', 'two', 'three'].map(modelName => ({ modelName })))
 })

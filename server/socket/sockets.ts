@@ -3,13 +3,15 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { type RawData, type WebSocket, WebSocketServer } from 'ws'
+import { type WebSocket, WebSocketServer } from 'ws'
 import { checked } from '#contract/check'
 import { answerHeaders, maxStateVectors, pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { addressOf } from '../core/address'
 import { unpack } from '../core/formats'
+import { nextRound } from '../core/pieces'
 import { findResource } from '../core/records'
+import { turns } from '../core/turns'
 import { log } from '../log'
 import type { Accounts, Caller, Runtime, Tell } from '../runtime'
 import type { HandledPushes } from './client-pushes'
@@ -32,6 +34,8 @@ const roomNames = { rooms: { type: 'array', items: { type: 'string', max: 100 },
  * How long a session is taken to go on. Asking for hundreds of them with every message would take a fifth of the time.
  */
 const trustedFor = 1000
+/** In milliseconds. After so much listening, to however many sockets, everybody else has their turn. */
+const maxHeardAtOnce = 20
 /** Whoever leaves this much unread is gone, or too slow to keep everything for. */
 const maxUnread = 50 * 1024 * 1024
 
@@ -50,6 +54,8 @@ interface Connection {
   hearsAll: boolean
   rooms: Set<string>
   hasAnswered: boolean
+  /** What it has said and nobody has heard yet. */
+  unheard: Buffer[]
 }
 
 export function makeSockets(runtime: Runtime, accounts: Accounts) {
@@ -58,6 +64,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   /** Stores that name no app type speak no MessagePack yet: they hear that a user changed, as text. */
   const oldStores = new Set<WebSocket>()
   const outbox = makeOutbox(listening)
+  /** In milliseconds, since everybody else had their turn. */
+  let heardFor = 0
 
   /** Everybody whose session holds, or who never had one. */
   function* listening(): Iterable<SocketListener> {
@@ -109,22 +117,61 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       hearsAll: false,
       rooms: new Set(),
       hasAnswered: true,
+      unheard: [],
     }
     connections.add(connection)
-    socket.on('close', () => connections.delete(connection))
-    socket.on('message', data => {
-      const isShort = (data as Buffer).length <= maxMessageBytesOfGuest
-      const message = isShort || connection.caller?.user ? read(data) : undefined
-      if (!message) return socket.close(1003, 'Not a message')
-      try {
-        hear(connection, message)
-      } catch (error) {
-        if (!(error instanceof TavrikError)) log('A socket message', error)
-        const { accessToken: _, ...incomingMessage } = message as { accessToken?: string }
-        const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
-        reply(connection, { messagetype: 'error', incomingMessage, error: known.toRecord() })
-      }
+    socket.on('close', () => {
+      connections.delete(connection)
+      forget(connection)
     })
+    socket.on('message', data => {
+      if (connection.unheard.push(data as Buffer) === 1) hearAll(connection)
+    })
+  }
+  const forget = ({ unheard }: Connection) => unheard.splice(0)
+
+  /** In its order, and in the turns that its person's requests have. Meanwhile no more is read from it. */
+  async function hearAll(connection: Connection): Promise<void> {
+    const { socket, address, unheard } = connection
+    const { wait, measure } = turns(runtime)
+    socket.pause()
+    while (unheard.length) {
+      const asker = connection.caller ?? { address }
+      await wait(asker)
+      if (heardFor > maxHeardAtOnce) {
+        await nextRound()
+        heardFor = 0
+      }
+      const begin = performance.now()
+      const isTime = () => performance.now() - begin < maxHeardAtOnce
+      measure(asker, () => {
+        do hearNext(connection)
+        while (unheard.length && isTime())
+      })
+      heardFor += performance.now() - begin
+    }
+    socket.resume()
+  }
+
+  function hearNext(connection: Connection): void {
+    const { socket, unheard, caller } = connection
+    const [data] = unheard
+    if (!data) return
+    const message = data.length <= maxMessageBytesOfGuest || caller?.user ? read(data) : undefined
+    if (!message) {
+      forget(connection)
+      socket.close(1003, 'Not a message')
+      return
+    }
+    try {
+      hear(connection, message)
+    } catch (error) {
+      if (!(error instanceof TavrikError)) log('A socket message', error)
+      const { accessToken: _, ...incomingMessage } = message as { accessToken?: string }
+      const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
+      reply(connection, { messagetype: 'error', incomingMessage, error: known.toRecord() })
+    }
+    unheard.shift()
   }
 
   const sendTo = (socket: WebSocket) => (frame: Uint8Array) =>
@@ -167,10 +214,10 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     })
   }
 
-  /** A connection that did not answer the last ping is gone, whatever the network says. */
+  /** A connection that did not answer the last ping is gone, whatever the network says. Its answer may wait for its turn. */
   function ping(): void {
     for (const connection of connections) {
-      if (connection.hasAnswered) reply(connection, { messagetype: 'ping' })
+      if (connection.hasAnswered || connection.unheard.length) reply(connection, { messagetype: 'ping' })
       else connection.socket.terminate()
       connection.hasAnswered = false
     }
@@ -212,6 +259,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     close(): void {
       clearInterval(pinging)
       outbox.close()
+      for (const connection of connections) forget(connection)
       for (const socket of server.clients) {
         socket.removeAllListeners('message')
         socket.close(1001, 'The server stops')
@@ -229,9 +277,9 @@ const namesIn = (message: object) =>
   (checked(message, roomNames).rooms as string[]).map(room => room.replace(/^tavrik_room_/, ''))
 
 /** Whoever sends something else speaks another language: the connection ends. */
-function read(data: RawData): ToServer | undefined {
+function read(data: Buffer): ToServer | undefined {
   try {
-    const message = unpack(data as Buffer, maxValuesInMessage) as ToServer
+    const message = unpack(data, maxValuesInMessage) as ToServer
     return typeof message?.messagetype === 'string' ? message : undefined
   } catch {
     return undefined
