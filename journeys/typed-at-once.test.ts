@@ -29,7 +29,8 @@ test('what is typed without a pause behind a press stands whole in the field tha
     { workspaceAllId },
   )
   const map = { uuid: createUUID(), name: 'Map', type: viewTypes.MINDMAP_V2 }
-  await mara('POST lists/:listAllId/views', map, { listAllId })
+  const board = { uuid: createUUID(), name: 'Board', type: viewTypes.KANBAN }
+  for (const view of [map, board]) await mara('POST lists/:listAllId/views', view, { listAllId })
   const page = await app.visit(`/c/${shortId}`)
   const { keyboard } = page
   const main = page.getByRole('main')
@@ -110,6 +111,26 @@ test('what is typed without a pause behind a press stands whole in the field tha
       typed: 'Spoons\nBowls\n',
       read: readTitles,
       expected: expect.arrayContaining(['Spoons', 'Bowls']),
+    },
+    {
+      what: 'cards of a column',
+      press: async () => {
+        await page.getByRole('tab', { name: 'Board' }).click()
+        await main
+          .getByRole('button', { name: /^New task in/ })
+          .first()
+          .click()
+      },
+      typed: 'Jars\nLids\n',
+      read: readTitles,
+      expected: expect.arrayContaining(['Jars', 'Lids']),
+    },
+    {
+      what: 'cards of the first column',
+      press: addTask,
+      typed: 'Trays\nTongs\n',
+      read: readTitles,
+      expected: expect.arrayContaining(['Trays', 'Tongs']),
     },
     {
       what: 'the kind, the name and the text of what is made',

@@ -82,7 +82,7 @@ function makeCommands(
       return
     }
     isAskedFor = createInView === undefined
-    if (isAskedFor) holdTypingForNextField()
+    holdTypingForNextField()
     createInView?.()
   }
   function onCreateEntry(create: () => void, getValues = noValues): Stop {
@@ -106,7 +106,7 @@ function makeCommands(
     if (entryService.useDialogForCreationOfEntriesInList({ list })) return
     // As keys, the tabs of a table would lead into the next row where it has more columns than the list.
     holdTypingForNextField(typed.includes('\t') ? asPasted(typed) : typed)
-    scope.after(0, createEntry)
+    scope.after(0, () => createInView?.())
   }
   scope.own(rights.canCreate$.onChange(beginNewList))
 

@@ -10,7 +10,7 @@ import {
 } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { LateButton } from '#client/navigation'
-import { Avatar, Button, Dot, faceOf, MenuToggle } from '#client/ui'
+import { Avatar, Button, Dot, faceOf, holdTypingForNextField, MenuToggle } from '#client/ui'
 import type { DecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { aggregationItems } from './aggregation-menu'
@@ -89,6 +89,7 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
   }
   function add(): void {
     if (peek(props.canAddHere$)) {
+      holdTypingForNextField()
       kanban.openAddLine(cell, 'top')
       return
     }
