@@ -26,14 +26,14 @@ const marksWhenNarrow = directive(
   observeSize({}, ({ width }, element) => element.toggleAttribute('data-is-narrow', width < roomForNotice)),
 )
 
-/** How much room the notice takes: its words have up to three lines on a phone, and none while it is hidden. */
+/** How much room the notice takes: its words have up to three lines on a phone. */
 const tellsOfNotice = directive(
   observeSize({}, (_, element) => {
     const notice = element.nextElementSibling
     const below = notice?.matches('.ui-notice')
       ? notice.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom
       : 0
-    document.documentElement.style.setProperty('--tav-below-screen', `${Math.max(0, Math.round(below))}px`)
+    document.documentElement.style.setProperty('--tav-below-screen', `${Math.round(below)}px`)
   }),
 )
 
