@@ -16,16 +16,19 @@ const pressIn = (form: HTMLElement) => (key: 'FORM.NEXT' | 'FORM.BACK') =>
     ) as HTMLElement,
   )
 
+/** With the field of its first question. */
+async function openIn(show: Awaited<ReturnType<typeof openTestPage>>['show'], options: FormRunOptions) {
+  const form = show(<FormFilling options={options} onSent={() => {}} />)
+  await expect.poll(() => form.querySelector('input')).toBeTruthy()
+  return { form, field: form.querySelector('input') as HTMLInputElement }
+}
+
 test('a number that can not be read outlasts a reload, and still has to be mended before the form is sent', async () => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', required: true, elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [hours] })
-  async function open() {
-    const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 7 }} onSent={() => {}} />)
-    await expect.poll(() => form.querySelector('input')).toBeTruthy()
-    return { form, field: form.querySelector('input') as HTMLInputElement }
-  }
+  const open = () => openIn(show, { list: aList(), pages, formViewId: 7 })
   const first = await open()
   await userEvent.fill(first.field, '3 h')
   dispatchEvent(new Event('pagehide'))
@@ -48,9 +51,7 @@ test('a whole number is rounded once its field is left: while it is typed, 12.50
   const control = { key: 'amount', type: 'numberInput', title: 'Amount', elementId: 1, element: amount }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [amount] })
-  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 10 }} onSent={() => {}} />)
-  await expect.poll(() => form.querySelector('input')).toBeTruthy()
-  const field = form.querySelector('input') as HTMLInputElement
+  const { form, field } = await openIn(show, { list: aList(), pages, formViewId: 10 })
   await userEvent.type(field, '12.50')
   expect(field.value).toBe('12.50')
   await userEvent.tab()
@@ -65,12 +66,8 @@ test('answers outlast a form that was left, and what one column gave is not take
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [hours, stage] })
-  async function open(entryOverwrites: FormRunOptions['entryOverwrites']) {
-    const options = { list: aList(), pages, formViewId: 8, entryOverwrites }
-    const form = show(<FormFilling options={options} onSent={() => {}} />)
-    await expect.poll(() => form.querySelector('input')).toBeTruthy()
-    return { form, field: form.querySelector('input') as HTMLInputElement }
-  }
+  const open = (entryOverwrites: FormRunOptions['entryOverwrites']) =>
+    openIn(show, { list: aList(), pages, formViewId: 8, entryOverwrites })
   const first = await open({ stage_number: 1, hours_number: 8 })
   await userEvent.fill(first.field, '3')
   dispatchEvent(new Event('pagehide'))
@@ -91,11 +88,7 @@ test('a duplicated tab, which begins with the same answers, sends an entry of it
   const control = { key: 'name', type: 'textInput', title: 'Name', elementId: 1, element: name }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [name] })
-  async function open() {
-    const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 14 }} onSent={() => {}} />)
-    await expect.poll(() => form.querySelector('input')).toBeTruthy()
-    return { form, field: form.querySelector('input') as HTMLInputElement }
-  }
+  const open = () => openIn(show, { list: aList(), pages, formViewId: 14 })
   const first = await open()
   await userEvent.fill(first.field, 'Ana')
   dispatchEvent(new Event('pagehide'))

@@ -1,7 +1,8 @@
 /**
  * The page starts in three steps. The entrance is all that the account screens need. Home, with the frame around every
- * screen, comes before any other screen opens; only a guest's form does with less. The areas follow once home can be used, or as soon as another screen, a
- * dialog or a lazy module needs them: so nothing has to be declared lazy, only what home needs is named.
+ * screen, comes before any other screen opens; only a guest's form does with less. The areas follow once home can be used,
+ * or as soon as another screen, a dialog or a lazy module needs them: so nothing has to be declared lazy, only what home
+ * needs is named.
  */
 import {
   type Application,
