@@ -133,6 +133,13 @@ test('what is typed without a pause behind a press stands whole in the field tha
       expected: expect.arrayContaining(['Trays', 'Tongs']),
     },
     {
+      what: 'one new task after the other in the dialog for them',
+      press: () => page.getByRole('button', { name: 'New task' }).and(page.locator('nav *')).first().click(),
+      typed: 'Hooks\nNails\n',
+      read: readTitles,
+      expected: expect.arrayContaining(['Hooks', 'Nails']),
+    },
+    {
       what: 'the kind, the name and the text of what is made',
       press: () => page.getByRole('button', { name: 'Create', exact: true }).first().click(),
       typed: 'Document\nMinutes\nOpening day\nWhat we need',

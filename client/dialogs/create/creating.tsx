@@ -10,11 +10,10 @@ import {
   DialogHeader,
   Form,
   holdTypingFor,
+  linesBehind,
   makeForm,
   Notice,
   TextField,
-  takeFollowingLines,
-  typedSince,
 } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
@@ -42,37 +41,26 @@ export function creating<Name extends ActionName>(
   const form = makeForm(scope)
   /** The same at every attempt: one whose answer got lost has made the record all the same. */
   const uuid = createUUID()
-  /** Lines that were typed behind the name before this dialog was there. */
-  let ahead = ''
-  /** The name that is on its way. */
-  let sent: string | undefined
+  const behind = linesBehind(name$)
 
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
-    const named = peek(name$)
-    if (beginsWithWriting) ahead += takeFollowingLines()
-    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: named.trim() })
-    if (!action) return
+    if (beginsWithWriting) behind.begin()
+    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: peek(name$).trim() })
+    if (!action) return behind.stop()
     failure$.setValue(undefined)
-    sent = named
     const record = await store
       .dispatch(action, { waitForServerResponse: true, manualErrorHandling: true })
       .catch(error => void failure$.setValue(TavrikError.from(error)))
-    if (!record) {
-      sent = undefined
-      return
-    }
+    if (!record) return behind.stop()
     await onCreated(record)
-    if (beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(uuid, ahead + typedSince(named, peek(name$)))
+    if (beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(uuid, behind.take())
     resolve(record)
   })
 
   function submit(): void {
-    if (sent === undefined || !beginsWithWriting) return void $dialog.submit()
-    // Its name is on its way already, so this Enter ends a line of its text.
-    const line = typedSince(sent, peek(name$))
-    if (line || ahead) ahead += `${line}\n`
-    name$.setValue(sent)
+    // Where its name is on its way already, this Enter ends a line of its text.
+    if (!behind.endLine()) void $dialog.submit()
   }
 
   /** For the drawing: the whole page, with these fields below the name. */

@@ -17,8 +17,10 @@ import {
   DialogToggle,
   defineDialog,
   Form,
+  holdTypingForNextField,
   ListRow,
   ListSection,
+  linesBehind,
   MenuToggle,
   makeForm,
   ResourceIcon,
@@ -55,6 +57,8 @@ interface GlobalAddEntryInput extends EntryRules {
 
 /** Whoever types on does so within it. */
 const typingPauseMs = 1000
+/** In milliseconds. Whoever writes one title after the other makes no longer pause behind Enter. */
+const maxPauseMs = 300
 
 /** The button has the focus again. People who type on would press it with the first space, and open the dialog anew. */
 function leaveButtonByTyping(scope: Scope): void {
@@ -125,15 +129,15 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const hasOwnText = typeof peek(props.text$) === 'string'
     const entryText$ = hasOwnText ? props.text$ : draft.title$
     const entryDescription$ = hasOwnText ? ObservableValue('') : draft.description$
-    const entryDate$ = ObservableValue<EntryDate>({ ...noDate, ...peek(props.dateDefaults$) })
+    const firstDate = { ...noDate, ...peek(props.dateDefaults$) }
+    const entryDate$ = ObservableValue<EntryDate>(firstDate)
     const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
     const getWaysToAttach = () => offerDeviceFiles(scope, file => files$.setValue([...peek(files$), file]))
     const form = makeForm(scope)
     let isByKeys = false
     for (const type of ['keydown', 'pointerdown'])
       scope.listen(window, type, () => (isByKeys = type === 'keydown'), { capture: true })
-    /** Enter pressed twice makes one entry. */
-    let creating: Promise<ListEntry | undefined> | undefined
+    const behind = linesBehind(entryText$)
 
     const { backButtonClicked, cancelButtonClicked, clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
     const ignoredReasons = () => [
@@ -146,10 +150,20 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       if (reasonToClose === cancelButtonClicked && !hasOwnText) draft.discard()
       // What was typed stays for the next time.
       if (isCancel || reasonToClose === backButtonClicked) return reject()
-      creating ??= create().finally(() => (creating = undefined))
-      const entry = await creating
-      if (!entry) return undefined
-      if (!hasOwnText) draft.discard()
+      behind.begin()
+      const entry = await create()
+      if (!entry) return behind.stop()
+      behind.clear()
+      entryDescription$.setValue('')
+      entryDate$.setValue(firstDate)
+      files$.setValue([])
+      let next = behind.take()
+      if (!next && isByKeys) {
+        behind.begin()
+        await pauseInTyping()
+        next = behind.take()
+      }
+      if (next) return goOnWith(next)
       if (isByKeys) comeByKeys()
       resolve(entry)
       // Once the dialog has given the focus back.
@@ -158,13 +172,36 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       return undefined
     })
 
+    /** Over as soon as somebody writes the next one. */
+    const pauseInTyping = () =>
+      new Promise<void>(resolve => {
+        const pause = scope.child('pause')
+        pause.own(resolve)
+        pause.own(entryText$.onChange(() => pause.end()))
+        pause.after(maxPauseMs, () => pause.end())
+      })
+    /** Whole lines are typed again, and Enter creates each. */
+    function goOnWith(typed: string): void {
+      const field = document.activeElement
+      if (typed === peek(entryText$) || !(field instanceof HTMLElement)) return
+      entryText$.setValue('')
+      holdTypingForNextField(typed, field)
+      scope.after(0, () => {
+        field.blur()
+        field.focus()
+      })
+    }
+
     async function create(): Promise<ListEntry | undefined> {
+      const typed = {
+        title: peek(entryText$).trim(),
+        description: peek(entryDescription$).trim(),
+        date: peek(entryDate$),
+      }
       // Who has typed ahead of the dialog presses Enter before its list is known.
       if (!peek(selectedList$)) await found
       const list = peek(selectedList$)
-      const title = peek(entryText$).trim()
-      if (!list || !title) return undefined
-      const typed = { title, description: peek(entryDescription$).trim(), date: peek(entryDate$) }
+      if (!list || !typed.title) return undefined
       const rules: EntryRules = {
         getListEntryDefaults: props.getListEntryDefaults,
         getDateElementForList: props.getDateElementForList,
@@ -212,6 +249,9 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       )
     }
 
+    function submit(): void {
+      if (!behind.endLine()) void $dialog.submit()
+    }
     function setSelectedList(list: List | null): void {
       if (!list || list.id === peek(selectedList$)?.id) return
       remembered.remember(list)
@@ -253,7 +293,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
         <>
           <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
           <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
+            <Form of={form} onSubmit={submit}>
               <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
               {(names.description !== null || entryDescription$.getValue()) && (
                 <TextAreaField label={names.description ?? text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />

@@ -76,6 +76,20 @@ test('an entry that was named and ended before its lists are known is made in th
   await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ title_text: 'Frog' }])
 })
 
+test('what is typed behind Enter names the next entry, at once or while the first one is made', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })]
+  const { application, store } = await openTestPage({ elements })
+  const created = application.get('TavrikUiDialogService').show('GlobalAddEntryDialog', { selectedList: aList() })
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('Frog{Enter}Cat{Enter}Dog')
+  const readTitles = async () => (await store.entries({ listId: 1 }).load()).map(entry => entry.title_text)
+  await expect.poll(readTitles).toEqual(['Frog', 'Cat'])
+  await expect.poll(() => (document.activeElement as HTMLInputElement).value).toBe('Dog')
+  await userEvent.keyboard('{Enter}')
+  expect(await created).toMatchObject({ title_text: 'Dog' })
+  expect(await readTitles()).toEqual(['Frog', 'Cat', 'Dog'])
+})
+
 test('in the phone app a file of the device can be attached to a new entry', async () => {
   const { application } = await openTestPage({ elements: [aField('Textfield', 'title', { isPrimary: true })] })
   const { shell } = makeVirtualDevice()

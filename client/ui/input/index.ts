@@ -12,7 +12,6 @@ export {
   type PressedKey,
   renewLateKeys,
   takeEndedTextFor,
-  takeFollowingLines,
   takeTypingFor,
   typedInVain,
   typeKeys,
@@ -20,8 +19,8 @@ export {
 } from './early-typing'
 export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'
+export { linesBehind } from './lines-behind'
 export { NumberInput, writeNumber } from './number-input'
 export { PasswordInput } from './password-input'
 export { Select, type SelectOption } from './select'
 export { SignKey } from './sign-key'
-export { typedSince } from './typing'
