@@ -63,4 +63,11 @@ test('an entry is changed in its details, and left in every way', async () => {
   await mara.keyboard.press('Enter')
   await details(jonas).getByRole('checkbox', { name: 'Thank the shops' }).waitFor()
   await details(jonas).getByRole('checkbox', { name: 'Count the shelves', checked: true }).waitFor()
+
+  // Whoever names one after the other assigns each, also before the search is there.
+  await open('Tone of voice')
+  await details(mara).getByRole('button', { name: 'Assign somebody' }).click()
+  await mara.keyboard.type('amira\ntomasz\n')
+  const assigned = details(mara).locator('.tavrik-persons-row__person')
+  await expect.poll(() => assigned.allInnerTexts()).toEqual(['Amira Haddad', 'Tomasz Zieliński'])
 })

@@ -1,11 +1,23 @@
 import './persons-row.css'
-import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, classes, DialogToggle, faceOf, Person, userDndTarget } from '#client/ui'
+import { component, directive, isTextField, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  classes,
+  DialogToggle,
+  faceOf,
+  holdTypingForNextField,
+  isLetter,
+  Person,
+  userDndTarget,
+} from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { withPerson } from './with-person'
+
+/** In milliseconds. Whoever names one after the other types on within it. */
+const typingPauseMs = 1000
 
 export const PersonsElementControlRows = component<RowProps>('tavrikPersonsElementControlRows', (props, scope) => {
   const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
@@ -22,6 +34,24 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
   function assignUser(user: Pick<PublicUser, 'id'>): void {
     const persons = withPerson(peek(cell$).element, idsOf(), user.id)
     if (persons) void save({ persons }, { persons: idsOf() })
+  }
+  /** Its letters would be shortcuts on the button, which has the focus again. */
+  function assignNextByTyping(): void {
+    const typing = scope.child('typing')
+    typing.after(typingPauseMs, () => typing.end())
+    const begin = (event: KeyboardEvent) => {
+      if (!isLetter(event) || event.key === ' ' || isTextField(event.target)) return
+      typing.end()
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      holdTypingForNextField(event.key)
+      isSelectUserDialogOpen$.setValue(true)
+    }
+    typing.listen<KeyboardEvent>(window, 'keydown', begin, { capture: true })
+  }
+  function choose(user: Pick<PublicUser, 'id'>): void {
+    assignUser(user)
+    assignNextByTyping()
   }
   const removeUser = ({ id }: PublicUser) => {
     const persons = idsOf().filter(other => other !== id)
@@ -55,7 +85,7 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
           </span>
         ))}
         {!isReadOnly && (
-          <DialogToggle opens={SelectUserDialog} isOpen$={isSelectUserDialogOpen$} onResult={assignUser}>
+          <DialogToggle opens={SelectUserDialog} isOpen$={isSelectUserDialogOpen$} onResult={choose}>
             <Button
               kind="quiet"
               size="s"

@@ -134,6 +134,11 @@ async function play(typed: string, element: HTMLElement): Promise<void> {
     return
   }
   const [line = '', ...others] = isLine(element) ? typed.split('\n') : [typed]
+  // The search of a choice says itself when it can answer Enter, and who gets what was typed behind it.
+  if (others.length && element.matches('[role=combobox]')) {
+    await typeKeys([...plain(typed)].map(key => ({ key: key === '\n' ? 'Enter' : key, shiftKey: false })))
+    return
+  }
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   insert(line)
   if (!others.length) return

@@ -338,6 +338,18 @@ test('what is typed before the options are there chooses among them', async () =
   expect(await selectDialog<Field>(dialogs, { ...given, showSearch: true }, dropdown).open()).toEqual(owner)
 })
 
+test('several names that are typed before the options are there choose one each', async () => {
+  const dialogs = start()
+  holdTypingForNextDialog()
+  await userEvent.keyboard('ow{Enter}sta{Enter}')
+  const dialog = multiSelectDialog<Field>(dialogs, { ...given, showSearch: true } as MultiSelectInput<Field>, dropdown)
+  const outcome = outcomeOf(dialog.open())
+  // The search still shows what the last name finds.
+  await expect.poll(() => document.querySelector('[role=option][aria-selected=true]')?.textContent).toContain('Stage')
+  await dialog.cancel(reasonsToCloseDialog.clickOutside)
+  expect(await outcome).toEqual([owner, stage])
+})
+
 test('until the first options are there, nothing else takes the click that is meant for one of them', async () => {
   const options$ = ObservableValue<readonly Field[]>([])
   const query$ = ObservableValue('')
