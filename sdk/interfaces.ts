@@ -26,8 +26,8 @@ import type {
   Resources,
   ResultOf,
 } from '#contract/define'
-import type { ChangedInBulk, ListEntry } from '#contract/entries'
-import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
+import type { ListEntry, ReplacedInEntry } from '#contract/entries'
+import type { CategorySortOrder, List, ListElement, Renamed, Workspace } from '#contract/lists'
 import type { ToClient, ToServer } from '#contract/socket'
 import type {
   ActionErrorDetails,
@@ -326,13 +326,15 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   /** What somebody typed, where the payload does not have it in words. */
   readTyped?(action: AppliedAction<Name>): Promise<string>
 }
+/** What colleagues had entered meanwhile, and whoever put something else there had not seen. */
+export type Replaced = ReplacedInEntry | (Pick<List, 'id' | 'name'> & Required<Renamed>)
 export interface SaveCall<Name extends ActionName> extends AppliedAction<Name> {
   data: Data
   ask: Ask
   /** As `ask`, without the change coming back over the socket. */
   askQuietly: Ask
-  /** What colleagues had entered there, unseen, is what taking the change back leads to. */
-  noteReplaced(entries: readonly ChangedInBulk[]): void
+  /** What colleagues had entered there, unseen: the user is told of it, and taking the change back leads to it. */
+  noteReplaced(replaced: readonly Replaced[]): void
   /** Keeps what is already done, such as uploaded files, for the next attempt. */
   updatePayload(payload: PayloadOf<Name>): Promise<void>
 }

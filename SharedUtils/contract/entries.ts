@@ -148,6 +148,9 @@ export interface UpdatedEntry {
 }
 /** One of many that a value was set for. */
 export type ChangedInBulk = ListEntry & Pick<UpdatedEntry, 'replacedValues'>
+/** An entry of which a change has replaced something. */
+export type ReplacedInEntry = Pick<ListEntry, 'listId' | 'uuid' | 'displayString'> &
+  Pick<UpdatedEntry, 'replacedText' | 'replacedValues'>
 
 const isDirection = (given?: string | null) => given == null || ['asc', 'desc'].includes(given.toLowerCase())
 const column = { type: ['string', 'null', 'absent'], max: 200 } as const

@@ -58,6 +58,12 @@ export interface Numbered extends Stored {
   id: number
 }
 
+/** Of a list or folder that somebody gives a name. */
+export interface Renamed {
+  /** What a colleague had called it meanwhile, without the person's knowledge. */
+  replacedName?: string
+}
+
 /** A field of a list. Which settings and defaults it has follows from its type, `elementcategory`. */
 export interface ListElement extends Numbered {
   listId: number
@@ -201,7 +207,7 @@ export const listActions = actions({
       resourceType: { type: ['string', 'absent'], customCheck: isAmong(listResourceTypes) },
     },
   },
-  UPDATE_LIST: { ...ofList, payload: { ...listFields, ...based } },
+  UPDATE_LIST: { ...ofList, payload: { ...listFields, ...based }, result: type<List & Renamed>() },
   UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility, ...based } },
   UPDATE_LIST_BACKGROUND: { ...ofList, payload: background },
   REORDER_LISTS_OF_WORKSPACE: {
@@ -247,7 +253,7 @@ export const listRequests = requests({
   'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer },
   'PUT workspaces/:workspaceAllId/lists/sort': { body: reordering, answer: type<List[]>() },
   'GET lists/:listAllId': { isOpenToGuests: true, answer },
-  'PUT lists/:listAllId': { body: listActions.UPDATE_LIST.payload, answer },
+  'PUT lists/:listAllId': { body: listActions.UPDATE_LIST.payload, answer: type<List & Renamed>() },
   'PUT lists/:listAllId/visibility': { body: listActions.UPDATE_LIST_VISIBILITY.payload, answer },
   'PUT lists/:listAllId/background': { body: background, answer },
   /** Answers with the lists that lie there now. */

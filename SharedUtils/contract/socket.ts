@@ -3,7 +3,7 @@
  * and the headers by which the server knows a repeat and a listener. An area adds its pushes by declaration merging.
  */
 import { largeBody, requests, string, type } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, ReplacedInEntry } from '#contract/entries'
 import type { CategorySortOrder, List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { anyJson } from '#contract/values'
@@ -140,6 +140,7 @@ export const socketRequests = requests({
       workspaces?: Workspace[]
       currentUser?: User
       refused?: { uuid: string; error: ErrorRecord }[]
+      replaced?: ReplacedInEntry[]
     }>(),
   },
 })

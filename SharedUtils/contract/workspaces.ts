@@ -6,7 +6,7 @@ import type { Access } from '#contract/accesses'
 import { based } from '#contract/base'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
-import type { Workspace } from '#contract/lists'
+import type { Renamed, Workspace } from '#contract/lists'
 import {
   byId,
   isAmong,
@@ -42,7 +42,7 @@ export const workspaceActions = actions({
   },
   /** Two people have one chat, whoever of them begins it. */
   ENSURE_PRIVATE_CHAT: { ...ofWorkspace, identifiers: {}, payload: { targetUserId: integer } },
-  UPDATE_WORKSPACE: { ...ofWorkspace, payload: { ...placeFields, ...based } },
+  UPDATE_WORKSPACE: { ...ofWorkspace, payload: { ...placeFields, ...based }, result: type<Workspace & Renamed>() },
   UPDATE_WORKSPACE_VISIBILITY: { ...ofWorkspace, payload: { visibility, ...based } },
   /** Null: to the top. Without an anchor it comes first. */
   MOVE_WORKSPACE_TO_WORKSPACE: {
@@ -88,7 +88,10 @@ export const workspaceRequests = requests({
   },
   'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },
   'GET workspaces/:workspaceAllId': { isOpenToGuests: true, answer },
-  'PUT workspaces/:workspaceAllId': { body: workspaceActions.UPDATE_WORKSPACE.payload, answer },
+  'PUT workspaces/:workspaceAllId': {
+    body: workspaceActions.UPDATE_WORKSPACE.payload,
+    answer: type<Workspace & Renamed>(),
+  },
   'PUT workspaces/:workspaceAllId/visibility': {
     body: workspaceActions.UPDATE_WORKSPACE_VISIBILITY.payload,
     answer,

@@ -1,9 +1,8 @@
 /**
  * The last changes, with what takes each of them back. They lie beside the queue, so that undo goes on after a reload.
  */
-import type { ChangedInBulk } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
-import type { Data, QueueWrites, StoredChange } from '../interfaces'
+import type { Data, QueueWrites, Replaced, StoredChange } from '../interfaces'
 import { leadBackToReplaced } from './replaced-before'
 
 /** So many pages can take back, too. */
@@ -25,8 +24,8 @@ export interface ChangeHistory {
   /** Where colleagues had changed the same before these arrived. */
   noteReplaced(
     data: Data,
-    { uuid, joined }: Pick<QueuedAction, 'uuid' | 'joined'>,
-    replaced: readonly ChangedInBulk[],
+    actions: readonly Pick<QueuedAction, 'uuid' | 'joined'>[],
+    replaced: readonly Replaced[],
   ): ChangeWrites
   forget(isGone: (change: StoredChange) => boolean): ChangeWrites
 }
@@ -67,9 +66,10 @@ export function makeChanges(): ChangeHistory {
       for (const { uuid } of outdated) changes.delete(uuid)
       return [...[former ?? [], outdated].flat().map(({ number }) => number), change]
     },
-    noteReplaced(data, { uuid, joined = [] }, replaced) {
+    noteReplaced(data, actions, replaced) {
       if (!replaced.length) return []
-      const sent = [...joined, uuid].flatMap(each => changes.get(each) ?? [])
+      const uuids = actions.flatMap(({ uuid, joined = [] }) => [...joined, uuid])
+      const sent = uuids.flatMap(uuid => changes.get(uuid) ?? [])
       const noted = leadBackToReplaced(data, sent, replaced)
       for (const change of noted) changes.set(change.uuid, change)
       return noted

@@ -3,9 +3,8 @@
  * `SharedUtils/entries`.
  */
 import { baseOf, withoutBase } from '#contract/base'
-import type { EntryValues, ListEntry, UpdatedEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
-import type { LostValue } from '#contract/store'
 import { textTypes } from '#shared/constants/data-model/fields'
 import {
   archiveEntries,
@@ -21,7 +20,7 @@ import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/update'
-import { type AppliedAction, type Data, defineHandlers, type SaveCall } from '../interfaces'
+import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import {
   at,
@@ -33,7 +32,7 @@ import {
   withoutDeletedFields,
 } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { emitReplacedValuesEvent, lostValues } from './lost-values'
+import { lostValues } from './lost-values'
 import { freeWaiting } from './waiting'
 import { withWholeDates } from './whole-dates'
 
@@ -90,14 +89,6 @@ export default defineHandlers(collaborators => {
   const tellOfLostValues = lostValues(collaborators)
   const updating = updatingOne(collaborators)
   const texts = makeEntryTexts(collaborators)
-  function tellOfReplaced(
-    { entry, replacedValues }: UpdatedEntry,
-    noteReplaced: SaveCall<'UPDATE_LIST_ENTRY'>['noteReplaced'],
-  ): void {
-    const replaced = [{ ...entry, replacedValues }]
-    noteReplaced(replaced)
-    emitReplacedValuesEvent(collaborators, replaced)
-  }
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
@@ -114,13 +105,7 @@ export default defineHandlers(collaborators => {
           ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers)),
         )
         await tellOfLostValues(ask, { about, payload }, answer.entry)
-        if (answer.replacedText) {
-          const { listId, uuid } = answer.entry
-          const place = { listId, uuid }
-          const data: LostValue = { field: '', entry: about?.title ?? '', value: answer.replacedText, place }
-          collaborators.emitEvent({ name: 'workerError', workerErrorType: 'TEXT_REPLACED', data })
-        }
-        tellOfReplaced(answer, noteReplaced)
+        noteReplaced([{ ...answer.entry, ...answer }])
         return answer
       },
       getErrorMessage: texts.updating,
@@ -207,7 +192,7 @@ export default defineHandlers(collaborators => {
         undosOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
       async save({ ask, noteReplaced, identifiers, payload }) {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers))
-        tellOfReplaced(answer, noteReplaced)
+        noteReplaced([{ ...answer.entry, ...answer }])
         return answer
       },
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),

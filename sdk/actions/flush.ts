@@ -186,7 +186,7 @@ export function makeFlush(
     const uuids = actions.map(({ uuid }) => uuid)
     try {
       const { state, changes: answered } = inMemoryDb.getData().change(merge)
-      for (const notice of findNotices(state, actions, getHandler, result)) emitEvent(notice)
+      for (const notice of findNotices(state, actions, getHandler, { result, replaced })) emitEvent(notice)
       await ensureStatesAreLoaded(
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),
@@ -211,7 +211,7 @@ export function makeFlush(
       console.error('An answer could not be kept', actions[0].action, actions[0].uuid, error)
       refreshAfter(collaborators, actions)
     }
-    const noted = changes.noteReplaced(view.getData(), actions[0], replaced)
+    const noted = changes.noteReplaced(view.getData(), actions, replaced)
     view.remove(uuids)
     // One that stays on the device is sent again some day, and the server knows it.
     queue.remove(uuids, noted).catch(logUnlessReplaced)

@@ -15,7 +15,9 @@ import {
   makePlaceRules,
   renewList,
   takeList,
+  takeRenamed,
   uploadFailure,
+  withNameSeen,
 } from './place-rules'
 import { inRow } from './rows'
 
@@ -69,6 +71,7 @@ export default defineHandlers(collaborators => {
     },
     UPDATE_LIST: {
       ...ofList,
+      narrow: (data, { identifiers, payload }) => withNameSeen(data.get('LIST', identifiers), payload),
       isOptimisticUpdatePossible: isListHeld,
       optimistic: (step, { identifiers, payload }) =>
         changeList(step, identifiers.id, givenValues(listFields, payload, step.get('LIST', identifiers))),
@@ -76,8 +79,10 @@ export default defineHandlers(collaborators => {
         const list = data.get('LIST', identifiers)
         return list ? { action: 'UPDATE_LIST', identifiers, payload: formerValues(listFields, payload, list) } : null
       },
-      save: ({ ask, identifiers, payload }) =>
-        ask('PUT lists/:listAllId', { ...givenValues(listFields, payload), base: payload.base }, at(identifiers)),
+      async save({ ask, noteReplaced, identifiers, payload }) {
+        const values = { ...givenValues(listFields, payload), base: payload.base }
+        return takeRenamed(await ask('PUT lists/:listAllId', values, at(identifiers)), noteReplaced)
+      },
       getErrorMessage: (data, action) => naming(textOfUpdate(action.payload))(data, action),
     },
     UPDATE_LIST_VISIBILITY: {

@@ -2,15 +2,14 @@
  * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
  * Or to an archived entry, which has left the screen.
  */
-import { groupBy, uniq } from 'es-toolkit'
-import type { ChangedInBulk, EntryValues, ListEntry } from '#contract/entries'
+import { uniq } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
-import { makeValueWriter, writeNumber } from '#shared/exchange/write-values'
+import { writeNumber } from '#shared/exchange/write-values'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
 import { isEmpty, isSame } from './left-alone'
-import { nameSome } from './name-some'
 import { type ChangedValues, findTyped } from './typed-values'
 
 /** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
@@ -57,28 +56,6 @@ export function emitArchivedEvent(
   const value = written.filter(Boolean).join('\n')
   const data: LostValue = { field: '', entry: about.title, value, place, ...(movedTo && { movedTo }) }
   if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
-}
-
-/** What colleagues had entered, in fields that hold one value. Of many entries one notice tells, for each field. */
-export function emitReplacedValuesEvent(
-  { emitEvent, inMemoryDb }: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>,
-  entries: readonly ChangedInBulk[],
-): void {
-  const data = inMemoryDb.getData()
-  const findLost = ({ listId, uuid, displayString, replacedValues = {} }: ChangedInBulk) =>
-    uniq(Object.keys(replacedValues).map(name => name.slice(0, name.indexOf('_')))).flatMap(fieldUuid => {
-      const field = data.get('LIST_ELEMENT', { listId, uuid: fieldUuid })
-      const value = field && makeValueWriter(field, findManner(data))(replacedValues as ListEntry)
-      const place = { listId, uuid, fieldUuid }
-      // A colleague who had emptied the field has written nothing that is missing now.
-      return value ? [{ field: field.name, entry: displayString ?? '', value, place }] : []
-    })
-  for (const lost of Object.values(groupBy(entries.flatMap(findLost), ({ place }) => place.fieldUuid))) {
-    const value = lost.map(each => each.value).join(', ')
-    const joined: LostValue = { field: lost[0]?.field ?? '', entry: nameSome(lost.map(({ entry }) => entry)), value }
-    const told = lost.length === 1 ? lost[0] : joined
-    emitEvent({ name: 'workerError', workerErrorType: 'VALUE_REPLACED', data: told })
-  }
 }
 
 /** An answer that was lost is asked for again: by then somebody may have deleted the entry. */

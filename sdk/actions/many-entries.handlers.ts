@@ -41,7 +41,6 @@ import {
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, findKnownUntil, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
-import { emitReplacedValuesEvent } from './lost-values'
 import { maxUndoneEntries } from './undo'
 
 interface Selected extends Based {
@@ -405,7 +404,6 @@ export default defineHandlers(collaborators => ({
       const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
       const answer = await ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
       noteReplaced(answer)
-      emitReplacedValuesEvent(collaborators, answer)
       return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },
     merge: takeEntries,

@@ -1,19 +1,58 @@
 /** What somebody is told of once the server has answered, where it made something else of their changes than they saw. */
-import type { QueuedAction, StoreEvent } from '#contract/store'
-import type { Data } from '../interfaces'
+import { groupBy, uniq } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { LostValue, QueuedAction, StoreEvent } from '#contract/store'
+import { makeValueWriter } from '#shared/exchange/write-values'
+import type { Data, Replaced } from '../interfaces'
+import { findManner } from './describe-change'
 import type { Handlers } from './handlers'
 import { findLeftAlone } from './left-alone'
+import { nameSome } from './name-some'
+import type { SaveResult } from './save'
 import { findWrittenIntoArchive } from './written-into-archive'
+
+function findLost(data: Data, replaced: Replaced): LostValue[] {
+  if ('replacedName' in replaced) return [{ field: '', entry: replaced.name, value: replaced.replacedName }]
+  const { listId, uuid, displayString, replacedText, replacedValues = {} } = replaced
+  const entry = displayString ?? ''
+  const text = replacedText ? [{ field: '', entry, value: replacedText, place: { listId, uuid } }] : []
+  const fieldUuids = uniq(Object.keys(replacedValues).map(name => name.slice(0, name.indexOf('_'))))
+  const values = fieldUuids.flatMap(fieldUuid => {
+    const field = data.get('LIST_ELEMENT', { listId, uuid: fieldUuid })
+    const value = field && makeValueWriter(field, findManner(data))(replacedValues as ListEntry)
+    // A colleague who had emptied the field has written nothing that is missing now.
+    return value ? [{ field: field.name, entry, value, place: { listId, uuid, fieldUuid } }] : []
+  })
+  return [...text, ...values]
+}
+
+/** What colleagues had entered. Of many entries one notice tells: for each field that holds one value, and for all texts. */
+function findReplaced(data: Data, replaced: readonly Replaced[]): StoreEvent[] {
+  const byField = groupBy(
+    replaced.flatMap(each => findLost(data, each)),
+    ({ place }) => place?.fieldUuid ?? '',
+  )
+  return Object.entries(byField).map(([fieldUuid, lost]) => {
+    const joined: LostValue = {
+      field: lost[0]?.field ?? '',
+      entry: nameSome(lost.map(({ entry }) => entry)),
+      value: lost.map(({ value }) => value).join(fieldUuid ? ', ' : '\n'),
+    }
+    const workerErrorType = fieldUuid ? 'VALUE_REPLACED' : 'TEXT_REPLACED'
+    return { name: 'workerError', workerErrorType, data: lost.length === 1 ? lost[0] : joined }
+  })
+}
 
 /** `data`: with the server's answer. `result`: that answer, where it was one action's. */
 export function findNotices(
   data: Data,
   actions: readonly QueuedAction[],
   getHandler: Handlers['get'],
-  result?: unknown,
+  { result, replaced = [] }: Pick<SaveResult, 'result' | 'replaced'>,
 ): StoreEvent[] {
   const leftAlone = findLeftAlone(data, actions, getHandler, result)
   return [
+    ...findReplaced(data, replaced),
     ...(leftAlone ? [{ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone } as const] : []),
     ...findWrittenIntoArchive(data, actions).map(
       lost => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data: lost }) as const,

@@ -3,8 +3,7 @@
  * back leads to what the colleague had entered, not to what stood there before both.
  */
 import { mapValues, omit } from 'es-toolkit'
-import type { ChangedInBulk } from '#contract/entries'
-import type { Data, StoredChange } from '../interfaces'
+import type { Data, Replaced, StoredChange } from '../interfaces'
 
 type Undo = StoredChange['undos'][number]
 type Values = Record<string, unknown>
@@ -25,16 +24,21 @@ function makeNaming(data: Data, { action, identifiers, payload }: Undo): (name: 
 export function leadBackToReplaced(
   data: Data,
   changes: readonly StoredChange[],
-  replaced: readonly ChangedInBulk[],
+  replaced: readonly Replaced[],
 ): StoredChange[] {
-  const left = new Map(replaced.map(({ uuid, replacedValues = {} }) => [uuid, replacedValues as Values]))
+  const left = new Map<string | number, Values>()
+  for (const each of replaced) {
+    if ('replacedName' in each) left.set(each.id, { name: each.replacedName })
+    else left.set(each.uuid, { ...each.replacedValues, ...left.get(each.uuid) })
+  }
   function leadBack(undo: Undo): Undo {
-    const { uuid = '' } = undo.identifiers as { uuid?: string }
-    const held = left.get(uuid)
+    const { uuid, id = '' } = undo.identifiers as { uuid?: string; id?: number }
+    const key = uuid ?? id
+    const held = left.get(key)
     if (!held) return undo
     const nameOf = makeNaming(data, undo)
     const former = undo.payload as Values
-    left.set(uuid, omit(held, Object.keys(former).map(nameOf)))
+    left.set(key, omit(held, Object.keys(former).map(nameOf)))
     const payload = mapValues(former, (value, name) => (Object.hasOwn(held, nameOf(name)) ? held[nameOf(name)] : value))
     return { ...undo, payload } as unknown as Undo
   }

@@ -1,9 +1,8 @@
 /** Asks the server for one action, or for all of a transaction at once. */
 import { uniqBy } from 'es-toolkit'
-import type { ChangedInBulk } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
-import type { Ask, Collaborators, DataStep } from '../interfaces'
+import type { Ask, Collaborators, DataStep, Replaced } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { type AnyHandler, actedOf } from './handlers'
 import type { OptimisticView } from './optimistic-view'
@@ -16,8 +15,8 @@ export type QueuedTransaction = readonly [QueuedAction, ...QueuedAction[]]
 export interface SaveResult {
   /** For whoever waits for it. */
   result: unknown
-  /** Entries whose values colleagues had changed before. */
-  replaced?: readonly ChangedInBulk[]
+  /** What colleagues had entered before, and nobody here had seen. */
+  replaced?: readonly Replaced[]
   /** Those that the server has left out, by their uuid. */
   refused?: ReadonlyMap<string, TavrikError>
   /** Lays the answer into the confirmed data. */
@@ -40,14 +39,14 @@ export function makeSave(
     /** A save can ask several times: what belongs to one person never goes on as another. */
     const whileHere = (ask: Ask) =>
       ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
-    let replaced: readonly ChangedInBulk[] = []
+    let replaced: readonly Replaced[] = []
     const result = await save({
       ...actedOf(action),
       data: view.getData(),
       ask: whileHere(tavrikFetch.forAction(action)),
       askQuietly: whileHere(tavrikFetch.forAction(action, { isQuiet: true })),
-      noteReplaced(entries) {
-        replaced = entries.filter(({ replacedValues }) => replacedValues)
+      noteReplaced(noted) {
+        replaced = noted.filter(each => 'replacedName' in each || each.replacedText || each.replacedValues)
       },
       async updatePayload(payload) {
         const queued = queue.find(action.uuid)
@@ -76,9 +75,11 @@ export function makeSave(
     const ask = tavrikFetch.forAction({ uuid: actions[0].uuid, captcha: captchas[0] ?? null })
     const sent = actions.map(({ uuid, action, identifiers, payload }) => ({ uuid, action, identifiers, payload }))
     const body = { actions: sent, ...(actions[0].isDivisible && { isDivisible: true }) }
-    const { entriesPerList, lists, workspaces, currentUser, refused = [] } = await ask('POST actions', body)
+    const answer = await ask('POST actions', body)
+    const { entriesPerList, lists, workspaces, currentUser, refused = [], replaced } = answer
     return {
       result: null,
+      replaced,
       refused: new Map(refused.map(({ uuid, error }) => [uuid, TavrikError.from(error)])),
       merge(step) {
         for (const entry of Object.values(entriesPerList ?? {}).flat())

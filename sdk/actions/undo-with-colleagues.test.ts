@@ -668,7 +668,8 @@ test('with a tick goes back what a rule has made of the task because of it, unle
 })
 
 test('what a change replaced unseen is told, and comes back with an undo', async () => {
-  const { mara, stages, create, byJonas, undo, read, told, addField, field, listId } = await openTeam()
+  const { mara, jonas, ask, stages, create, byJonas, undo, read, told, addField, field, ...place } = await openTeam()
+  const { listId, list, workspaceId } = place
   const { id, uuid: priceUuid } = await addField('Number')
   const price = `${priceUuid}_number` as const
   const stage = `${field('stage').uuid}_categories` as const
@@ -678,22 +679,67 @@ test('what a change replaced unseen is told, and comes back with an undo', async
   const one = { listId, uuid }
   const setting = { listElementId: id, bulkAction: 'set', value: 2, listEntryUuids: [uuid, other] }
   const column = { elementIdX: field('stage').id, valuesX: [stages[1]], beforeAnchorUuid: null }
-  const cases: [action: AnyAction['action'], identifiers: object, payload: object, theirs: EntryValues][] = [
-    ['UPDATE_LIST_ENTRY', one, toValue(price, 2), toValue(price, 3)],
-    ['BULK_ACTION_LIST_ENTRIES', { listId }, setting, toValue(price, 4)],
-    ['REORDER_LIST_ENTRY', one, column, toValue(stage, [stages[2]])],
+  const folder = { workspaceAllId: workspaceId }
+  const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, folder)
+  interface Case {
+    change: object
+    /** Sent with others, as pasted cells are. */
+    beside?: object
+    theirs: EntryValues | { name: string }
+    writeTheirs?(values: { name: string }): Promise<unknown>
+    readNow?(): Promise<object>
+    notice?: string
+  }
+  const ofEntry = (uuid: string, payload: object) => ({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload,
+  })
+  const cases: Case[] = [
+    { change: ofEntry(uuid, toValue(price, 2)), theirs: toValue(price, 3) },
+    {
+      change: { action: 'BULK_ACTION_LIST_ENTRIES', identifiers: { listId }, payload: setting },
+      theirs: toValue(price, 4),
+    },
+    {
+      change: { action: 'REORDER_LIST_ENTRY', identifiers: one, payload: column },
+      theirs: toValue(stage, [stages[2]]),
+    },
+    {
+      change: ofEntry(other, toValue(price, 5)),
+      beside: ofEntry(uuid, toValue(price, 6)),
+      theirs: toValue(price, 7),
+    },
+    {
+      change: { action: 'UPDATE_LIST', identifiers: { id: listId }, payload: { name: 'Prints' } },
+      theirs: { name: 'Posters' },
+      writeTheirs: values => jonas.ask('PUT lists/:listAllId', values, list),
+      readNow: () => ask('GET lists/:listAllId', list),
+      notice: 'TEXT_REPLACED',
+    },
+    {
+      change: { action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, payload: { name: 'Prints' } },
+      theirs: { name: 'Press' },
+      writeTheirs: values => jonas.ask('PUT workspaces/:workspaceAllId', values, folder),
+      readNow: () => ask('GET workspaces/:workspaceAllId', folder),
+      notice: 'TEXT_REPLACED',
+    },
   ]
-  for (const [action, identifiers, payload, theirs] of cases) {
+  for (const { change, beside, theirs, writeTheirs, readNow = () => read(uuid), notice = 'VALUE_REPLACED' } of cases) {
     const known = told().length
     mara.setOnline(false)
     const made = createUUID()
-    await mara.optimisticState.dispatch({ action, identifiers, payload, uuid: made } as never)
-    await byJonas(uuid, theirs)
+    const together = beside && mara.optimisticState.beginTransaction({ isDivisible: true })
+    for (const each of [{ ...change, uuid: made }, ...(beside ? [{ ...beside, uuid: createUUID() }] : [])])
+      await mara.optimisticState.dispatch({ ...each, ...together, waitForServerResponse: false } as never)
+    if (together) await mara.optimisticState.commitTransaction(together)
+    await (writeTheirs ? writeTheirs(theirs as { name: string }) : byJonas(uuid, theirs as EntryValues))
     mara.setOnline(true)
     await mara.catchUp()
-    expect([action, told().slice(known)]).toEqual([action, ['VALUE_REPLACED']])
+    expect([change, told().slice(known)]).toEqual([change, [notice]])
     await undo(made)
-    expect(await read(uuid)).toMatchObject(theirs)
+    expect(await readNow()).toMatchObject(theirs)
   }
   mara.end()
 })

@@ -20,8 +20,10 @@ import {
   isWorkspaceHeld,
   makePlaceRules,
   renewWorkspace,
+  takeRenamed,
   takeWorkspace,
   uploadFailure,
+  withNameSeen,
 } from './place-rules'
 import { inRow } from './rows'
 
@@ -83,6 +85,7 @@ export default defineHandlers(collaborators => {
     },
     UPDATE_WORKSPACE: {
       ...ofWorkspace,
+      narrow: (data, { identifiers, payload }) => withNameSeen(data.get('WORKSPACE', identifiers), payload),
       isOptimisticUpdatePossible: isWorkspaceHeld,
       optimistic: (step, { identifiers, payload }) =>
         changeWorkspace(step, identifiers.id, givenValues(placeFields, payload, step.get('WORKSPACE', identifiers))),
@@ -92,12 +95,10 @@ export default defineHandlers(collaborators => {
           ? { action: 'UPDATE_WORKSPACE', identifiers, payload: formerValues(placeFields, payload, workspace) }
           : null
       },
-      save: ({ ask, identifiers, payload }) =>
-        ask(
-          'PUT workspaces/:workspaceAllId',
-          { ...givenValues(placeFields, payload), base: payload.base },
-          at(identifiers),
-        ),
+      async save({ ask, noteReplaced, identifiers, payload }) {
+        const values = { ...givenValues(placeFields, payload), base: payload.base }
+        return takeRenamed(await ask('PUT workspaces/:workspaceAllId', values, at(identifiers)), noteReplaced)
+      },
     },
     UPDATE_WORKSPACE_VISIBILITY: {
       ...ofWorkspace,

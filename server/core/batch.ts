@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { groupBy } from 'es-toolkit'
+import { groupBy, pick } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { ActionName, ResourceName, Resources } from '#contract/define'
+import type { ReplacedInEntry, UpdatedEntry } from '#contract/entries'
 import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { actDivisibly } from './divisible'
@@ -15,6 +16,15 @@ const described = {
   identifiers: { type: 'object' },
   payload: { type: 'any' },
 } as const
+
+/** What they have replaced stands in the answer to each of them: to a change of one entry, or of many. */
+function findReplaced(result: unknown): ReplacedInEntry[] {
+  const { entry, ...updated } = (result ?? {}) as UpdatedEntry
+  const changed: ReplacedInEntry[] = Array.isArray(result) ? result : entry ? [{ ...entry, ...updated }] : []
+  return changed
+    .filter(({ replacedText, replacedValues }) => replacedText || replacedValues)
+    .map(each => pick(each, ['listId', 'uuid', 'displayString', 'replacedText', 'replacedValues']))
+}
 
 /** Several actions at once. The answer holds the records that they changed, each once and as it is now. */
 export const batchRoute = (acting: Acting): Routes => ({
@@ -34,12 +44,14 @@ export const batchRoute = (acting: Acting): Routes => ({
       const records = [...keys.values()].filter(([name]) => name === resource).map(readRecord)
       return records.filter(record => record !== undefined) as Resources[Name][]
     }
+    const replaced = done.flatMap(({ result }) => findReplaced(result))
     return {
       entriesPerList: groupBy(read('LIST_ENTRY'), entry => entry.listId),
       lists: read('LIST'),
       workspaces: read('WORKSPACE'),
       currentUser: read('CURRENT_USER')[0],
       ...(refused.length && { refused: refused.map(({ uuid, error }) => ({ uuid, error: error.toRecord() })) }),
+      ...(replaced.length && { replaced }),
     }
   },
 })

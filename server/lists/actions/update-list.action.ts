@@ -6,10 +6,12 @@ import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 import { signIcalLink } from '../ical-feed'
 import { getRecord } from '../records'
+import { withReplacedName } from '../replaced-name'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
   requireRight(call, listTarget(id), neededRights.UPDATE_LIST)
   const before = getRecord(call.database, 'lists', id)
   const settings = signIcalLink(payload.settings, call.user.id, before)
-  return changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
+  const change = changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
+  return withReplacedName({ ...call, payload }, 'LIST', before, change)
 })

@@ -4,9 +4,12 @@ import { givenValues } from '#shared/places/fields'
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
+import { withReplacedName } from '../../lists/replaced-name'
 import { requireRight, workspaceTarget } from '../../rights/rights'
 
 export default defineAction('UPDATE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) => {
   requireRight(call, workspaceTarget(id), neededRights.UPDATE_WORKSPACE)
-  return changeWorkspace(call, id, givenValues(placeFields, payload, getRecord(call.database, 'workspaces', id)))
+  const before = getRecord(call.database, 'workspaces', id)
+  const change = changeWorkspace(call, id, givenValues(placeFields, payload, before))
+  return withReplacedName({ ...call, payload }, 'WORKSPACE', before, change)
 })
