@@ -112,20 +112,25 @@ export function makeBulkOperationService(injector: Injector) {
       .open() as Promise<ChosenValue>
 
   /**
-   * All that pass the filter but some, while people are asked about them. Others that come until they answer are not meant.
-   * Undefined where they are too many to be named.
+   * Asks before a change. Where it is for all that pass the filter but some, `all` names them, unless they are too many.
+   * Others that come from now on are not meant, also while the list is still being read.
    */
-  async function nameAll({ list, listEntryUuids, filter, count }: Counted): Promise<readonly string[] | undefined> {
-    if (count > maxUndoableEntries) return undefined
+  async function askAbout<Answer>(
+    { list, listEntryUuids, filter, count, isForAll }: Counted & { isForAll: boolean },
+    ask: () => Promise<Answer>,
+  ): Promise<{ answer: Answer; all?: readonly string[] | undefined }> {
+    if (!isForAll || count > maxUndoableEntries) return { answer: await ask() }
     const entries = store.entries({ listId: listIdOf(list) })
-    const all = await entries.loadAll({ filter: treeOf(filter) }).catch(() => undefined)
-    return (
-      all &&
-      difference(
-        all.map(({ uuid }) => uuid),
-        listEntryUuids,
-      )
-    )
+    const left = [...listEntryUuids]
+    const stop = entries.subscribe(({ added = [] }) => void left.push(...added.map(({ uuid }) => uuid)))
+    try {
+      const reading = entries.loadAll({ filter: treeOf(filter) }).catch(() => undefined)
+      const answer = await ask()
+      const all = (await reading)?.map(({ uuid }) => uuid)
+      return { answer, all: all && difference(all, left) }
+    } finally {
+      stop()
+    }
   }
 
   async function setValuesOfListEntriesViaFilter(change: ValueChange) {
@@ -184,17 +189,19 @@ export function makeBulkOperationService(injector: Injector) {
     const isNamed = useSelection && !selection.getSelectAllFlag({ listId })
     const canBeUndone = await canUndo(listId, count, isNamed)
     const getSelected = () => (useSelection ? selection.getSelectedListEntryUuids({ listId }) : [])
-    const naming = isNamed ? undefined : nameAll({ list, listEntryUuids: getSelected(), filter, count })
-    const { mode, listElement, value, replaceWith } = await openSetValueDialog({
-      list,
-      listElements,
-      selectedListElement,
-      filteredItemCount: listEntriesFilteredTotal,
-      numberOfSelectedListEntries: useSelection ? count : 0,
-      canBeUndone,
-    })
+    const ask = () =>
+      openSetValueDialog({
+        list,
+        listElements,
+        selectedListElement,
+        filteredItemCount: listEntriesFilteredTotal,
+        numberOfSelectedListEntries: useSelection ? count : 0,
+        canBeUndone,
+      })
+    const selected = { list, listEntryUuids: getSelected(), filter, count, isForAll: !isNamed }
+    const { answer, all } = await askAbout(selected, ask)
+    const { mode, listElement, value, replaceWith } = answer
     const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
-    const all = await naming
     const named = (isNamed || all) && new Set(all ?? getSelected())
     const step = createUUID()
     const changed = await setValuesOfListEntriesViaFilter({
@@ -234,14 +241,17 @@ export function makeBulkOperationService(injector: Injector) {
       return archiveEntries(injector, list, found)
     }
     const entryNamePlural = nameInSentence(list, 2)
-    // Before the question is there: what comes from then on is not meant.
-    const all = shouldDeleteAll ? await nameAll({ list, listEntryUuids, filter, count }) : undefined
-    await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
-    const hasReferences = (await findFieldsToEmpty({ TavrikStore: store }, listElements)).length > 0
-    const question = { list, listEntriesTotal: count }
-    const removeEntriesFromReferences =
-      hasReferences &&
-      (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
+    const ask = async () => {
+      await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
+      const hasReferences = (await findFieldsToEmpty({ TavrikStore: store }, listElements)).length > 0
+      const question = { list, listEntriesTotal: count }
+      return (
+        hasReferences &&
+        injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question)
+      )
+    }
+    const selected = { list, listEntryUuids, filter, count, isForAll: shouldDeleteAll }
+    const { answer: removeEntriesFromReferences, all } = await askAbout(selected, ask)
     if (all) [listEntryUuids, shouldDeleteAll] = [all, false]
     if (!shouldDeleteAll && !listEntryUuids.length) return undefined
     const deprecatedAt = new Date().toISOString()

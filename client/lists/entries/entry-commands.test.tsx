@@ -1,6 +1,6 @@
 import { omit } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, aList, anEntry } from '#shared/entries/testing'
@@ -167,17 +167,42 @@ test('whoever duplicates an order reads which of its links stay with the origina
   expect(notices.map(({ title }) => title)).toEqual(['Only in the original: hours'])
 })
 
-test('what comes into a column while somebody is asked about it is not archived with the others', async () => {
+test('what comes into a column while somebody is asked about it is not meant, however slowly the list is read', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'budget')]
   const entries = ['One', 'Two'].map(name => anEntry(name, { title_text: name }))
-  const { application, store } = await openTestPage({ entries })
-  const archived = application.get('BulkOperationService').deprecateListEntriesViaFilter({
-    ...{ list: aList(), listElements: [], filter: null, listEntryUuids: [], shouldDeleteAll: true, count: 2 },
+  const { application, store } = await openTestPage({ elements, entries })
+  let read = () => {}
+  const isRead = new Promise<void>(resolve => (read = resolve))
+  const entriesOf: typeof store.entries = identifiers => {
+    const accessors = store.entries(identifiers)
+    return { ...accessors, loadAll: (...given) => isRead.then(() => accessors.loadAll(...given)) }
+  }
+  application.provide('TavrikStore', { ...store, entries: entriesOf })
+  const operations = application.get('BulkOperationService')
+  const add = (name: string) => store.dispatch(store.entry({ listId: 1, uuid: name }).create({ title_text: name }))
+  const load = () => store.entries({ listId: 1 }).load()
+  const all = { list: aList(), filter: null }
+
+  const changed = operations.openModalAndSetValues({
+    ...{ ...all, listEntriesFilteredTotal: 2, availableListElementsInDialog: elements },
+    selectedListElementInDialog: elements[1],
+  })
+  await expect.poll(() => document.activeElement?.matches('input[inputmode=decimal]')).toBe(true)
+  await add('Three')
+  await userEvent.keyboard('12')
+  await page.getByRole('dialog').getByRole('button', { name: 'Change' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click()
+  read()
+  await changed
+  expect((await load()).map(entry => (entry as EntryValues).budget_number)).toEqual([12, 12, null])
+
+  const archived = operations.deprecateListEntriesViaFilter({
+    ...{ ...all, listElements: [], listEntryUuids: [], shouldDeleteAll: true, count: 3 },
   })
   const confirmation = page.getByRole('alertdialog').getByRole('button', { name: /^Archive/ })
   await expect.element(confirmation).toBeVisible()
-  await store.dispatch(store.entry({ listId: 1, uuid: 'Three' }).create({ title_text: 'Three' }))
+  await add('Four')
   await confirmation.click()
   await archived
-  const live = async () => (await store.entries({ listId: 1 }).load()).map(({ uuid }) => uuid)
-  await expect.poll(live).toEqual(['Three'])
+  await expect.poll(async () => (await load()).map(({ uuid }) => uuid)).toEqual(['Four'])
 })
