@@ -1,7 +1,7 @@
 /** The stretch of time that a date filter means. Filters hold many of them, so it is worked out without a calendar. */
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { type StartOfTheWeek, startOfTheWeekValues } from '../formats/dates'
-import { type DateInput, dayAt, dayLength, getZone, readMoment } from './zones'
+import { type DateInput, dayAt, dayLength, getZone, isInCalendar, readMoment, type Zone } from './zones'
 
 /** Moments. Both ends belong to it. Null: open on this side. */
 export interface DateRange {
@@ -48,6 +48,18 @@ const daysOf: Record<
 }
 const isStretch = (modus: number): modus is keyof typeof daysOf => Object.hasOwn(daysOf, modus)
 
+const clockWithOffset = /^(\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d{1,9})?)?)[+-]\d\d:\d\d$/
+/**
+ * Reads an end of CUSTOM. With an offset it says what the clocks of its author showed, and is read off those of the reader:
+ * who filters for March shows March to everybody. In UTC, with a "Z", it is one moment for all.
+ */
+export function readBound(bound: DateInput, zone: Zone): number | null {
+  const [, clock] = (typeof bound === 'string' && clockWithOffset.exec(bound)) || []
+  if (!clock) return readMoment(bound, zone)
+  const shown = Date.parse(`${clock}Z`)
+  return isInCalendar(shown) ? zone.momentAt(shown) : null
+}
+
 interface DateRangeQuestion {
   /** One of `dateTimeFilterModi`. */
   dateFilterType: number
@@ -70,7 +82,7 @@ export function buildDateRange({
   if (modus === EVERYTIME || modus === EMPTY || modus === FILLED) return { from: null, to: null }
   const zone = getZone(timezone)
   if (modus === CUSTOM)
-    return { from: dateFrom ? readMoment(dateFrom, zone) : null, to: dateTo ? readMoment(dateTo, zone) : null }
+    return { from: dateFrom ? readBound(dateFrom, zone) : null, to: dateTo ? readBound(dateTo, zone) : null }
 
   const today = dayAt(zone.wallClock(now))
   const endOf = (day: number) => zone.startOf(day + 1) - 1

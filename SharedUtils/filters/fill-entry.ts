@@ -9,8 +9,9 @@ import {
   type FilterTermModus,
   filterTermModi,
 } from '../constants/data-model/filters'
+import { readBound } from '../dates/date-range'
 import { toISODateString } from '../dates/days'
-import { dayAt, getUniversalDateTime, getZone, readMoment } from '../dates/zones'
+import { dayAt, getZone } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { compileSearch } from '../search/matches'
@@ -55,10 +56,13 @@ function findDate(
   { dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm,
   { timezone, now = Date.now() }: FillContext,
 ) {
-  const read = getUniversalDateTime({ timezone })
-  if (dateType === dateTimeFilterModi.CUSTOM) return read(dateFrom ?? dateTo ?? '')
+  const zone = getZone(timezone)
+  if (dateType === dateTimeFilterModi.CUSTOM) {
+    const day = readBound(dateFrom ?? dateTo ?? '', zone)
+    return day === null ? null : zone.dateTime(day)
+  }
   const distance = distances[dateType]
-  return distance && read(now)?.add(distance)
+  return distance && zone.dateTime(now).add(distance)
 }
 
 type FieldsById = Readonly<Record<number, ListElement>>
@@ -70,7 +74,7 @@ function isSingleDay({ dateType, dateFrom, dateTo }: FilterTerm, { timezone }: F
   if (dateType !== dateTimeFilterModi.CUSTOM || !dateFrom || !dateTo) return false
   const zone = getZone(timezone)
   const [first, last] = [dateFrom, dateTo].map(date => {
-    const moment = readMoment(date, zone)
+    const moment = readBound(date, zone)
     return moment === null ? null : dayAt(zone.wallClock(moment))
   })
   return first !== null && first === last

@@ -144,6 +144,21 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     ],
   ],
   [
+    'a day that a colleague in Berlin chose',
+    'due',
+    {
+      dateType: dateTimeFilterModi.CUSTOM,
+      dateFrom: '2031-03-11T00:00:00.000+01:00',
+      dateTo: '2031-03-11T23:59:59.999+01:00',
+    },
+    [{ due_date: '2031-03-11' }, { due_date: '2031-03-12T03:00:00.000Z', due_hasTime: true }],
+    [
+      { due_date: '2031-03-10' },
+      { due_date: '2031-03-12' },
+      { due_date: '2031-03-11T03:00:00.000Z', due_hasTime: true },
+    ],
+  ],
+  [
     'a day begins before a later moment of it',
     'due',
     { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-03-11T12:00:00.000Z' },

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { ListFilter } from '#client/filters'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aField } from '#shared/entries/testing'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, show } from '../../core/testing'
+import { openTestPage } from '../../testing'
 import { TermValue } from './filter-terms'
 
 test('a number that can not be read is shown as wrong, and filters nothing', async () => {
@@ -51,4 +53,22 @@ test.each([
   if (!canWait) return
   await userEvent.selectOptions(select, texts['CONTROLS.ALL_ENTRIES'] as string)
   expect([term.checked, term.active]).toEqual([undefined, false])
+})
+
+test('a chosen day is the same for colleagues in other time zones', async () => {
+  const due = aField('Date', 'due')
+  const { show: showOnPage } = await openTestPage({ elements: [due] })
+  const filter = new ListFilter(1)
+  const term = filter.addTerm(due)
+  // As a colleague in Tokyo chose it.
+  Object.assign(term, { dateType: dateTimeFilterModi.CUSTOM, dateTo: '2031-03-12T23:59:59.999+09:00' })
+  const place = showOnPage(<TermValue filter={filter} term={term} />)
+  const [from, to] = [...place.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
+  expect(to.value).toContain('12')
+  await userEvent.fill(from, '2031-03-11')
+  await userEvent.keyboard('{Enter}')
+  const clockWithOffset = (clock: string) => expect.stringMatching(new RegExp(`^${clock}[+-]\\d\\d:\\d\\d$`))
+  await expect
+    .poll(() => [term.dateFrom, term.dateTo])
+    .toEqual([clockWithOffset('2031-03-11T00:00:00.000'), clockWithOffset('2031-03-12T23:59:59.999')])
 })

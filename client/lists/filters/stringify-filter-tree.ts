@@ -8,8 +8,9 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { dateTimeFilterModi, filterOperators, filterTermModi } from '#shared/constants/data-model/filters'
+import { readBound } from '#shared/dates/date-range'
 import { getDateDisplayString } from '#shared/dates/display'
-import type { DateInput } from '#shared/dates/zones'
+import { type DateInput, getZone } from '#shared/dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 import {
   type FilterNode,
@@ -178,9 +179,9 @@ export const makeStringifyFilterTree =
         users: keyBy(users, ({ id }) => id),
         ancestors: keyBy(ancestors, ({ uuid }) => uuid),
         countEntries: count => text('ENTRY_COUNT', { ...named, count }),
-        writeDay: startDate =>
+        writeDay: bound =>
           getDateDisplayString({
-            startDate,
+            startDate: readBound(bound, getZone(AuthenticationService.getTimezone())),
             timezone: AuthenticationService.getTimezone(),
             userSettings: AuthenticationService.getUserSettings(),
           }),

@@ -1,25 +1,29 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, type DateTime, DateTimeInput, DialogToggle, Icon, selectDialog } from '#client/ui'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
-import type { DateInput } from '#shared/dates/zones'
-import { getUniversalDateTime } from '#shared/dates/zones'
+import { readBound } from '#shared/dates/date-range'
+import { type DateInput, getZone } from '#shared/dates/zones'
 import { getDateFilterOptions } from '../../date/date-filter-options'
 import { setTermValues, type TermEditorProps } from '../term-changes'
 
 /** A span that moves along with today, or one of the user's own. */
 export const DateFilter = component<TermEditorProps>('mobrinUiDateFilter', ({ filter$, term$ }, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
-  const timezone = scope.service('AuthenticationService').getTimezone()
-  const read = (date: DateInput | null | undefined): DateTime | null =>
-    date ? getUniversalDateTime({ timezone })(date) : null
+  const zone = getZone(scope.service('AuthenticationService').getTimezone())
+  const read = (date: DateInput | null | undefined): DateTime | null => {
+    const moment = date ? readBound(date, zone) : null
+    return moment === null ? null : zone.dateTime(moment)
+  }
+  /** With the offset, so that colleagues in other time zones get the same days. */
+  const write = (date: DateTime | undefined): string | null =>
+    date?.toString({ timeZoneName: 'never', smallestUnit: 'millisecond' }) ?? null
   const startDate$ = ObservableValue(read(peek(term$).dateFrom))
   const endDate$ = ObservableValue(read(peek(term$).dateTo))
 
   const set = (dateType: number) => {
     const isCustom = dateType === dateTimeFilterModi.CUSTOM
-    const dateFrom = peek(startDate$)?.startOfDay().toInstant().toString() ?? null
-    const dateTo =
-      peek(endDate$)?.startOfDay().add({ days: 1 }).subtract({ milliseconds: 1 }).toInstant().toString() ?? null
+    const dateFrom = write(peek(startDate$)?.startOfDay())
+    const dateTo = write(peek(endDate$)?.startOfDay().add({ days: 1 }).subtract({ milliseconds: 1 }))
     const isGiven = isCustom ? Boolean(dateFrom || dateTo) : dateType !== dateTimeFilterModi.EVERYTIME
     setTermValues({ filter: peek(filter$), term: peek(term$) }, { dateType, dateFrom, dateTo }, isGiven)
   }
