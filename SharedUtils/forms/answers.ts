@@ -6,6 +6,7 @@ import { keyBy } from 'es-toolkit'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { dateTimeFilterModi, filterTermModi } from '../constants/data-model/filters'
+import { dayAt, getZone, readMoment, type Zone } from '../dates/zones'
 import { elementcategoriesById, type ValueKey } from '../elements/element-categories'
 import type { FilterContext } from '../filters/context'
 import { compileFilter } from '../filters/filter-entries'
@@ -74,14 +75,25 @@ export function findNextStep(page: FormPage, pages: readonly FormPage[], holds: 
 }
 
 const { CONTAINS, EQUALS } = filterTermModi
-/** A date is looked for on its day, whatever the time. */
-function termFor(element: ListElement, value: unknown, build: ReturnType<typeof makeFilterTreeBuilder>): FilterTerm {
+/** A day is its own, whoever compares it. With a time, a date is looked for on its whole day. */
+function daySpanOf(value: string, zone: Zone): Pick<FilterTerm, 'dateFrom' | 'dateTo'> {
+  const moment = value.includes('T') ? readMoment(value, zone) : null
+  if (moment === null) return { dateFrom: value, dateTo: value }
+  const day = dayAt(zone.wallClock(moment))
+  const [first, last] = [zone.startOf(day), zone.startOf(day + 1) - 1].map(each => new Date(each).toISOString())
+  return { dateFrom: first, dateTo: last }
+}
+
+function termFor(
+  element: ListElement,
+  value: unknown,
+  build: ReturnType<typeof makeFilterTreeBuilder>,
+  zone: Zone,
+): FilterTerm {
   const elementId = element.id
   switch (elementcategoriesById[element.elementcategory].name) {
-    case 'Date': {
-      const day = String(value).slice(0, 10)
-      return build.dateTerm({ elementId, dateType: dateTimeFilterModi.CUSTOM, dateFrom: day, dateTo: day })
-    }
+    case 'Date':
+      return build.dateTerm({ elementId, dateType: dateTimeFilterModi.CUSTOM, ...daySpanOf(String(value), zone) })
     case 'Checkbox':
       return build.term({ elementId, modus: EQUALS, value: value ? 'selected' : 'notSelected' })
     case 'Categories':
@@ -96,12 +108,13 @@ export function makeDuplicateFilter(
   pages: readonly FormPage[],
   entry: NewEntry,
   elementIds: readonly number[] | null | undefined,
+  timezone?: string | null,
 ): FilterTree | null {
   const listElements = elementsOf(pages).filter(({ id }) => !elementIds || elementIds.includes(id))
   const build = makeFilterTreeBuilder({ listElements })
   const terms = listElements.flatMap(element => {
     const value = answerTo(element, entry)
-    return isAnswered(value) ? termFor(element, value, build) : []
+    return isAnswered(value) ? termFor(element, value, build, getZone(timezone)) : []
   })
   return terms.length ? build.filterTree({ terms }) : null
 }

@@ -1,9 +1,11 @@
+import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import { toValue } from '../entries/rules'
-import { findNextStep, findVisibleControls, openRules } from './answers'
+import { compileFilter } from '../filters/filter-entries'
+import { findNextStep, findVisibleControls, makeDuplicateFilter, openRules } from './answers'
 import { findChosenOptions } from './choices'
 import { fillMailText, fillMailTitle } from './confirmation-mail'
 import { checkAnswers } from './demands'
@@ -189,3 +191,16 @@ test('a mail about a form is written while its sender waits, whoever has designe
   expect(fillMailText(open, contents)).toBe(open)
   expect(fillMailText('{{SuccessPageContent}}'.repeat(5000), contents).length).toBeLessThan(3_000_000)
 })
+
+test.each(['2031-03-11', '2031-03-11T18:00:00.000Z', '2031-03-12T02:00:00.000Z'])(
+  'an entry of the same day as the answer %s may be its duplicate',
+  date => {
+    const due = field(4, 'Date')
+    const asked = [page('a', { controls: [ask('due', 'dateInput', due)] })]
+    const timezone = 'America/New_York'
+    const filter = makeDuplicateFilter(asked, toValue(`${due.uuid}_date`, date), null, timezone)
+    const isMet = compileFilter(filter, { listElementsByUuid: { [due.uuid]: due }, currentUser: { id: 7, timezone } })
+    const meets = (day: string) => isMet(toValue(`${due.uuid}_date`, day))
+    expect([date, '2031-03-10', '2031-03-12'].map(meets)).toEqual([true, false, false])
+  },
+)

@@ -186,7 +186,10 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   })
   const filter$ = scope.ComputedObservableValue(
     [scope.DebouncedObservableValue(entry$, comparePauseMs)],
-    entry => (options.findDuplicates ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck) : null),
+    entry =>
+      options.findDuplicates
+        ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck, peek(users.currentUser$)?.timezone)
+        : null,
     { distinctUntilChanged: true },
   )
   const duplicates$ = scope.AsyncComputedObservableValue(
