@@ -191,9 +191,11 @@ export const withClipboard =
       const pasted = clipboardData.getData('text/plain')
       const holdsLines = element && typeNameOf(element) === 'Textfield'
       const count = countCopiedCells(clipboardData.getData(valuesType))
-      // The text of one cell may hold a table.
-      const areCells = count ? count > 1 : holdsCells(pasted, clipboardData.getData('text/html'))
-      return holdsLines && !areCells ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
+      // The text of one cell may hold a table, and would overwrite what stands below it in any field.
+      const isOneText = count
+        ? count === 1 && element
+        : holdsLines && !holdsCells(pasted, clipboardData.getData('text/html'))
+      return isOneText ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
     }
     function paste(event: Pasting): void {
       const range = peek(cells.range$)

@@ -75,6 +75,12 @@ test('the lines of one copied text stay in one cell, and below it nothing change
   tell('paste', copied)
   await expect.poll(() => read('note_text')).toEqual([address, address, 'None'])
 
+  // A field that holds no lines leaves the cells below alone, too.
+  await select('Logo', 'site')
+  tell('paste', copied)
+  await expect.poll(async () => (await read('site_link'))[0]).not.toBe('https://a.example.org')
+  expect((await read('site_link')).slice(1)).toEqual(['https://a.example.org', 'https://a.example.org'])
+
   // As from a mail, also where the text has been pressed and is about to be changed.
   const pasted = new DataTransfer()
   pasted.setData('text/plain', 'Quay 1\r\nBremen')
