@@ -89,8 +89,22 @@ async function dropUnseenIn({ inMemoryDb, tavrikFetch }: InboxSources, isDepreca
  * Lets go of what the person may not see any more. The server tells of none of these, and a device that nobody opens the
  * inbox on would show them offline.
  */
-export async function dropUnseenNotifications(sources: InboxSources): Promise<void> {
+async function dropUnseenNotifications(sources: InboxSources): Promise<void> {
   for (const isDeprecated of [false, true]) await dropUnseenIn(sources, isDeprecated)
+}
+
+/**
+ * After something may have gone, or come unseen. First what is held: whoever loads meanwhile would get back what is gone,
+ * as something that was read.
+ */
+export async function renewInbox(sources: InboxSources & Pick<Collaborators, 'command' | 'emitEvent'>): Promise<void> {
+  try {
+    await sources.command('syncMinimalNewNotifications', undefined)
+    await dropUnseenNotifications(sources)
+  } finally {
+    const changes = { reloadNeeded: true } as const
+    sources.emitEvent({ name: 'resourceChanged', resource: 'NOTIFICATIONS', identifiers: {}, changes })
+  }
 }
 
 /** They hold copies of names and pictures, for which the server calls none of them changed. */

@@ -4,7 +4,7 @@
  */
 import type { Notification } from '#contract/notifications'
 import type { AppType } from '#shared/apps/apps'
-import { dropUnseenNotifications, takeNotifications, trimNotifications } from '../activities/notifications'
+import { renewInbox, takeNotifications, trimNotifications } from '../activities/notifications'
 import { emitReminderEvent } from '../activities/reminders'
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from './in-background'
@@ -21,17 +21,6 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent,
     if (areNew) emitEvent({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', notifications] })
   }
 
-  /** First what is held: whoever loads meanwhile would get back what is gone, as something that was read. */
-  async function reload(): Promise<void> {
-    try {
-      await command('syncMinimalNewNotifications', undefined)
-      await dropUnseenNotifications({ inMemoryDb, tavrikFetch })
-    } finally {
-      const changes = { reloadNeeded: true } as const
-      emitEvent({ name: 'resourceChanged', resource: 'NOTIFICATIONS', identifiers: {}, changes })
-    }
-  }
-
   let wasOnline = false
 
   return {
@@ -41,7 +30,7 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent,
       wasOnline = true
     },
     'socket::push::notifications'({ data, action }) {
-      if (!data) inBackground(reload)
+      if (!data) inBackground(() => renewInbox({ inMemoryDb, command, emitEvent, tavrikFetch }))
       else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))
     },
     'socket::push::reminders': ({ data, action }) => emitReminderEvent({ emitEvent }, action, data),

@@ -137,6 +137,24 @@ test.each([
   await soon(async () => expect(await titles()).toEqual(['Done', 'Open', 'Third']))
 })
 
+test('a notice of a comment that was taken back while the device was off is not shown there any more', async () => {
+  const { ask, list, jonas, store, open } = await openKept('jonas')
+  const said = { uuid: createUUID(), message: '@Jonas the key lies under the mat' }
+  await ask('POST users/me/lists/:listAllId/activities', said, list)
+  const messages = ({ inMemoryDb }: typeof store) =>
+    Object.values(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {}).map(({ activityMessage }) => activityMessage)
+  await soon(() => expect(messages(store)).toContain(said.message))
+  // Whether he has read it makes no difference.
+  await jonas?.ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
+  await store.command('syncAllUserResources', undefined)
+  store.end()
+  store.SocketService.close()
+  await ask('DELETE lists/:listAllId/activities/:activityAllId', { ...list, activityAllId: said.uuid })
+  const woken = await open()
+  expect(messages(woken)).toContain(said.message)
+  await soon(() => expect(messages(woken)).not.toContain(said.message))
+})
+
 test('a list that is back by the time that its loss is heard of stays, and stays kept', async () => {
   const { ask, list, listId, titles, isKept, store } = await openKept()
   const { synchronization, SocketService, inMemoryDb } = store
