@@ -115,6 +115,10 @@ test('a device that was open all day shows word for word what a new one does', a
   const references = `${customer.uuid}_references_sort`
   await ask('POST lists/:listAllId/accesses', { uuid, userUUID: jonas.uuid, roleId: 'listUser' }, inCustomers)
   await compare({ [references]: [{ displayString: 'Miller Ltd' }] })
+  await ask('DELETE lists/:listAllId', inCustomers)
+  await compare({ [references]: [{ ACCESS_DENIED: true }] })
+  await ask('PUT deprecated-lists/:listAllId/restore', inCustomers)
+  await compare({ [references]: [{ displayString: 'Miller Ltd' }] })
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...inCustomers, accessAllId: uuid })
   await compare({ [references]: [{ ACCESS_DENIED: true }] })
   expect((await read(old)).rules).toHaveLength(1)

@@ -54,6 +54,12 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       subject => findRecord(data, subject) && !isNeedless(subject) && isLostList(data, subject),
     )
 
+    // Entries of the others show titles of what has come or gone.
+    const isOtherSight = [...missing, ...needless].some(isList)
+    const referring = held.filter(
+      subject => isOtherSight && isList(subject) && findRecord(data, subject) && !needless.includes(subject),
+    )
+
     const optionsFor = (subject: Subject) =>
       isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId]
     await Promise.all([
@@ -61,7 +67,7 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       ...needless.map(remove),
     ])
     await fetchLastWords(collaborators, missing)
-    queue([...missing, ...doubtful])
+    queue([...new Set([...missing, ...doubtful, ...referring])])
   }
 
   return (wanted: WantedCopies): Promise<void> => {
