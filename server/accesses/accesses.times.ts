@@ -1,5 +1,5 @@
 import { remembered } from '../core/remembered'
-import { defineTimes, stampOf } from '../lists/times'
+import { defineTimes, rememberStamp } from '../lists/times'
 import { readOrganizations } from '../organizations/organizations'
 import { permits } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -40,6 +40,11 @@ const findTimeOfOwn = (database: Database, userId: number): string | null =>
     }
   ).time
 
+const findStampOfAccesses = rememberStamp(from => [readOwnAccesses(from), readOrganizations(from)])
+const findStampOfPlaces = rememberStamp(from =>
+  readOwnAccesses(from).map(({ resourceType, resourceId }) => [resourceType, resourceId]),
+)
+
 export default defineTimes({
   list({ database, caller, id, right }) {
     if (!permits(right, 'getListAccesses')) return { listAccesses: null }
@@ -57,11 +62,5 @@ export default defineTimes({
     }
   },
   workspace: ({ database, id }) => ({ accesses: findTime(database, 'Workspace', id) }),
-  person(call) {
-    const accesses = readOwnAccesses(call)
-    return {
-      accesses: stampOf([accesses, readOrganizations(call)]),
-      places: stampOf(accesses.map(({ resourceType, resourceId }) => [resourceType, resourceId])),
-    }
-  },
+  person: call => ({ accesses: findStampOfAccesses(call), places: findStampOfPlaces(call) }),
 })

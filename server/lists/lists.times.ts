@@ -1,5 +1,7 @@
-import { defineTimes, stampOf } from './times'
+import { defineTimes, rememberStamp } from './times'
 import { readWorkspacesWithLists } from './workspaces'
+
+const findStampOfWorkspaces = rememberStamp(({ database, caller }) => readWorkspacesWithLists(database, caller))
 
 export default defineTimes({
   list({ database, id }) {
@@ -8,5 +10,5 @@ export default defineTimes({
       .get(id) as { listElements: string }
     return { listElements }
   },
-  person: ({ database, caller }) => ({ workspaces: stampOf(readWorkspacesWithLists(database, caller)) }),
+  person: call => ({ workspaces: findStampOfWorkspaces(call) }),
 })

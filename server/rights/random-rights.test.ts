@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest'
 import type { Access } from '#contract/accesses'
 import { type ActionDescription, allActions, allRequests, type RequestDescription } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
+import type { User } from '#contract/users'
 import { constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
@@ -15,11 +16,13 @@ import { roles } from '#shared/people/roles'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import type { Description, Descriptions } from '#shared/utils/validate'
 import { viewTypes } from '#shared/views/view-types'
+import timesOfAccesses from '../accesses/accesses.times'
 import type { SampleName } from '../accounts/samples'
 import { automations } from '../automations/automations'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList } from '../entries/visible-list'
 import { findForms, readFormPages } from '../forms/asked'
+import timesOfLists from '../lists/lists.times'
 import { findRecords } from '../lists/records'
 import type { Caller, Database } from '../runtime'
 import { startServer } from '../testing'
@@ -355,6 +358,16 @@ const readLentTo = ({ database, readAll }: World) =>
     .findAll(database, 'deprecated_at IS NULL')
     .flatMap(({ id, stepsBy }) => [...readAll(actingFor(database, stepsBy, 'automationId', id))])
 
+/** By these their devices notice what they have missed. Nothing is remembered for whoever has given a list's password. */
+const readStamps = (database: Database, caller: Caller, isRemembered: boolean) =>
+  [timesOfAccesses, timesOfLists].map(({ person }) =>
+    person?.({
+      database,
+      caller: isRemembered ? caller : { ...caller, accessUuid: createUUID() },
+      user: caller.user as User,
+    }),
+  )
+
 test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const random = makeRandom(seed)
@@ -433,6 +446,11 @@ test(`whatever people ask for, in any order, rights hold (seed ${seed})`, async 
       expect(learnt, `${person.name} reads what ${actor.name} could not tell: ${why()}`).toEqual([])
       for (const token of readAll(person.caller)) own.add(token)
     }
+
+    for (const { name, caller } of people)
+      expect(readStamps(database, caller, true), `${name} would not hear of it: ${why()}`).toEqual(
+        readStamps(database, caller, false),
+      )
 
     for (const [listId, fields] of fillable) {
       for (const entry of heldLists(database).open(listId).values()) {
