@@ -142,6 +142,8 @@ export default defineStates(listStates, {
   form: {
     element: 'tavrik-form',
     isForm: true,
+    prefetch: ({ store, params }) =>
+      store.prefetchForm({ listAllId: params.listShortId, viewAllId: params.v ?? undefined }),
     params: { listName: nameForPeople },
     resolve: {
       ...ofList,

@@ -28,6 +28,11 @@ export const prefetchCommands = commands({
     },
     result: type<ListView | null>(),
   },
+  /** For guests, who have nothing of it on their device. `viewAllId`: the form that the address names. */
+  prefetchForm: {
+    params: { listAllId: allId, viewAllId: { type: ['string', 'number', 'absent'] } },
+    result: type<null>(),
+  },
 })
 
 declare module '#contract/define' {
@@ -118,5 +123,33 @@ export default defineCommands(({ inMemoryDb, optimisticState, localLists, tavrik
     })
     return view
   }
-  return { prefetchList }
+
+  async function prefetchForm({ listAllId, viewAllId }: CommandParamsOf<'prefetchForm'>): Promise<null> {
+    await optimisticState.initialLoad
+    if (optimisticState.getData().get('ACCESS_TOKEN', {})) return null
+    const wish = { viewType: viewTypes.FORM, similarViewAllId: viewAllId }
+    const list = tavrikFetch('GET lists/:listAllId', { listAllId })
+    const elements = tavrikFetch('GET lists/:listAllId/elements', { listAllId })
+    const view = tavrikFetch('GET users/me/lists/:listAllId/views/preferred', { ...wish, listAllId })
+    /** The screen asks by the list's id. */
+    const isKept = list.then(({ id }) => {
+      const found = { listAllId: id }
+      prefetched.keep({ request: 'GET lists/:listAllId', asked: [found], answer: list })
+      prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [found], answer: elements })
+      prefetched.keep({
+        request: 'GET users/me/lists/:listAllId/views/preferred',
+        asked: [{ ...wish, ...found }],
+        answer: view,
+      })
+    })
+    for (const answer of [elements, view, isKept]) answer.catch(() => {})
+    // It may learn that id a moment before this thread does.
+    tavrikFetch.usePrefetched((request, asked) =>
+      /^GET (users\/me\/)?lists\/:listAllId(\/elements|\/views\/preferred)?$/.test(request)
+        ? isKept.then(() => prefetched.take(request, asked) ?? Promise.reject(new Error('Not asked before')))
+        : undefined,
+    )
+    return null
+  }
+  return { prefetchList, prefetchForm }
 })

@@ -2,9 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { firstPageOf } from '#shared/queries/first-page'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from '../queries/testing'
 import { openDisk } from '../storage/testing'
+import { openStore } from '../sync/testing'
 import { makePrefetched } from '../transport/prefetched'
 
 async function open(isKeeping = false) {
@@ -93,6 +95,33 @@ test('of a list that is kept on this device only its view is asked, once, until 
   expect(takeRequests()).toEqual([])
   expect((await prefetch())?.uuid).toBe(view?.uuid)
   expect(takeRequests()).toEqual([])
+})
+
+test('what a guest needs for a form is asked together, once, and only by guests', async () => {
+  const { ask, list, listId, url, signInSample, field } = await openList()
+  const form = { uuid: createUUID(), type: viewTypes.FORM, name: 'Form', isPublic: true }
+  await ask('POST lists/:listAllId/views', form, list)
+  const { shortId = '' } = await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  const guest = await openStore({ url })
+  const fetched = vi.spyOn(globalThis, 'fetch').mockClear()
+  const requests = () =>
+    fetched.mock.calls.flatMap(([address]) => {
+      const [, path = ''] = String(address).split(`${url}/api/v1/`)
+      return /lists\/([^?]+)/.exec(path.replace(shortId, 'form'))?.[1] ?? []
+    })
+  await guest.command('prefetchForm', { listAllId: shortId, viewAllId: form.uuid })
+  // As the screen does, which may know the list already.
+  const wish = { viewType: viewTypes.FORM, similarViewAllId: form.uuid }
+  expect((await guest.load('LIST', 'load', { id: listId })).id).toBe(listId)
+  expect((await guest.load('VIEWS', 'loadPreferred', { listId }, wish)).uuid).toBe(form.uuid)
+  const fields = await guest.load('LIST_ELEMENTS', 'load', { listId })
+  expect(fields.map(({ uuid }) => uuid)).toContain(field('title').uuid)
+  expect(requests()).toEqual(['form', 'form/elements', 'form/views/preferred'])
+
+  const member = await openStore({ url, token: signInSample() })
+  fetched.mockClear()
+  await member.command('prefetchForm', { listAllId: shortId })
+  expect(requests().filter(path => path.startsWith('form'))).toEqual([])
 })
 
 test('an answer waits as long as it is on its way, and then for a moment only', async () => {

@@ -35,7 +35,8 @@ class QuietWebSocket extends WebSocket {
 
 interface Options {
   url: string
-  token: string
+  /** Guests have none. */
+  token?: string
   disk?: ReturnType<typeof openDisk>
   /** So many entries come at a time. */
   pageLength?: number
@@ -80,7 +81,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
     await store.optimisticState.setOwner(ownerOf(user, store.settings))
     store.SocketService.startup()
   }
-  await store.command('loginViaToken', { token })
+  if (token) await store.command('loginViaToken', { token })
 
   return {
     ...store,
