@@ -7,6 +7,7 @@ import type { RichText, StoredDocument } from '#contract/documents'
 import { filePath } from '#contract/file-path'
 import { TavrikError } from '../errors/errors'
 import { takeInBesideWords } from './keep-words'
+import { openExactDocument } from './letters'
 import { documentMarks, documentNodes } from './schema-names'
 
 /** Where the editor keeps its text. */
@@ -113,7 +114,7 @@ export type OpenContent = ReturnType<typeof openContent>
  */
 export function openContent(updates: readonly Uint8Array[], { keepsWords = false } = {}) {
   // What was deleted stays known by its place only.
-  const doc = new Y.Doc()
+  const doc = keepsWords ? openExactDocument() : new Y.Doc()
   // Editors tidy up what several have marked at once. Here that would be a second change behind the one that came, and it
   // looks at all marks of a text for each of its parts. The library leaves it to whoever wrote elsewhere.
   doc.on('beforeObserverCalls', transaction => {

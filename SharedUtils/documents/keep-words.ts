@@ -9,18 +9,13 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import {
-  followWords,
-  hasNotes,
-  isExactLetter,
-  isFromExact,
-  nameOf,
-  noteCopies,
-  noteSpared,
-  readSpared,
-  removeDoubles,
-} from './copies'
+import { hasNotes } from './copies'
+import { putHalvesTogether, removeDoubles, removeReplaced } from './doubles'
+import { followWords } from './follow-words'
+import { noteCopies } from './guess-copies'
+import { isExactLetter, isFromExact, nameOf, removeLetters } from './letters'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
+import { findRemovedHere, followRemovals, noteSpared, readSpared } from './removals'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
 import { findTextsOfTwins, joinEmptyLines, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
 
@@ -251,22 +246,24 @@ export function takeInBesideWords(
   }: { origin?: unknown; isOurs?: IsUnheard; isNews?: IsUnheard; joinsTwins?: boolean } = {},
 ): boolean {
   const doc = fragment.doc as Y.Doc
-  return doc.transact(transaction => {
+  let removedHere: Y.ID[] = []
+  const hasPutBack = doc.transact(transaction => {
     Y.applyUpdate(doc, update)
     forgetPlaces(transaction)
     const texts = joinsTwins ? findNewTexts(transaction) : []
-    if (!transaction.deleteSet.clients.size && !joinsTwins) return false
-    const { ds } = Y.decodeUpdate(update)
-    const isExact = isFromExact(update)
+    const sent = Y.decodeUpdate(update)
+    const { ds } = sent
+    const isExact = isFromExact(sent)
     const isGuessed = joinsTwins && !isExact
     const hasJoined = isGuessed && texts.length > 0 && joinTwins(transaction, texts, ds)
     if (hasJoined) forgetPlaces(transaction)
     const isSpared = readSpared(transaction, fragment)
-    const isUnheard = (id: Y.ID) => isOurs(id) && (!Y.isDeleted(ds, id) || isSpared(id))
+    const removed = joinsTwins && isExact ? followRemovals(transaction, fragment, ds, isSpared) : new Set()
+    const isUnheard = (id: Y.ID) => isOurs(id) && !removed.has(nameOf(id)) && (!Y.isDeleted(ds, id) || isSpared(id))
     const hasNoted = noteCopies(transaction, fragment, {
       sent: isGuessed && !hasNotes(transaction, fragment) ? ds : null,
     })
-    const followed = followWords(transaction, fragment, { update, isUnheard, isAll: joinsTwins })
+    const followed = followWords(transaction, fragment, { update: sent, isUnheard, isAll: joinsTwins })
     // Of all others it is known where they belong.
     const isGuess = (id: Y.ID) => !(isExact && isExactLetter(id))
     const authorship = {
@@ -279,14 +276,32 @@ export function takeInBesideWords(
     if (lost.length) noteCopies(transaction, fragment, { since })
     if (texts.length) noteReplacements(transaction)
     const doubles = joinsTwins ? removeDoubles(transaction, fragment) : null
+    const hasReplaced = !joinsTwins && removeReplaced(transaction, fragment)
     for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
     if (doubles?.emptied.length) joinEmptyLines(transaction, texts)
+    const hasOrdered = isExact && joinsTwins && putHalvesTogether(transaction, fragment, texts)
     // Else the library takes what is written here for that of somebody else with the same number.
-    const hasWritten = [hasNoted, followed.size, lost.length, hasJoined, doubles?.hasFound].some(Boolean)
+    const hasWritten = [
+      hasNoted,
+      removed.size,
+      followed.size,
+      lost.length,
+      hasJoined,
+      hasOrdered,
+      hasReplaced,
+      doubles?.hasFound,
+    ].some(Boolean)
     if (hasWritten) transaction.local = true
-    if (hasWritten && isExactLetter({ client: doc.clientID }) && !joinsTwins) noteSpared(transaction, fragment, ds)
+    if (hasWritten && isExactLetter({ client: doc.clientID }) && !joinsTwins) noteSpared(transaction, fragment)
+    if (!joinsTwins) removedHere = findRemovedHere(transaction, fragment)
     return hasWritten
   }, origin)
+  // A change of its own: this is what was meant here.
+  if (removedHere.length)
+    doc.transact(transaction => {
+      for (const letter of removedHere) removeLetters(transaction, letter, 1)
+    })
+  return hasPutBack
 }
 
 /** By their place in what this copy has written: letters that a step back has moved for somebody else. */

@@ -23,7 +23,7 @@ const maxComparisons = 100_000
 const parentOf = ({ parent }: Y.Item): Y.Item | null => (parent as Y.XmlElement)._item
 
 /** The largest part of the text that came with this one. */
-function findNewBlock(text: Y.XmlText, { beforeState }: Y.Transaction): Y.Item {
+export function findNewBlock(text: Y.XmlText, { beforeState }: Y.Transaction): Y.Item {
   let block = text._item as Y.Item
   for (let item = parentOf(block); item; item = parentOf(item)) {
     if (item.id.clock < (beforeState.get(item.id.client) ?? 0)) break
@@ -70,7 +70,7 @@ function areTwins(one: Y.Item, other: Y.Item, { store }: Y.Doc): boolean {
 }
 
 const maxNeighbours = 50
-function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
+export function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
   const neighbours: Y.Item[] = []
   for (const side of ['left', 'right'] as const) {
     let next = item[side]

@@ -6,8 +6,8 @@ import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { fragmentName, joinUpdates, lackedBy, openContent } from '#shared/documents/content'
-import { openExactDocument } from '#shared/documents/copies'
 import { takeInBesideWords } from '#shared/documents/keep-words'
+import { openExactDocument } from '#shared/documents/letters'
 import { makeRandom, type Random } from '#shared/utils/random'
 import { openEditor } from './editor'
 
@@ -215,9 +215,11 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
   move: [
     1,
     (writer, run) => {
-      const { random, moved } = run
+      const { random, moved, fates } = run
       const { line, start } = pickLine(writer, random)
-      moved.set(writer, new Set([...(moved.get(writer) ?? []), ...wordsIn([line.textContent])]))
+      // Somebody may be about to type another one right before it.
+      const words = [...fates.keys()].filter(word => line.textContent.includes(word))
+      moved.set(writer, new Set([...(moved.get(writer) ?? []), ...words]))
       writer.select(start, start + line.content.size)
       const cut = writer.cut()
       writer.select(pickPlace(writer, run))

@@ -3,9 +3,10 @@ import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 
 type Writer = ReturnType<typeof openWriter>
 
-function openWriters(lines: readonly string[]) {
+function openWriters(lines: readonly string[], ids = { mara: 1, jonas: 2 }) {
   const server = openServer()
-  const [mara, jonas] = [openWriter(server, 'mara', 2 ** 32 + 1), openWriter(server, 'jonas', 2 ** 32 + 2)]
+  const mara = openWriter(server, 'mara', 2 ** 32 + ids.mara)
+  const jonas = openWriter(server, 'jonas', 2 ** 32 + ids.jonas)
   onTestFinished(() => {
     for (const writer of [mara, jonas]) writer.destroy()
   })
@@ -55,6 +56,104 @@ test('a step back brings nothing that stands elsewhere: somebody else has parted
   for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, room])
 })
 
+test('what somebody goes on to write below a line stays below its lower half when somebody else parts it', () => {
+  for (const [hers, his] of [
+    [1, 2],
+    [2, 1],
+  ] as const) {
+    const { mara, jonas } = openWriters([monday + samples, room], { mara: hers, jonas: his })
+    jonas.leave()
+    const [first] = jonas.findLines()
+    jonas.select((first?.start ?? 0) + monday.length + samples.length)
+    jonas.press('Enter')
+    jonas.type('By train.')
+    partBefore(mara, 'Amira')
+    settle([mara])
+    jonas.comeBack(true)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, 'By train.', room])
+  }
+})
+
+function remove({ findLines, select, cut }: Writer, words: string): void {
+  const found = findLines().find(({ line }) => line.textContent.includes(words))
+  const start = (found?.start ?? 0) + (found?.line.textContent.lastIndexOf(words) ?? 0)
+  select(start, start + words.length)
+  cut()
+}
+test.each([
+  ['goes', false, [monday, room]],
+  ['stands there once when it comes back', true, [monday, samples + room]],
+])('what somebody removes from a line that somebody else parts %s', (_case, isTakenBack, expected) => {
+  for (const hearsFirst of [true, false]) {
+    const { mara, jonas } = openWriters([line])
+    jonas.leave()
+    remove(jonas, samples)
+    if (isTakenBack) jonas.press('Mod-z')
+    partBefore(mara, 'Amira')
+    settle([mara])
+    jonas.comeBack(hearsFirst)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+  }
+})
+
+test('what somebody types in words that somebody else has just put elsewhere shows there at once', () => {
+  for (const isMoved of [false, true]) {
+    const { mara, jonas } = openWriters([line, 'Bye.'])
+    jonas.select((jonas.findLines()[0]?.start ?? 0) + line.length)
+    jonas.type(' Or Mara.')
+    for (const _letter of ' Or Mara.') jonas.send()
+    if (isMoved) {
+      const { start = 0 } = mara.findLines()[0] ?? {}
+      mara.select(start + monday.length + samples.length, start + line.length)
+      const words = mara.cut()
+      mara.goToEnd()
+      mara.put(words)
+    } else partBefore(mara, 'Jonas')
+    for (const _letter of ' Or Mara.') mara.hear()
+    const expected = isMoved
+      ? [monday + samples, `Bye.${room} Or Mara.`]
+      : [monday + samples, `${room} Or Mara.`, 'Bye.']
+    // While the others are about to hear of it, too.
+    for (let round = 0; round < 4; round++) {
+      expect(mara.getWords()).toEqual(expected)
+      mara.send()
+      mara.hear()
+    }
+    partBefore(mara, 'Or')
+    settle([mara, jonas])
+    const words = expected.flatMap(each => (each.includes(' Or') ? [each.replace('Or Mara.', ''), 'Or Mara.'] : [each]))
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(words)
+  }
+})
+
+test.each([
+  ['at once', ({ press }: Writer) => press('Mod-z')],
+  [
+    'letter by letter',
+    (writer: Writer) => {
+      for (const letter of [...' Or Mara.'].reverse()) remove(writer, letter)
+    },
+  ],
+])(
+  'of words that somebody takes back nothing stays in a line that somebody else cuts and pastes: %s',
+  (_case, takeBack) => {
+    const { mara, jonas } = openWriters(['We meet', 'Bye: '])
+    jonas.select((jonas.findLines()[0]?.start ?? 0) + 'We meet'.length)
+    jonas.type(' Or Mara.')
+    settle([mara, jonas])
+    takeBack(jonas)
+    const { start = 0, line } = mara.findLines()[0] ?? {}
+    mara.select(start, start + (line?.content.size ?? 0))
+    const words = mara.cut()
+    mara.goToEnd()
+    mara.put(words)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['', 'Bye: We meet'])
+  },
+)
+
 /** `npm run bench -- writers` tries new ones. */
 test.each([
   ['part lines', ['type', 'split']],
@@ -62,5 +161,6 @@ test.each([
   ['make lists', ['type', 'list']],
   ['do all of it', undefined],
 ])('nothing is lost, doubled or torn apart while several write and %s', (_case, only) => {
-  for (const seed of [1, 2, 3, 4, 5, 6, 1087]) expect([seed, run(seed, { only })]).toEqual([seed, []])
+  const seeds = [1, 2, 3, 4, 5, 6, 1087, ...(only ? [] : [830128, 830455])]
+  for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

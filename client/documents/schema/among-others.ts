@@ -12,7 +12,8 @@ import {
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { noteCopies } from '#shared/documents/copies'
+import { noteCopies } from '#shared/documents/guess-copies'
+import { rememberRemoved } from '#shared/documents/removals'
 import { revertTo } from '../versions/revert'
 import {
   behindLetter,
@@ -105,13 +106,15 @@ export const WritingAmongOthers = Extension.create({
             )
           }
           const follow = (change: Y.Transaction) => {
+            const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
+            if (binding && (change.origin === ySyncPluginKey || change.origin === undoManager))
+              rememberRemoved(change, binding.type)
             if (change.origin === ySyncPluginKey) {
               giveTextToNewLines(state.schema, change)
               return
             }
             // The next change may follow at once, such as a note of what went where. For that one the library would look where the
             // caret stood before this one.
-            const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
             if (binding?.beforeTransactionSelection)
               binding.beforeTransactionSelection = getRelativeSelection(binding, view.state)
           }
@@ -123,7 +126,7 @@ export const WritingAmongOthers = Extension.create({
           // What was made and replaced within one step never comes back, and what others wrote in it meanwhile neither.
           const partSteps = (change: Y.Transaction) => {
             const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
-            if (binding && change.origin === undoManager) stepsBack.removeDoubles(change, binding.type)
+            if (binding && change.origin === undoManager) stepsBack.noteRestored(change, binding.type)
             if (binding && change.origin === undoManager) noteCopies(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
             if (change.origin === ySyncPluginKey || change.origin === undoManager) return

@@ -16,7 +16,8 @@ import {
 } from '@tiptap/y-tiptap'
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { noteCopies, writeNotes } from '#shared/documents/copies'
+import { writeNotes } from '#shared/documents/copies'
+import { noteCopies } from '#shared/documents/guess-copies'
 import { type TakenWords, writeExactly } from './exact-writing'
 import { Misaligned } from './units'
 

@@ -3,7 +3,7 @@
  * have put something else in the place of the line or list since, nothing would come, and the words would be gone.
  */
 import * as Y from 'yjs'
-import { removeRestored } from '#shared/documents/copies'
+import { noteRestored } from '#shared/documents/doubles'
 import { findContinuation, writeForOthers } from '#shared/documents/keep-words'
 import { findNewTexts, itemsOf, readGone, readText } from '#shared/documents/texts'
 
@@ -232,8 +232,8 @@ export function openStepsBack(manager: Y.UndoManager) {
       })
     },
     /** At the end of a step back. */
-    removeDoubles: (change: Y.Transaction, fragment: Y.XmlFragment): void =>
-      void (step && removeRestored(change, fragment, step.deletions)),
+    noteRestored: (change: Y.Transaction, fragment: Y.XmlFragment): void =>
+      void (step && noteRestored(change, fragment, step.deletions)),
     /** Of what was written and not taken back, also in the midst of a step back. */
     getEarlier: (): Step[] => (manager.undoing ? earlier : manager.undoStack),
     destroy() {

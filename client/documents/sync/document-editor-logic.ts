@@ -9,8 +9,8 @@ import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { fragmentName } from '#shared/documents/content'
-import { openExactDocument } from '#shared/documents/copies'
 import { takeInBesideWords } from '#shared/documents/keep-words'
+import { openExactDocument } from '#shared/documents/letters'
 import { TavrikError } from '#shared/errors/errors'
 
 const origins = {

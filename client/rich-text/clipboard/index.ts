@@ -53,6 +53,41 @@ export function copyText(data: DataTransfer, html: string, markdown?: string): v
   data.setData('text/plain', markdown ?? writeLines(copy))
 }
 
+/** Live contents of a text as it is stored. */
+function writeStored(copy: HTMLElement): void {
+  for (const place of copy.querySelectorAll('[tavrik-inline-component]')) {
+    const link = place.querySelector('a[href]')
+    link?.setAttribute('tavrik-inline', place.getAttribute('tavrik-inline-component') ?? '')
+    if (link) place.replaceWith(link)
+  }
+  for (const formula of copy.querySelectorAll<HTMLElement>('.tavrik-math[title]')) formula.textContent = formula.title
+  for (const numbers of copy.querySelectorAll('.tavrik-code-block__line-numbers')) numbers.remove()
+}
+
+/** What somebody has selected while reading `markup`. The browser copies what goes beyond it. */
+export function copySelected(markup: HTMLElement, event: ClipboardEvent): void {
+  const selection = getSelection()
+  if (!event.clipboardData || event.defaultPrevented || !selection || selection.isCollapsed) return
+  const selected = selection.getRangeAt(0)
+  const inside = selected.cloneRange()
+  if (!markup.contains(selected.startContainer)) inside.setStart(markup, 0)
+  // Whoever presses three times selects up to the next paragraph, wherever that is.
+  if (!markup.contains(selected.endContainer)) inside.setEnd(markup, markup.childNodes.length)
+  if (inside.toString().trim() !== selected.toString().trim()) return
+  const copy = document.createElement('div')
+  copy.append(inside.cloneContents())
+  const { commonAncestorContainer: around } = inside
+  let element = around instanceof Element ? around : around.parentElement
+  for (; element && element !== markup; element = element.parentElement) {
+    const outer = element.cloneNode(false) as Element
+    outer.append(...copy.childNodes)
+    copy.append(outer)
+  }
+  writeStored(copy)
+  copyText(event.clipboardData, copy.innerHTML)
+  event.preventDefault()
+}
+
 /** Several cells of a spreadsheet, and nothing beside them. */
 function holdsSheet(html: string): boolean {
   if (!/<table\b/i.test(html)) return false

@@ -2,6 +2,7 @@ import './rich-text.css'
 import { component, Html, type Scope } from '#client/core'
 import { classes } from '#client/ui'
 import { textTypes } from '#shared/constants/data-model/fields'
+import { copySelected } from '../clipboard'
 import type { TextType } from '../texts/text-service'
 
 interface EmbedRendererProps {
@@ -25,6 +26,7 @@ export const EmbedRenderer = component<EmbedRendererProps>('tavrikEmbedRenderer'
   const enliven = (markup: HTMLElement, life: Scope) => {
     void typesetFormulas(markup)
     scope.service('TavrikEmbedRenderService').renderHtmlContent({ element: markup, scope: life })
+    life.listen<ClipboardEvent>(markup, 'copy', event => copySelected(markup, event))
   }
   return () => (
     <Html class={classes('tavrik-rich-text ui-prose', class$.getValue())} html={html$.getValue()} enliven={enliven} />

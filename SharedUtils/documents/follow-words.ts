@@ -1,0 +1,348 @@
+/** Letters go along with those among which they were written, wherever somebody else puts these at the same moment. */
+import * as Y from 'yjs'
+import { spend } from '../utils/effort'
+import { type Copy, findNotes, type Lineage, lineageOf, maxNeighbours, type Stray, writeNotes } from './copies'
+import {
+  findLive,
+  firstExactId,
+  insertBehind,
+  isExactLetter,
+  isNext,
+  nameOf,
+  removeLetters,
+  type SentUpdate,
+} from './letters'
+import { itemsOf } from './texts'
+
+/** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
+const minLettersOfLine = 20
+
+const maxWaiting = 100
+
+interface PlaceInText {
+  text: Y.XmlText
+  behind: Y.ID | null
+}
+
+/** Somebody was about to type a word when these came behind its first letters: they belong behind all of it. */
+function findEndOfWord(
+  { doc }: Y.Transaction,
+  lineage: Lineage,
+  letter: Y.ID,
+  { id, next }: Pick<Stray, 'id' | 'next'>,
+): Y.ID {
+  if (lineage.isNext(letter, id)) return letter
+  const known = next ? lineage.findAll(next) : []
+  let end = letter
+  for (let count = 0; count < maxNeighbours; count++) {
+    const item = Y.getItem(doc.store, end) as Y.Item
+    let { right } = item
+    while (right && (right.deleted || !right.countable)) right = right.right
+    const isInside = end.clock < item.lastId.clock
+    const behind: Y.ID | undefined = isInside ? Y.createID(end.client, end.clock + 1) : right?.id
+    if (!behind || !lineage.isNext(end, behind) || known.some(each => Y.compareIDs(each, behind))) return end
+    end = behind
+  }
+  return end
+}
+
+/** Where these letters belong now: those beside which they were written stand elsewhere. */
+function findPlace(
+  change: Y.Transaction,
+  lineage: Lineage,
+  { id, origin, rightOrigin, next }: Stray,
+): PlaceInText | null {
+  const { store } = change.doc
+  function search(start: Y.ID | null, side: 'left' | 'right'): Y.ID | null {
+    let letter = start
+    for (let count = 0; letter && count < maxNeighbours; count++) {
+      const present = lineage.findPresent(change, letter)
+      if (present) return present
+      const item: Y.Item | Y.GC = Y.getItem(store, letter)
+      if (!(item instanceof Y.Item)) return null
+      const step: number = side === 'left' ? -1 : 1
+      const clock: number = letter.clock + step
+      const isInside = clock >= item.id.clock && clock < item.id.clock + item.length
+      const next: Y.Item | null = item[side]
+      letter = isInside ? Y.createID(letter.client, clock) : next && (side === 'left' ? next.lastId : next.id)
+    }
+    return null
+  }
+  const textOf = (id: Y.ID) => Y.getItem(store, id).parent as Y.XmlText
+  const left = search(origin, 'left')
+  if (left) return { text: textOf(left), behind: findEndOfWord(change, lineage, left, { id, next }) }
+  const right = search(rightOrigin, 'right')
+  if (!right) return null
+  const { left: before } = Y.getItemCleanStart(change, right)
+  return { text: textOf(right), behind: before?.lastId ?? null }
+}
+
+function readNew({ beforeState }: Y.Transaction, { structs }: SentUpdate): Stray[] {
+  return structs.flatMap((struct): Stray | [] => {
+    if (!(struct instanceof Y.Item && struct.content instanceof Y.ContentString)) return []
+    const { client, clock } = struct.id
+    const known = Math.max((beforeState.get(client) ?? 0) - clock, 0)
+    if (known >= struct.length) return []
+    const id = Y.createID(client, clock + known)
+    const origin = known ? Y.createID(client, clock + known - 1) : struct.origin
+    const parent = struct.parent instanceof Y.ID ? struct.parent : null
+    const { rightOrigin } = struct
+    return { id, words: struct.content.str.slice(known), origin, rightOrigin, next: rightOrigin, parent }
+  })
+}
+
+type IsUnheard = (id: Y.ID) => boolean
+
+interface Arrival {
+  update: SentUpdate
+  /** Whoever took their line away had not heard of them. */
+  isUnheard: IsUnheard
+  /** Where all texts meet. */
+  isAll: boolean
+}
+
+/** First those whose neighbour stands somewhere: a step back restores a line in any order. */
+function* fromNeighbours(change: Y.Transaction, lineage: Lineage, strays: readonly Stray[]): Generator<Stray> {
+  const isBesideOther = ({ origin, rightOrigin }: Stray) => {
+    const neighbour = origin ?? rightOrigin
+    return neighbour !== null && lineage.findPresent(change, neighbour) !== null
+  }
+  let rest = [...strays]
+  while (rest.length) {
+    const later: Stray[] = []
+    for (const stray of rest)
+      if (isBesideOther(stray)) yield stray
+      else later.push(stray)
+    if (later.length === rest.length) yield later.shift() as Stray
+    rest = later
+  }
+}
+
+/**
+ * Brings letters to where the words went among which they were written. Answers with those that stand somewhere now, by the
+ * last letter of each run.
+ */
+export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arrival: Arrival): Set<string> {
+  const { update, isUnheard, isAll } = arrival
+  const { doc, beforeState } = change
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, findNotes(change, fragment))
+  const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
+  /** Whoever has put words elsewhere takes along what others write there, and need not wait until all texts have met. */
+  const hasMoved = (letter: Y.ID | null) => {
+    const present = letter && !findLive(doc, letter) && lineage.findPresent(change, letter)
+    return present ? present.client === doc.clientID : false
+  }
+  const isAstray = ({ id, origin, rightOrigin }: Stray) =>
+    isAll ? isUnheard(id) : !Y.isDeleted(update.ds, id) && hasMoved(origin ?? rightOrigin)
+  const strays = readNew(change, update).filter(stray => !findLive(doc, stray.id) && isAstray(stray))
+  const begun: Y.Item[] = []
+  Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
+    const type = item instanceof Y.Item && item.content instanceof Y.ContentType ? item.content.type : null
+    // Somebody is about to write in a point of a list.
+    const isBegun = type instanceof Y.XmlText && !type._start && isPoint(type.parent?.parent)
+    if (!isAll && isBegun && isExactLetter(item.id) && isUnheard(item.id)) begun.push(item as Y.Item)
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
+    if (!item.parent._item?.deleted || !isKnown(item.id) || !isUnheard(item.lastId)) return
+    // Whoever took the line away may have heard of the first letters of a word.
+    let at = 0
+    while (!isUnheard(Y.createID(item.id.client, item.id.clock + at))) at++
+    strays.push(strayOf(item, at))
+  })
+  const found = new Set<string>()
+  const moved: Copy[] = []
+  for (const { id } of begun) {
+    beginLine(change, fragment, lineage, { id, words: '', origin: null, rightOrigin: null, parent: id })
+    found.add(nameOf(id))
+  }
+  for (const stray of fromNeighbours(change, lineage, strays)) {
+    const { id, words } = stray
+    const last = Y.createID(id.client, id.clock + words.length - 1)
+    // Of pages that don't say what they write anew nothing more is known.
+    const isWhole = !isExactLetter(id)
+    const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
+    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, fragment)
+    const astray = missing.filter(part => !isBack(part))
+    if (!astray.length) found.add(nameOf(last))
+    else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
+  }
+  if (isAll)
+    lineage.waiting = lineage.waiting
+      .filter(stray => !lineage.findPresent(change, stray.id) && !bringBack(change, lineage, stray, moved))
+      .slice(-maxWaiting)
+  const isTypedNow = ({ id, origin }: Y.Item) => !isKnown(id) && !lineage.isCopy(id) && hasMoved(origin)
+  bringAlong(change, fragment, lineage, moved, isAll ? () => true : isTypedNow)
+  for (const { of } of moved) found.add(nameOf(of))
+  if (!isAll) lineage.forNow = [...lineage.forNow, ...moved].slice(-maxWaiting)
+  if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
+  return found
+}
+
+const strayOf = (
+  { id: { client, clock }, content, origin, rightOrigin, left, right, parent }: Y.Item,
+  at = 0,
+): Stray => ({
+  id: Y.createID(client, clock + at),
+  words: (content as Y.ContentString).str.slice(at),
+  // What stands before the first word of a line may have come later.
+  origin: at ? Y.createID(client, clock + at - 1) : (origin ?? (rightOrigin ? null : (left?.lastId ?? null))),
+  rightOrigin: rightOrigin ?? right?.id ?? null,
+  next: rightOrigin,
+  parent: (parent as Y.XmlText)._item?.id ?? null,
+})
+
+/** Those of them that stand nowhere. */
+function findMissing(change: Y.Transaction, lineage: Lineage, stray: Stray): Stray[] {
+  const missing: Stray[] = []
+  let isMissing = false
+  for (let at = 0; at < stray.words.length; at++) {
+    const id = Y.createID(stray.id.client, stray.id.clock + at)
+    const wasMissing = isMissing
+    isMissing = !lineage.findPresent(change, id)
+    const last = missing.at(-1)
+    const letter = stray.words[at] as string
+    if (isMissing && wasMissing && last) last.words += letter
+    else if (isMissing)
+      missing.push({ ...stray, id, words: letter, origin: at ? Y.createID(id.client, id.clock - 1) : stray.origin })
+  }
+  return missing
+}
+
+/** The text that goes on with what stood before this item, in the same block or above it. */
+function findAbove(change: Y.Transaction, lineage: Lineage, start: Y.Item | null): Y.XmlText | null {
+  function search(item: Y.Item): Y.XmlText | null {
+    if (item.content instanceof Y.ContentType) {
+      const inside = [...itemsOf(item.content.type as Y.XmlFragment)]
+      for (const each of inside.reverse()) {
+        const found = search(each)
+        if (found) return found
+      }
+      return null
+    }
+    const present = item.parentSub === null ? lineage.findPresent(change, item.lastId) : null
+    return present && (Y.getItem(change.doc.store, present).parent as Y.XmlText)
+  }
+  for (let item = start; item; item = (item.parent as Y.XmlElement)._item)
+    for (let { left } = item; left; { left } = left) {
+      spend(1)
+      const found = search(left)
+      if (found) return found
+    }
+  return null
+}
+
+const pointNames = new Set(['listItem', 'taskItem'])
+
+const isPoint = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement && pointNames.has(type.nodeName)
+
+/** Somebody has taken the line away while these were written in it: they get another one, below the same line as before. */
+function beginLine(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  lineage: Lineage,
+  { parent, origin, rightOrigin }: Stray,
+): PlaceInText {
+  const { store } = change.doc
+  let above: Y.XmlText | null = null
+  let place = fragment.length
+  // What is inside of something was made right behind it.
+  for (let letter = parent ?? origin ?? rightOrigin; letter && letter.clock >= 0; ) {
+    const item: Y.Item | Y.GC = Y.getItem(store, letter)
+    if (item instanceof Y.Item) {
+      above = findAbove(change, lineage, item)
+      let top: Y.Item | null = item
+      while (top && top.parent !== fragment) top = (top.parent as Y.XmlElement | null)?._item ?? null
+      if (top) {
+        place = 0
+        for (let left = top.left; left; { left } = left) if (!left.deleted && left.countable) place += left.length
+        break
+      }
+    }
+    letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
+  }
+  const line = new Y.XmlElement('paragraph')
+  const text = new Y.XmlText()
+  line.insert(0, [text])
+  const block = above?.parent as Y.XmlElement | undefined
+  const point = isPoint(block?.parent) ? block.parent : null
+  const beside = point ?? block
+  const list = beside?.parent as Y.XmlFragment | undefined
+  if (beside && list) {
+    const added = point ? new Y.XmlElement(point.nodeName) : line
+    if (point) added.insert(0, [line])
+    list.insert(list.toArray().indexOf(beside) + 1, [added])
+  } else fragment.insert(place, [line])
+  return { text, behind: null }
+}
+
+function bringBack(
+  change: Y.Transaction,
+  lineage: Lineage,
+  stray: Stray,
+  moved: Copy[],
+  fragment?: Y.XmlFragment,
+): boolean {
+  const isAlone =
+    fragment &&
+    stray.id.client >= firstExactId &&
+    (!stray.origin || !isNext(stray.origin, 1, stray.id) || stray.words.length >= minLettersOfLine)
+  const place = findPlace(change, lineage, stray) ?? (isAlone ? beginLine(change, fragment, lineage, stray) : null)
+  if (!place) return false
+  const { id: of, words } = stray
+  const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
+  moved.push(copy)
+  lineage.add(copy)
+  const item = findLive(change.doc, of)
+  if (item) {
+    lineage.left.add(item.parent as Y.XmlText)
+    removeLetters(change, of, words.length)
+  }
+  return true
+}
+
+/** Whether somebody has put something between these two, and knew both. Pages with former code don't say what they knew. */
+function isWrittenBetween(lineage: Lineage, letter: Y.ID, next: Y.Item): boolean {
+  const isGuess = ({ id }: Y.Item) => !isExactLetter(id) && !lineage.isCopy(id)
+  for (let { left } = next; left && !Y.compareIDs(left.lastId, letter); { left } = left)
+    if (!left.deleted && (isGuess(left) || Y.compareIDs(left.rightOrigin, next.id))) return true
+  return false
+}
+
+/** Letters that were written behind one which somebody else has put elsewhere, without having heard of them. */
+export function bringAlong(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  lineage: Lineage,
+  moved: Copy[],
+  mayFollow: (item: Y.Item) => boolean = () => true,
+): void {
+  const { doc } = change
+  const texts = new Set<Y.XmlText>()
+  for (const type of change.changed.keys() as Iterable<unknown>) if (type instanceof Y.XmlText) texts.add(type)
+  for (const { of } of lineage.read(fragment, findNotes(change, fragment)))
+    for (const id of lineage.findAll(of)) {
+      const item = id.clock < Y.getState(doc.store, id.client) ? Y.getItem(doc.store, id) : null
+      if (item?.parent instanceof Y.XmlText) texts.add(item.parent)
+    }
+  for (const text of texts) {
+    if (text._item?.deleted) continue
+    let before: Y.ID | null = null
+    for (const item of [...itemsOf(text)]) {
+      const { deleted, content, origin, id } = item
+      if (deleted || !(content instanceof Y.ContentString)) continue
+      const last: Y.ID | null = before
+      before = item.lastId
+      if (!origin || !(id.client >= firstExactId || lineage.isCopy(id))) continue
+      if ((last && Y.compareIDs(origin, last)) || !mayFollow(item)) continue
+      if (findLive(doc, origin)) {
+        // Somebody else has begun to write behind the first letters of a word.
+        if (!lineage.isNext(origin, id) || isWrittenBetween(lineage, origin, item)) continue
+      } else {
+        const present = lineage.findPresent(change, origin)
+        if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
+        if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(origin, id)) continue
+      }
+      if (bringBack(change, lineage, strayOf(item), moved)) before = last
+    }
+  }
+}

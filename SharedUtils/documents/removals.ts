@@ -1,0 +1,107 @@
+/** Whoever takes words away means them wherever somebody else puts them at the same moment, and nothing else. */
+import * as Y from 'yjs'
+import { type Copy, findNotes, lineageOf, readNote, writeNotes } from './copies'
+import { findLive, follow, nameOf, overlap, removeLetters } from './letters'
+
+/** What stands here for the place of a letter that nobody wanted to take away. */
+const spared = Y.createID(0, -1)
+
+/** Others have taken these away, or the line in which they stood: whoever tells of it has not. */
+export function noteSpared(change: Y.Transaction, fragment: Y.XmlFragment): void {
+  const copies: Copy[] = []
+  for (const [client, ranges] of Y.mergeDeleteSets([change.deleteSet]).clients)
+    for (const { clock, len } of ranges) copies.push({ id: Y.createID(client, clock), length: len, of: spared })
+  if (copies.length) writeNotes(change, fragment, copies)
+}
+
+export function readSpared(change: Y.Transaction, fragment: Y.XmlFragment): (letter: Y.ID) => boolean {
+  const ranges = [...findNotes(change, fragment)].flatMap(name => readNote(fragment, name)).filter(isSpare)
+  return letter =>
+    ranges.some(({ id, length }) => id.client === letter.client && follow(letter, id, length, id) !== null)
+}
+
+const isSpare = ({ of }: Copy) => of.clock === spared.clock
+
+/**
+ * Whoever takes a letter away means it wherever somebody else puts it at the same moment. So it goes on only if it was still there,
+ * and if those who sent this have it, too. `sent`: what they have taken, also to put it elsewhere. Answers with what it has removed.
+ */
+export function followRemovals(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  sent: Y.Transaction['deleteSet'],
+  isSpared: (letter: Y.ID) => boolean,
+): Set<string> {
+  const { doc, beforeState } = change
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, new Set())
+  const gone = Y.mergeDeleteSets([change.deleteSet])
+  const isNew = (id: Y.ID) => id.clock >= (beforeState.get(id.client) ?? 0)
+  const removed = new Set<string>()
+  for (const [client, ranges] of sent.clients)
+    for (const { clock, len } of ranges)
+      for (let at = clock; at < clock + len; at++) {
+        const letter = Y.createID(client, at)
+        // What they wrote and took away again stood for something that was elsewhere already.
+        if (isNew(letter) || isSpared(letter)) continue
+        const all = lineage.findAll(letter)
+        const present = all.filter(id => findLive(doc, id))
+        if (!present.length) continue
+        const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id)))
+        if (wasThere && present.some(isNew)) continue
+        for (const id of present) {
+          removeLetters(change, id, 1)
+          removed.add(nameOf(id))
+        }
+      }
+  return removed
+}
+
+/** Letters that were taken away here, and stood nowhere then: the latest ones. */
+const removedHere = new WeakMap<Y.Doc, { id: Y.ID; length: number }[]>()
+
+const maxRemoved = 100
+
+/** Belongs behind a change of one's own. */
+export function rememberRemoved(change: Y.Transaction, fragment: Y.XmlFragment): void {
+  const { doc, deleteSet } = change
+  const notes = findNotes(change, fragment)
+  if (!deleteSet.clients.size && !notes.size) return
+  const lineage = lineageOf(fragment)
+  const restored = lineage.read(fragment, notes)
+  const isBack = ({ id, length }: { id: Y.ID; length: number }) =>
+    restored.some(({ of, length: count }) => overlap(of, count, id, length))
+  const removed = (removedHere.get(doc) ?? []).filter(range => !isBack(range))
+  removedHere.set(doc, removed)
+  Y.iterateDeletedStructs(change, Y.mergeDeleteSets([deleteSet]), item => {
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
+    const { id, length } = item
+    const letters = Array.from({ length }, (_, at) => Y.createID(id.client, id.clock + at))
+    if (!letters.some(letter => lineage.findPresent(change, letter))) removed.push({ id, length })
+  })
+  removed.splice(0, removed.length - maxRemoved)
+}
+
+/**
+ * Somebody has cut a line before they heard that a word in it was taken away here, and put it elsewhere since. Answers with the
+ * letters that came back so. Where all texts meet nobody knows that: there they were gone already.
+ */
+export function findRemovedHere(change: Y.Transaction, fragment: Y.XmlFragment): Y.ID[] {
+  const { doc, beforeState } = change
+  const removed = removedHere.get(doc) ?? []
+  const notes = findNotes(change, fragment)
+  if (!removed.length || !notes.size) return []
+  const lineage = lineageOf(fragment)
+  const gone = Y.mergeDeleteSets([change.deleteSet])
+  const wasThere = (id: Y.ID) =>
+    id.clock < (beforeState.get(id.client) ?? 0) && (Y.isDeleted(gone, id) || findLive(doc, id) !== null)
+  return lineage.read(fragment, notes).flatMap(({ id, length, of }) =>
+    removed.flatMap(range => {
+      const common = id.client === doc.clientID ? null : overlap(of, length, range.id, range.length)
+      if (!common) return []
+      const first = id.clock + common.start - of.clock
+      const letters = Array.from({ length: common.end - common.start }, (_, at) => Y.createID(id.client, first + at))
+      return letters.filter(letter => findLive(doc, letter) && !lineage.findAll(letter).some(wasThere))
+    }),
+  )
+}
