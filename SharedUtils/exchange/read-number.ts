@@ -78,6 +78,18 @@ export function readNumber(
 }
 
 /**
+ * So that `readNumber` gets the same back: with all digits, and without marks between thousands. Of yen "43.225" would be
+ * thousands, and one digit more tells that they are decimals.
+ */
+export function writeNumber(number: unknown, { hasDecimalComma, currency }: NumberNotation): string {
+  if (typeof number !== 'number') return ''
+  const digits = String(number)
+  const isWhole = currency !== undefined && getCurrencyOf(currency).decimal_digits === 0
+  const text = isWhole && joinThousands(digits) !== digits ? `${digits}0` : digits
+  return text.replace('.', hasDecimalComma ? ',' : '.')
+}
+
+/**
  * Of what somebody types, which no column explains: what is no number in their own way may be one in the other. The number
  * keys of many phones have only a comma, whatever language somebody reads.
  */

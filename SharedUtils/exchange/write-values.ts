@@ -5,10 +5,11 @@ import { formatDateTime, getDateFormat } from '../dates/display'
 import { getUniversalDateTime } from '../dates/zones'
 import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
-import { withoutBinaryRest } from '../text/numbers'
+import { findCurrencyFormat, withoutBinaryRest } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { forDuration, joinValues, untilEnd } from './cells'
 import type { DayNotation } from './read-day'
+import { writeNumber } from './read-number'
 
 /** How one person writes things. */
 export interface Notation {
@@ -42,22 +43,16 @@ export function writeDate(
   return hasTime ? `${day} ${formatDateTime(moment, getDateFormat('time', notation))}` : day
 }
 
-/** With all its digits and without marks between thousands, so that spreadsheets reckon with it. */
-export const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
-  typeof value === 'number' ? String(value).replace('.', hasDecimalComma ? ',' : '.') : ''
-
-const writeResult = (value: unknown, notation: Notation) =>
-  writeNumber(typeof value === 'number' ? withoutBinaryRest(value) : value, notation)
-
 /** Paragraphs alone are no format that anybody wants to keep, and in a spreadsheet their marks only disturb. */
 export const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test(html)
 
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {
+  const ofNumber = { hasDecimalComma: manner.hasDecimalComma, currency: findCurrencyFormat(element) }
   const writing: WritingManner = {
     text: ({ text, textType }) =>
       text && textType === 'html' && !(manner.keepsMarkup && hasFormats(text)) ? withoutMarkup(text) : text,
-    number: number => writeNumber(number, manner),
-    result: result => writeResult(result, manner),
+    number: number => writeNumber(number, ofNumber),
+    result: result => writeNumber(typeof result === 'number' ? withoutBinaryRest(result) : result, ofNumber),
     date({ date, endDate, duration, hasTime }) {
       const start = writeDate(date, hasTime, manner)
       const end = writeDate(endDate, hasTime, manner)

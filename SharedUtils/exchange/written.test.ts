@@ -34,7 +34,9 @@ test.each(dateCases)('$writer "$text" is the date $value', written => {
 
 const names = ['Salt, pepper', 'To do', 'Entrée']
 const findIds = (cell: string) => findNamed(cell, name => names.indexOf(name) + 1 || undefined)
-const inEuros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as ElementData
+const [inEuros, inYen] = ['EUR', 'JPY'].map(
+  code => ({ format: { name: 'currency' }, currencyFormat: { code } }) as ElementData,
+)
 const labels = { predefinedCategories: names.map((name, index) => ({ id: index + 1, name })) } as ElementData
 const days = { endDate: null, duration: null, hasTime: false }
 const times = { endDate: null, duration: null, hasTime: true }
@@ -47,6 +49,7 @@ const exported: Readonly<Partial<Record<FieldTypeName, readonly (readonly [Value
   Number: [
     ...[0, -0.125, 1234.5678, 1500, 1_234_567.5, 1e21, 9007199254740991].map(number => [{ number }] as const),
     ...[1850.25, -3, 0.005].map(number => [{ number }, inEuros] as const),
+    ...[43.225, -0.125, 1250, 1234.567].map(number => [{ number }, inYen] as const),
   ],
   Date: [
     [{ ...days, date: '2027-04-03' }],

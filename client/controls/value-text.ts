@@ -5,8 +5,9 @@ import type { ListElement } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
 import { joinValues } from '#shared/exchange/cells'
 import { type WritingManner, writeValue, writeValueTexts } from '#shared/fields/write-value'
+import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
 import type { GeneralSettings } from '#shared/settings/settings'
-import { findUnit, getFormattedNumberText, withoutBinaryRest } from '#shared/text/numbers'
+import { findCurrencyFormat, getFormattedNumberText, withoutBinaryRest } from '#shared/text/numbers'
 import { getCategories } from './categories/find-categories'
 import type { CellContext, CellProps } from './field-view'
 import { getReferenceName } from './references/reference-name'
@@ -34,12 +35,19 @@ const mannerOfScreen = ({
 export const getValueText = ({ entry, element, context }: CellProps): string =>
   writeValue(entry, element, mannerOfScreen(context))
 
+/** Only a field for rand knows what "R 100" is. */
+function findTellingSign(currency: CurrencyFormat): string {
+  const { symbol } = getCurrencyOf(currency)
+  return /^\p{L}$/u.test(symbol) ? (currency.code ?? symbol) : symbol
+}
+
 /** For the clipboard: another field reads the same value from it, with all its digits and names. */
 export function getCopiedText({ entry, element, context }: CellProps): string {
   const { decimalFormat } = context.settings
   const write = (number: number, field: ListElement) => {
-    const unit = findUnit(field)
-    return unit ? `${unit} ${writeNumber(number, decimalFormat)}` : writeNumber(number, decimalFormat)
+    const currency = findCurrencyFormat(field)
+    const amount = writeNumber(number, decimalFormat, currency)
+    return currency ? `${findTellingSign(currency)} ${amount}`.trim() : amount
   }
   const texts = writeValueTexts(entry, element, {
     ...mannerOfScreen(context),

@@ -17,11 +17,11 @@ import { comma, joinValues } from '#shared/exchange/cells'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import { findNamesWithComma } from '#shared/exchange/read-column'
 import { readForField } from '#shared/exchange/read-for-field'
-import { writeNumber } from '#shared/exchange/write-values'
+import { writeNumber } from '#shared/exchange/read-number'
 import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { dateFormats } from '#shared/formats/dates'
 import { foldName } from '#shared/text/fold-name'
-import { fitNumberToField } from '#shared/text/numbers'
+import { findCurrencyFormat, fitNumberToField } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 
 /** Whoever converts: texts are read and written as they would. */
@@ -38,7 +38,7 @@ function mannerOf(reader: ConvertingUser): WritingManner {
   const notation = notationOf(reader)
   return {
     text: ({ text, textType, searchText }) => (textType === 'html' ? searchText : text),
-    number: number => writeNumber(number, notation),
+    number: (number, field) => writeNumber(number, { ...notation, currency: findCurrencyFormat(field) }),
     date: ({ date: startDate, ...date }) =>
       getDateDisplayString({ startDate, ...date, timezone, userSettings: notation, locale: settings?.language }),
     checked: translate('EXCHANGE.YES'),

@@ -3,7 +3,7 @@ import { writeNumber } from '#client/ui'
 import { notationOfField, readTypedNumber } from '#shared/exchange/read-number'
 import { decimalFormats } from '#shared/formats/numbers'
 import { toHalfWidth } from '#shared/text/half-width'
-import { fitNumberToField } from '#shared/text/numbers'
+import { findCurrencyFormat, fitNumberToField } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 const readTyped = (typed: string, { element, context }: CellProps): number | undefined =>
@@ -16,7 +16,8 @@ export const numberLine: LineEditor = {
   inputMode: 'decimal',
   placeholder: () => text('CONTROLS.NUMBER.ENTER_A_NUMBER'),
   write({ entry, element, context }, initialInput) {
-    if (!initialInput) return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
+    const number = readValue(entry, element, 'number')
+    if (!initialInput) return writeNumber(number, context.settings.decimalFormat, findCurrencyFormat(element))
     // A letter that the user presses on a number begins an empty one. More was pasted, and would empty the field unseen.
     return initialInput.length > 1 || /^[\d.,+ー−-]/.test(toHalfWidth(initialInput)) ? initialInput : ''
   },

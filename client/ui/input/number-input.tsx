@@ -1,5 +1,5 @@
 import { component, getLanguage, ObservableValue, peek, type Scope, text, writeWithName } from '#client/core'
-import { readTypedNumber } from '#shared/exchange/read-number'
+import { readTypedNumber, writeNumber as writeForReading } from '#shared/exchange/read-number'
 import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
 import { type DecimalFormat, decimalFormats } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
@@ -16,11 +16,12 @@ function formatOfLanguage(language: string): DecimalFormat {
   return hasComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
 }
 
-/** As people would type it: without marks between the thousands. */
-export const writeNumber = (number: number | null | undefined, format: DecimalFormat): string =>
-  number === null || number === undefined
-    ? ''
-    : String(number).replace('.', format === decimalFormats.DECIMAL_COMMA ? ',' : '.')
+/** As people would type it. `currency`: that of its field, which reads it again. */
+export const writeNumber = (
+  number: number | null | undefined,
+  format: DecimalFormat,
+  currency?: CurrencyFormat | undefined,
+): string => writeForReading(number, { hasDecimalComma: format === decimalFormats.DECIMAL_COMMA, currency })
 
 interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'isDisabled' | 'autofocus'> {
   min?: number
@@ -54,7 +55,7 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
         isHours: isHours$.getValue(),
       })
     }
-    const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
+    const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope), currency$.getValue())
     const draft = peek(props.draft$)
     const typed$ = ObservableValue(draft ?? write())
     function take(): void {
