@@ -1,10 +1,11 @@
 import { omitBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { recurrence } from '#shared/constants/data-model/recurrence'
-import { getZone, readMoment } from '#shared/dates/zones'
+import { dayAt, dayLength, getZone, readMoment } from '#shared/dates/zones'
 import { isAddedUpByOthers } from '#shared/entries/carried-fields'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
+import { readClockIn } from '#shared/recurrence/series'
 import { isDone } from '#shared/tasks/tasks'
 import type { Database } from '../runtime'
 import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
@@ -25,6 +26,18 @@ function withoutLaterLinks(
     element => isAddedUpByOthers(step, element) && isLater(element),
   )
   return omitBy(template, (_, key) => later.some(({ uuid }) => String(key).startsWith(uuid))) as StoredRule['template']
+}
+
+/**
+ * What the rule's clocks show then. Where a clock change skips the rule's hour, a task is later on that day alone, and the
+ * next one comes at the usual time again.
+ */
+function findStart(rule: StoredRule, due: number): string {
+  const zone = getZone(rule.timezone)
+  const clock = zone.wallClock(due)
+  const usual = readClockIn(zone, rule.dateTimeStart)
+  const meant = dayAt(clock) * dayLength + usual - dayAt(usual) * dayLength
+  return new Date(zone.momentAt(meant) === due ? meant : clock).toISOString().slice(0, -1)
 }
 
 /**
@@ -49,7 +62,7 @@ export function bringNextOfDone(
   const fromHere = {
     ...rule,
     count: null,
-    dateTimeStart: new Date(start).toISOString(),
+    dateTimeStart: findStart(rule, start),
     template: withoutLaterLinks(step, rule, makeTemplate(step, entry)),
   }
   const date = recurrenceUtils.createRRule(fromHere).after(start)

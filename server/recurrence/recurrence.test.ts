@@ -73,6 +73,16 @@ test('a task that is done brings the next one, once, counted from its own date, 
   ])
 })
 
+test('a task in an hour that a clock change skips is late on that day alone', async () => {
+  const { changeLast, show, stage, stages } = await repeat('2031-03-29T01:30:00.000Z', {
+    type: 'task',
+    frequency: 'daily',
+  })
+  for (let days = 0; days < 2; days++) await changeLast(toValue(stage, [stages[2]]))
+  const dates = (await show()).map(([, date]) => date)
+  expect(dates).toEqual(['2031-03-29T01:30:00.000Z', '2031-03-30T01:30:00.000Z', '2031-03-31T00:30:00.000Z'])
+})
+
 test('who opens a task again takes back the next one, unless somebody has worked on that', async () => {
   const { change, changeLast, show, stage, stages, field } = await repeat('2031-03-03', {
     type: 'task',
