@@ -41,6 +41,7 @@ const values: [name: string, timezone: string, value: Value, start: string | nul
   ['a duration past all calendars', berlin, { date: '2024-05-10', duration: '999999999999 years' }, '2024-05-10T00:00+02:00', '2024-05-10T00:00+02:00', 1],
   ['a day that was sent as a moment', berlin, { date: '2024-05-09T22:00:00.000Z', duration: '2 days' }, '2024-05-10T00:00+02:00', '2024-05-11T00:00+02:00', 2],
   ['days that never end', berlin, { date: '9999-12-01', endDate: '9999-12-31' }, '9999-12-01T00:00+01:00', '9999-12-31T00:00+01:00', 31],
+  ['a year of two digits', 'UTC', { date: '0050-03-14' }, '0050-03-14T00:00+00:00', '0050-03-14T00:00+00:00', 1],
   ['no date at all', berlin, { date: 'soon' }, null, null, 0],
 
   ['hours', newYork, { date: '2024-05-10T13:00:00.000Z', duration: '2 hours', hasTime: true }, '2024-05-10T09:00-04:00', '2024-05-10T11:00-04:00', 1],

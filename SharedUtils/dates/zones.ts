@@ -105,7 +105,8 @@ const dayText = /^\d{4}-\d\d-\d\d$/
 export function readMoment(value: DateInput, zone: Zone, hasTime?: boolean | null): number | null {
   const isDay = typeof value === 'string' && dayText.test(value)
   const moment = isDay
-    ? Date.UTC(+value.slice(0, 4), +value.slice(5, 7) - 1, +value.slice(8))
+    ? // `Date.UTC` takes the year 50 for 1950.
+      new Date(0).setUTCFullYear(+value.slice(0, 4), +value.slice(5, 7) - 1, +value.slice(8))
     : new Date(value).getTime()
   if (!isInCalendar(moment)) return null
   if (isDay) return zone.startOf(moment / dayLength)

@@ -124,6 +124,7 @@ const german = {
 
 test.each<[FieldTypeName, object, string[], number?]>([
   ['Textfield', { text: '<p>a &amp; b</p>', textType: 'html', searchText: 'a & b' }, ['a & b']],
+  ['Textfield', { text: '<ul><li><p>x</p></li><li><p>y</p></li></ul>', textType: 'html', searchText: 'x y' }, ['x\ny']],
   ['Textfield', { text: '**a**', textType: 'markdown', searchText: 'a' }, ['**a**']],
   ['Number', { number: 1234.5678 }, ['1234,5678'], 1234.5678],
   ['Formula', { value: 0.1 + 0.2 }, ['0,30000000000000004'], 0.1 + 0.2],

@@ -22,6 +22,7 @@ import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { dateFormats } from '#shared/formats/dates'
 import { foldName } from '#shared/text/fold-name'
 import { findCurrencyFormat, fitNumberToField } from '#shared/text/numbers'
+import { withoutMarkup } from '#shared/text/without-markup'
 import { translatorIn } from '../texts'
 
 /** Whoever converts: texts are read and written as they would. */
@@ -37,7 +38,8 @@ function mannerOf(reader: ConvertingUser): WritingManner {
   const translate = translatorIn(settings?.language)
   const notation = notationOf(reader)
   return {
-    text: ({ text, textType, searchText }) => (textType === 'html' ? searchText : text),
+    // The points of a list are lines, as they are in a plain text: each may be a label.
+    text: ({ text, textType }) => (textType === 'html' ? withoutMarkup(text ?? '').replace(/^• /gm, '') : text),
     number: (number, field) => writeNumber(number, { ...notation, currency: findCurrencyFormat(field) }),
     date: ({ date: startDate, ...date }) =>
       getDateDisplayString({ startDate, ...date, timezone, userSettings: notation, locale: settings?.language }),
