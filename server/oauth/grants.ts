@@ -2,6 +2,7 @@
  * From a client's request to its token: the request waits for a person, their consent makes a code, and the code is
  * traded once.
  */
+import type { AllId } from '#contract/define'
 import type { OAuthRequestData } from '#contract/oauth'
 import { TavrikError } from '#shared/errors/errors'
 import { openSession } from '../accounts/sessions'
@@ -127,7 +128,9 @@ export function trade(
   return token
 }
 
-export function disconnect(database: Database, userId: number, clientId: number): void {
+/** Of an application that has no part in the person's account nobody learns by this whether it exists. */
+export function disconnect(database: Database, userId: number, clientAllId: AllId): void {
+  const ofClient = 'clientId IN (SELECT id FROM oauthClients WHERE ? IN (id, uuid))'
   for (const name of ['oauthCodes', 'sessions'])
-    database.prepare(`DELETE FROM ${name} WHERE userId = ? AND clientId = ?`).run(userId, clientId)
+    database.prepare(`DELETE FROM ${name} WHERE userId = ? AND ${ofClient}`).run(userId, clientAllId)
 }

@@ -30,7 +30,7 @@ export default defineRoutes({
 
   'GET oauth/grants': ({ database, user }) => findConnected(database, user.id).map(showClient),
   'DELETE oauth/grants/:clientId': call =>
-    save(call, () => disconnect(call.database, call.user.id, clients.getByAllId(call.database, call.path.clientId).id)),
+    save(call, () => disconnect(call.database, call.user.id, call.path.clientId)),
 
   'GET oauth/requests/:requestKey': ({ database, user, path }) =>
     readRequest(database, user.id, String(path.requestKey)),

@@ -103,14 +103,13 @@ function makeGuesser(owned: ReadonlyMap<string, Row>) {
 
   return ([name, { query, body, isUpload }]: readonly [string, RequestDescription]) => {
     const [method = '', path = ''] = name.split(' ')
-    const address = path.replace(/:(\w+)/g, (_, part: string) => {
-      if (part in usual) return String(usual[part])
-      const record = find(part)
-      return String(
-        (/uuid|access|view|filter|entry/i.test(part) ? record?.uuid : record?.id) ??
-          (/uuid/i.test(part) ? createUUID() : 1),
-      )
-    })
+    const fillIn = (findId: (id: string | number) => string | number) =>
+      path.replace(/:(\w+)/g, (_, part: string) => {
+        if (part in usual) return String(usual[part])
+        const record = find(part)
+        const id = /uuid|access|view|filter|entry/i.test(part) ? record?.uuid : record?.id
+        return String(id ? findId(id) : /uuid/i.test(part) ? createUUID() : 1)
+      })
     const asked = new URLSearchParams(
       Object.entries(guessAll(query ?? {})).flatMap(([key, value]) =>
         value === undefined ? [] : [[key, typeof value === 'string' ? value : JSON.stringify(value)]],
@@ -119,7 +118,12 @@ function makeGuesser(owned: ReadonlyMap<string, Row>) {
     const form = new FormData()
     form.append('file', new File(['text'], 'text.txt', { type: 'text/plain' }))
     const given = isUpload ? form : JSON.stringify(body ? guessAll(body) : makeAnyBody(path))
-    return { method, path: `${address}?${asked}`, body: method === 'GET' ? undefined : given }
+    return {
+      method,
+      path: `${fillIn(id => id)}?${asked}`,
+      pathOfNothing: `${fillIn(id => (typeof id === 'number' ? 987654321 : createUUID()))}?${asked}`,
+      body: method === 'GET' ? undefined : given,
+    }
   }
 }
 
@@ -182,17 +186,27 @@ test('whoever has no part in something neither changes it nor hears of it, by an
   let count = 0
   for (const [who, bearer] of Object.entries(strangers))
     for (const request of allRequests().filter(([name]) => !isLeftOut(name))) {
-      const { method, path, body } = guessRequest(request)
-      const headers = {
-        ...(typeof body === 'string' && { 'content-type': 'application/json' }),
-        ...(bearer && { authorization: `Bearer ${bearer}` }),
-        // Else strangers would soon be told to wait.
-        'x-forwarded-for': `10.0.${count >> 8}.${count++ & 255}`,
+      const { method, path, pathOfNothing, body } = guessRequest(request)
+      const sendTo = async (address: string) => {
+        const headers = {
+          ...(typeof body === 'string' && { 'content-type': 'application/json' }),
+          ...(bearer && { authorization: `Bearer ${bearer}` }),
+          // Else strangers would soon be told to wait.
+          'x-forwarded-for': `10.0.${count >> 8}.${count++ & 255}`,
+        }
+        const send = () => fetch(`${url}/api/v1/${address}`, { method, headers, body, redirect: 'manual' })
+        // The server may close a connection that rests at the moment when it is used.
+        const response = await send().catch(send)
+        return { response, answer: await response.text() }
       }
-      const send = () => fetch(`${url}/api/v1/${path}`, { method, headers, body, redirect: 'manual' })
-      // The server may close a connection that rests at the moment when it is used.
-      const response = await send().catch(send)
-      const answer = await response.text()
+      const { response, answer } = await sendTo(path)
+      // By what was refused nobody learns that it exists. People can be found by their ids.
+      const nothing =
+        path === pathOfNothing || /:user|:assignedToUser/.test(request[0]) ? undefined : await sendTo(pathOfNothing)
+      if (nothing && nothing.response.status !== response.status)
+        found.push(
+          `${who}: ${request[0]} answers ${response.status}, and ${nothing.response.status} where there is nothing`,
+        )
       const now = readRows(database)
       const changed = [...owned].flatMap(([key, row]) =>
         JSON.stringify(now.get(key)) === JSON.stringify(row) ? [] : key,

@@ -5,7 +5,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { table } from '../core/table'
 import { getVisibleList } from '../entries/visible-list'
-import { listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
 export interface StoredWebhook extends Webhook {
@@ -20,11 +20,12 @@ const maxOfOneList = 100
 export const showWebhook = ({ caller }: ReadContext, { url, clientId: _, ...webhook }: StoredWebhook): Webhook =>
   webhook.created_by === caller.user?.id ? { ...webhook, url } : webhook
 
-/** Also after its maker has left the list. */
-export function getOwnWebhook({ database, caller }: ReadContext, allId: AllId): StoredWebhook {
-  const webhook = webhooks.getByAllId(database, allId)
-  if (webhook.created_by !== caller.user?.id) throw new TavrikError('FORBIDDEN')
-  return webhook
+/** Also after its maker has left the list. Ids count up: whoever sees no webhooks there does not learn which exist. */
+export function getOwnWebhook(from: ReadContext, allId: AllId): StoredWebhook {
+  const webhook = webhooks.getByAllId(from.database, allId)
+  if (webhook.created_by === from.caller.user?.id) return webhook
+  const isKnown = permits(findRight(from, listTarget(webhook.listId)), 'getWebhooksForList')
+  throw new TavrikError(isKnown ? 'FORBIDDEN' : 'NOT_FOUND')
 }
 
 export function addWebhook(
