@@ -6,6 +6,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
+import { openDisk } from '../storage/testing'
 import { openStore } from './testing'
 
 /** Tasks that refer to customers, with people, a parent and comments. Jonas has a device with the tasks. */
@@ -125,6 +126,34 @@ test('a device that was open all day shows word for word what a new one does', a
   // What repeats has no value for it from now on.
   await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field('notes').id })
   await compare({ displayString: 'Write offer' })
+})
+
+test('devices forget what they were told of a public list once it is closed, also one that was off meanwhile', async () => {
+  const { ask, customer, inCustomers, miller, jonas, makeTask, url, read, isKept } = await openDay()
+  await ask('PUT lists/:listAllId/publish', {}, inCustomers)
+  await jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, inCustomers)
+  await makeTask('Write offer', toValue(`${customer.uuid}_references`, [miller.uuid]))
+  await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Owes us' }, inCustomers)
+
+  const open = (disk = openDisk()) => openStore({ url, token: jonas.token, disk })
+  const [awake, asleep] = [await open(), await open()]
+  const look = async (store: typeof awake) => {
+    const notices = Object.values(store.inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {})
+    return [
+      notices.flatMap(({ activityMessage }) => activityMessage ?? []),
+      (await read(store)).entries[0]?.[`${customer.uuid}_references_sort`],
+    ]
+  }
+  for (const store of [awake, asleep]) {
+    await expect.poll(isKept(store), soon).toBe(true)
+    await store.load('NOTIFICATIONS', 'load', {}, { limit: 10 })
+    await store.synchronization.whenIdle()
+    expect(await look(store)).toMatchObject([['Owes us'], [{ displayString: 'Miller Ltd' }]])
+  }
+  asleep.end()
+  await ask('PUT lists/:listAllId/unpublish', inCustomers)
+  for (const store of [awake, await open(asleep.disk)])
+    await expect.poll(() => look(store), soon).toMatchObject([[], [{ ACCESS_DENIED: true }]])
 })
 
 test('a device that is open forgets the name of whoever deletes their account', async () => {

@@ -79,6 +79,20 @@ export function findReached(database: Database, accesses: readonly Pick<Access, 
   return new Set([...accesses.flatMap(({ userId }) => userId ?? []), ...findUserIdsWithin(database, groupIds)])
 }
 
+/** Public lists that opened, closed or show something else. No access names those who may see more or less by that. */
+export const findPlacedPublicLists = (changes: readonly ResourceChange[]): Set<number> =>
+  new Set(
+    changes.flatMap(({ resource, before, after }) => {
+      if (resource === 'ACCESS') {
+        const { provider, resourceId } = (after ?? before) as Access
+        return provider === 'public' ? resourceId : []
+      }
+      return resource === 'LIST' && before?.isPublic && after && before.deprecated_at !== after.deprecated_at
+        ? after.id
+        : []
+    }),
+  )
+
 /** Who may see more or less after these changes, also because a group has another member. */
 export function findConcerned(database: Database, changes: readonly ResourceChange[]): Set<number> {
   const accesses = changes.flatMap(({ resource, before, after }) =>

@@ -230,6 +230,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
 test.each([
   ['was taken out of the list', false],
   ['was taken out of the other list', false],
+  ['read the other list as long as everybody could', false],
   ['deleted their account', true],
 ] as const)('whoever %s left a formula that reads another list: it goes on, %s', async (way, goesOn) => {
   const { ask, addField, addFormula, list, share, workspaceId, create, read } = await openFormulas()
@@ -238,7 +239,9 @@ test.each([
   const jonas = await share('jonas', 'listAdmin')
   const accessAllId = createUUID()
   const access = { uuid: accessAllId, userUUID: jonas.uuid, roleId: 'listUser' }
-  await ask('POST lists/:listAllId/accesses', access, { listAllId: shifts.id })
+  const isPublic = way.includes('everybody')
+  if (isPublic) await ask('PUT lists/:listAllId/publish', {}, { listAllId: shifts.id })
+  else await ask('POST lists/:listAllId/accesses', access, { listAllId: shifts.id })
   const count = numberOf({ type: 'count-entry-references', references: held(link) })
   const { uuid } = await addFormula('Number', count, createUUID(), list.listAllId, jonas.ask)
   const addShift = async () => create(toValue(`${link.uuid}_references`, [await create({}, shifts.id)]))
@@ -248,6 +251,7 @@ test.each([
   if (goesOn) expect(await jonas.ask('DELETE users/me', { password: '' })).toBeUndefined()
   else if (way === 'was taken out of the list')
     await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  else if (isPublic) await ask('PUT lists/:listAllId/unpublish', { listAllId: shifts.id })
   else await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: shifts.id, accessAllId })
   expect([await number(), await number(await addShift())]).toEqual(goesOn ? [1, 1] : [null, null])
 })

@@ -7,7 +7,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
-import { findConcerned, placeOf } from '../accesses/records'
+import { findConcerned, findPlacedPublicLists, placeOf } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, readFormulas } from '../elements/formulas'
@@ -89,11 +89,12 @@ const placeKeys = ['deprecated_at', 'workspaceId', 'visibility'] as const
 function followAccesses(consequence: Consequence): ResourceChange[] {
   const { database, changes } = consequence
   const userIds = findConcerned(database, changes)
-  const placed = new Set(
-    changes.flatMap(({ resource, before, after }) =>
+  const placed = new Set([
+    ...findPlacedPublicLists(changes),
+    ...changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST' && before && placeKeys.some(key => before[key] !== after?.[key]) ? before.id : [],
     ),
-  )
+  ])
   if (!userIds.size && !placed.size) return []
   const outdatedIn = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
     const isOutdated = (other: number) => placed.has(listId) || placed.has(other) || userIds.has(userId as number)

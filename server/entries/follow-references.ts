@@ -8,6 +8,7 @@
  */
 import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import {
   getMinimalEntryForReferencesSort,
   hasSameCopy,
@@ -64,6 +65,18 @@ export const findReferringLists = (database: Database, uuids: readonly string[])
     )
     .all(JSON.stringify(uuids), maxAtOnce)
     .map(({ listId }) => listId as number)
+
+/** By their fields. Lists open and close rarely enough to go through all of these. */
+export const findListsReferringTo = (database: Database, listIds: readonly number[]): number[] =>
+  listIds.length
+    ? database
+        .prepare(
+          `SELECT DISTINCT listId FROM elements WHERE elementcategory = ${elementcategoriesByName.References.id} AND deprecated_at IS NULL
+          AND elementData ->> '$.childList.id' IN (SELECT value FROM json_each(?)) LIMIT ?`,
+        )
+        .all(JSON.stringify(listIds), maxAtOnce)
+        .map(({ listId }) => listId as number)
+    : []
 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 

@@ -6,13 +6,14 @@
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { shorten } from '#shared/text/shorten'
+import { findPlacedPublicLists } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import { findRight, listTarget, permits } from '../rights/rights'
 import type { Database, Tell } from '../runtime'
-import { findReferred, findReferringLists } from './follow-references'
+import { findListsReferringTo, findReferred, findReferringLists } from './follow-references'
 import { heldLists } from './held-lists'
 import { hasMovedOutOfReadScope } from './put-out-of-sight'
 import { noteGone } from './rows'
@@ -68,6 +69,8 @@ export function promptForReferences(
   { database, changes }: Pick<Consequence, 'database' | 'changes'>,
   tell: Tell,
 ): void {
+  for (const listId of findListsReferringTo(database, [...findPlacedPublicLists(changes)]))
+    tell.viewers('LIST', { id: listId }, { messagetype: 'sync', modelName: 'references', listIdentifier: listId })
   for (const [id, changed] of Object.entries(groupBy(ofEntries(changes), listIdOf))) {
     const restricted = findRestricted(database, Number(id))
     if (!restricted.length) continue

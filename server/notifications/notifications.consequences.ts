@@ -1,9 +1,12 @@
 /** Each person hears at once of their notifications. */
 import { groupBy, memoize, uniq } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
+import { findPlacedPublicLists, idsOf } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
+import { findUserIds, listTarget } from '../rights/rights'
 import type { Database, Tell } from '../runtime'
 import { openInbox } from './inbox'
 import { queueMail, wantsMail } from './mails'
@@ -51,6 +54,15 @@ function findOutOfSight({ database, changes, now }: Pick<Consequence, 'database'
   return new Set(userIds)
 }
 
+/** Members of a public list notice with the list itself that they have lost it. Nobody else has it among their own. */
+function findStrangers(database: Database, changes: readonly ResourceChange[]): number[] {
+  return [...findPlacedPublicLists(changes)].flatMap(listId => {
+    const members = new Set(findUserIds(database, listTarget(listId)))
+    const told = idsOf(database, 'SELECT DISTINCT receiverId AS id FROM notifications WHERE listId = ?', listId)
+    return told.filter(id => !members.has(id))
+  })
+}
+
 export default defineConsequences({
   schedule({ database, changes, now }) {
     const findReceiver = memoize((id: number) => readAccount(database, id))
@@ -63,7 +75,8 @@ export default defineConsequences({
     }
   },
   tell({ runtime, database, changes, causeOf, now, tell }) {
-    for (const userId of findOutOfSight({ database, changes, now })) runtime.tell.user(userId, { ...push, data: null })
+    for (const userId of new Set([...findOutOfSight({ database, changes, now }), ...findStrangers(database, changes)]))
+      runtime.tell.user(userId, { ...push, data: null })
     if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) notificationMails(runtime).set()
     const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')
     // Whoever changes them has them. What follows from another change is news to that device as well.
