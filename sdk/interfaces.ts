@@ -27,7 +27,7 @@ import type {
   ResultOf,
 } from '#contract/define'
 import type { ListEntry, ReplacedInEntry } from '#contract/entries'
-import type { CategorySortOrder, List, ListElement, Renamed, Workspace } from '#contract/lists'
+import type { CategorySortOrder, List, ListElement, ReplacedName, Workspace } from '#contract/lists'
 import type { ToClient, ToServer } from '#contract/socket'
 import type {
   ActionErrorDetails,
@@ -327,7 +327,7 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   readTyped?(action: AppliedAction<Name>): Promise<string>
 }
 /** What colleagues had entered meanwhile, and whoever put something else there had not seen. */
-export type Replaced = ReplacedInEntry | (Pick<List, 'id' | 'name'> & Required<Renamed>)
+export type Replaced = ReplacedInEntry | ReplacedName
 export interface SaveCall<Name extends ActionName> extends AppliedAction<Name> {
   data: Data
   ask: Ask

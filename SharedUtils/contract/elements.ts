@@ -11,7 +11,7 @@ import {
   string,
   type,
 } from '#contract/define'
-import type { CategorySortOrder, ListElement } from '#contract/lists'
+import type { CategorySortOrder, ListElement, Renamed } from '#contract/lists'
 import { anyJson, ids, isName, name, optionalObject, optionalText, uuid } from '#contract/values'
 
 import { isFormerMap } from '#shared/views/former-map'
@@ -74,7 +74,7 @@ export const elementActions = actions({
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
     payload: changedFields,
-    result: type<ListElement>(),
+    result: type<ListElement & Renamed>(),
   },
   /** Names the copy. `newElementParams` may hold its `name` and `description`. */
   COPY_LIST_ELEMENT: {
@@ -176,7 +176,7 @@ export const elementRequests = requests({
     body: elementActions.SORT_LIST_ELEMENT.payload,
     answer: type<ListElement[]>(),
   },
-  'PUT lists/:listAllId/elements/:elementAllId': { body: changedFields, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId': { body: changedFields, answer: type<(ListElement & Renamed)[]>() },
   'DELETE lists/:listAllId/elements/:elementAllId': { query: based, answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/restore': { query: based, answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },

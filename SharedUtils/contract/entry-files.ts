@@ -3,6 +3,7 @@ import { based } from '#contract/base'
 import { actions, integer, requests, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
+import type { Renamed } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 
 const ofEntry = {
@@ -41,7 +42,7 @@ export const entryFileRequests = requests({
   'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': {
     isOpenToGuests: true,
     body: { updateParams: anyJson, ...based },
-    answer: type<StoredFile>(),
+    answer: type<StoredFile & Renamed>(),
   },
   'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': {
     isOpenToGuests: true,

@@ -58,10 +58,17 @@ export interface Numbered extends Stored {
   id: number
 }
 
-/** Of a list or folder that somebody gives a name. */
+/** Of what somebody gives a name. */
 export interface Renamed {
   /** What a colleague had called it meanwhile, without the person's knowledge. */
   replacedName?: string
+}
+/** As the store is told of it. */
+export interface ReplacedName extends Required<Renamed> {
+  /** Of what bears the name. Lists and folders are changed by their `id`, all others by their `uuid`. */
+  id?: number | undefined
+  uuid?: string | undefined
+  name: string
 }
 
 /** A field of a list. Which settings and defaults it has follows from its type, `elementcategory`. */

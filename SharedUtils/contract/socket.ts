@@ -4,7 +4,7 @@
  */
 import { largeBody, requests, string, type } from '#contract/define'
 import type { ListEntry, ReplacedInEntry } from '#contract/entries'
-import type { CategorySortOrder, List, Workspace } from '#contract/lists'
+import type { CategorySortOrder, List, ReplacedName, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { anyJson } from '#contract/values'
 import type { ErrorRecord } from '#shared/errors/errors'
@@ -140,7 +140,7 @@ export const socketRequests = requests({
       workspaces?: Workspace[]
       currentUser?: User
       refused?: { uuid: string; error: ErrorRecord }[]
-      replaced?: ReplacedInEntry[]
+      replaced?: (ReplacedInEntry | ReplacedName)[]
     }>(),
   },
 })

@@ -1,7 +1,7 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
 import { based } from '#contract/base'
 import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
-import type { ListElement, Stored } from '#contract/lists'
+import type { ListElement, Renamed, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
@@ -107,7 +107,12 @@ export interface MigratedMindmap {
 export const viewActions = actions({
   /** Private, unless it says otherwise. */
   CREATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: newListView, result: type<ListView>() },
-  UPDATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: listViewFields, result: type<ListView>() },
+  UPDATE_LIST_VIEW: {
+    resource: 'VIEW',
+    identifiers: listView,
+    payload: listViewFields,
+    result: type<ListView & Renamed>(),
+  },
   DEPRECATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<ListView>() },
   /** Names the view that is copied, and answers with the copy, which is private. */
   COPY_LIST_VIEW: {
@@ -132,7 +137,7 @@ export const viewActions = actions({
     resource: 'WORKSPACE_VIEW',
     identifiers: workspaceView,
     payload: changedFields,
-    result: type<WorkspaceView>(),
+    result: type<WorkspaceView & Renamed>(),
   },
   DEPRECATE_WORKSPACE_VIEW: {
     resource: 'WORKSPACE_VIEW',
@@ -153,7 +158,12 @@ export const viewActions = actions({
     payload: { ...newGatheringView, ownerAppType: { type: ['string', 'absent'] } },
     result: type<UserView>(),
   },
-  UPDATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: changedFields, result: type<UserView>() },
+  UPDATE_USER_VIEW: {
+    resource: 'USER_VIEW',
+    identifiers: userView,
+    payload: changedFields,
+    result: type<UserView & Renamed>(),
+  },
   DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: {}, result: type<UserView>() },
   REORDER_USER_VIEW: { resource: 'USER_VIEWS', identifiers: {}, payload: move, result: type<UserView[]>() },
 })
@@ -177,7 +187,7 @@ export const viewRequests = requests({
   'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
   'POST lists/:listAllId/views': { body: { ...newListView, uuid }, answer: type<ListView>() },
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
-  'PUT lists/:listAllId/views/:viewAllId': { ...largeBody, body: listViewFields, answer: type<ListView>() },
+  'PUT lists/:listAllId/views/:viewAllId': { ...largeBody, body: listViewFields, answer: type<ListView & Renamed>() },
   'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
   'POST lists/:listAllId/views/:viewAllId/copy': { body: viewActions.COPY_LIST_VIEW.payload, answer: type<ListView>() },
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },
@@ -185,7 +195,7 @@ export const viewRequests = requests({
   'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },
   'POST workspaces/:workspaceAllId/views': { body: { ...newGatheringView, uuid }, answer: type<WorkspaceView>() },
   'PUT workspaces/:workspaceAllId/views/sort': { body: askedMove, answer: type<WorkspaceView[]>() },
-  'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: changedFields, answer: type<WorkspaceView>() },
+  'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: changedFields, answer: type<WorkspaceView & Renamed>() },
   'DELETE workspaces/:workspaceAllId/views/:viewAllId': { answer: type<WorkspaceView>() },
 
   'GET users/me/views': { answer: type<UserView[]>() },
@@ -197,7 +207,7 @@ export const viewRequests = requests({
   'GET users/me/views/:viewAllId': { answer: type<UserView>() },
   'POST users/me/views': { body: { ...newGatheringView, uuid }, answer: type<UserView>() },
   'PUT users/me/views/sort': { body: askedMove, answer: type<UserView[]>() },
-  'PUT users/me/views/:viewAllId': { body: changedFields, answer: type<UserView>() },
+  'PUT users/me/views/:viewAllId': { body: changedFields, answer: type<UserView & Renamed>() },
   'DELETE users/me/views/:viewAllId': { answer: type<UserView>() },
 })
 

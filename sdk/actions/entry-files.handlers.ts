@@ -1,5 +1,5 @@
 /** Files of entries. Whatever the server does with one, the whole entry is asked for afterwards. */
-import { union } from 'es-toolkit'
+import { pick, union } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -85,9 +85,16 @@ export default defineHandlers(collaborators => ({
     isOptimisticUpdatePossible: isEntryHeld,
     optimistic: (step, { identifiers, payload, timestamp }) =>
       void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
-    async save({ ask, identifiers, payload: { fileId, elementUuid, ...change } }) {
+    narrow(data, { identifiers, payload }) {
+      const { elementUuid, fileId, base } = payload
+      const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+      return base || !file ? payload : { ...payload, base: { values: pick(file, ['fileName']) } }
+    },
+    async save({ ask, noteReplaced, identifiers, payload: { fileId, elementUuid, ...change } }) {
       const address = { listAllId: identifiers.listId, elementAllId: elementUuid, fileAllId: fileId }
-      await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', change, address)
+      const request = 'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'
+      const { fileName: name, replacedName } = await ask(request, change, address)
+      if (replacedName !== undefined) noteReplaced([{ uuid: identifiers.uuid, name, replacedName }])
       return getEntry(ask, identifiers)
     },
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId, updateParams: made } }) {

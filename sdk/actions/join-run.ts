@@ -1,5 +1,5 @@
 /** Changes of one record that follow each other directly go to the server as one. */
-import { isEqual, isPlainObject, pick } from 'es-toolkit'
+import { isEmptyObject, isEqual, isPlainObject, pick } from 'es-toolkit'
 import { baseOf } from '#contract/base'
 import type { QueuedAction } from '#contract/store'
 import { joinFieldChanges } from '#shared/elements/change-settings'
@@ -28,13 +28,19 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId, 
  */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
-  if (later.resource.endsWith('VIEW')) {
+  const joined = joinFields(later.resource, under, over)
+  // Whoever changes something twice has their own first change before them at the second.
+  const values = { ...baseOf(over).values, ...baseOf(under).values }
+  return isEmptyObject(values) ? joined : { ...joined, base: { ...baseOf(over), values } }
+}
+function joinFields(resource: QueuedAction['resource'], under: Fields, over: Fields): Fields {
+  if (resource.endsWith('VIEW')) {
     const joined = joinViewChanges(under, over)
     return under.formChange && over.formChange
       ? { ...joined, formChange: joinFormChanges(under.formChange as FormChange, over.formChange as FormChange) }
       : joined
   }
-  if (later.resource === 'LIST_ELEMENT') return joinFieldChanges(under, over)
+  if (resource === 'LIST_ELEMENT') return joinFieldChanges(under, over)
   const payload: Fields = joinSettingsChanges(under, over) as Fields
   if (isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }

@@ -6,6 +6,7 @@ import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, inOrder, withArrivedList, withMoved } from '#shared/places/order'
 import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
+import { withNameSeen } from './names'
 import {
   changeList,
   formOf,
@@ -15,9 +16,7 @@ import {
   makePlaceRules,
   renewList,
   takeList,
-  takeRenamed,
   uploadFailure,
-  withNameSeen,
 } from './place-rules'
 import { inRow } from './rows'
 
@@ -79,9 +78,9 @@ export default defineHandlers(collaborators => {
         const list = data.get('LIST', identifiers)
         return list ? { action: 'UPDATE_LIST', identifiers, payload: formerValues(listFields, payload, list) } : null
       },
-      async save({ ask, noteReplaced, identifiers, payload }) {
+      save({ ask, identifiers, payload }) {
         const values = { ...givenValues(listFields, payload), base: payload.base }
-        return takeRenamed(await ask('PUT lists/:listAllId', values, at(identifiers)), noteReplaced)
+        return ask('PUT lists/:listAllId', values, at(identifiers))
       },
       getErrorMessage: (data, action) => naming(textOfUpdate(action.payload))(data, action),
     },

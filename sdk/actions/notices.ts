@@ -1,6 +1,6 @@
 /** What somebody is told of once the server has answered, where it made something else of their changes than they saw. */
 import { groupBy, uniq } from 'es-toolkit'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, ReplacedInEntry } from '#contract/entries'
 import type { LostValue, QueuedAction, StoreEvent } from '#contract/store'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import type { Data, Replaced } from '../interfaces'
@@ -11,8 +11,7 @@ import { nameSome } from './name-some'
 import type { SaveResult } from './save'
 import { findWrittenIntoArchive } from './written-into-archive'
 
-function findLost(data: Data, replaced: Replaced): LostValue[] {
-  if ('replacedName' in replaced) return [{ field: '', entry: replaced.name, value: replaced.replacedName }]
+function findLost(data: Data, replaced: ReplacedInEntry): LostValue[] {
   const { listId, uuid, displayString, replacedText, replacedValues = {} } = replaced
   const entry = displayString ?? ''
   const text = replacedText ? [{ field: '', entry, value: replacedText, place: { listId, uuid } }] : []
@@ -28,11 +27,12 @@ function findLost(data: Data, replaced: Replaced): LostValue[] {
 
 /** What colleagues had entered. Of many entries one notice tells: for each field that holds one value, and for all texts. */
 function findReplaced(data: Data, replaced: readonly Replaced[]): StoreEvent[] {
+  const named = replaced.flatMap(each => ('replacedName' in each ? each : []))
   const byField = groupBy(
-    replaced.flatMap(each => findLost(data, each)),
+    replaced.flatMap(each => ('replacedName' in each ? [] : findLost(data, each))),
     ({ place }) => place?.fieldUuid ?? '',
   )
-  return Object.entries(byField).map(([fieldUuid, lost]) => {
+  const ofFields = Object.entries(byField).map(([fieldUuid, lost]): StoreEvent => {
     const joined: LostValue = {
       field: lost[0]?.field ?? '',
       entry: nameSome(lost.map(({ entry }) => entry)),
@@ -41,6 +41,11 @@ function findReplaced(data: Data, replaced: readonly Replaced[]): StoreEvent[] {
     const workerErrorType = fieldUuid ? 'VALUE_REPLACED' : 'TEXT_REPLACED'
     return { name: 'workerError', workerErrorType, data: lost.length === 1 ? lost[0] : joined }
   })
+  const ofNames = named.map(({ name, replacedName }): StoreEvent => {
+    const data: LostValue = { field: '', entry: name, value: replacedName }
+    return { name: 'workerError', workerErrorType: 'NAME_REPLACED', data }
+  })
+  return [...ofFields, ...ofNames]
 }
 
 /** `data`: with the server's answer. `result`: that answer, where it was one action's. */

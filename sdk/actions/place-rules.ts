@@ -1,11 +1,11 @@
 /** What the actions on lists and on workspaces share. */
 import { isEqual } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
-import type { List, Renamed, Workspace } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import { getTranslateValues } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
 import { textEllipsis } from '#shared/formats/entries'
-import type { Collaborators, Data, DataStep, ErrorMessage, SaveCall } from '../interfaces'
+import type { Collaborators, Data, DataStep, ErrorMessage } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 
 export interface IdentifiedById {
@@ -51,24 +51,6 @@ export function renewWorkspace(step: DataStep, workspace: Workspace | null): voi
 /** What somebody wanted back in the archive has stayed: others have worked on it since. */
 export const isLeftLive = (place: List | Workspace | null, { payload }: { payload: Based }): boolean =>
   Boolean(baseOf(payload).undoes && place && !place.deprecated_at)
-
-/** Whoever gives a place another name has seen the one that stood there. */
-export function withNameSeen<Payload extends Based & { name?: string | undefined }>(
-  place: List | Workspace | undefined,
-  payload: Payload,
-): Payload {
-  const base = baseOf(payload)
-  if (!place || payload.name === undefined || base.undoes) return payload
-  return { ...payload, base: { ...base, values: { name: place.name, ...base.values } } }
-}
-/** What the answer says of another name is no part of the place. */
-export function takeRenamed<Place extends List | Workspace>(
-  { replacedName, ...place }: Place & Renamed,
-  noteReplaced: SaveCall<'UPDATE_LIST'>['noteReplaced'],
-): Place {
-  if (replacedName !== undefined) noteReplaced([{ id: place.id, name: place.name, replacedName }])
-  return place as unknown as Place
-}
 
 export function changeList(step: DataStep, id: number, values: Partial<List>): void {
   const list = step.get('LIST', { id })

@@ -28,8 +28,11 @@ export function leadBackToReplaced(
 ): StoredChange[] {
   const left = new Map<string | number, Values>()
   for (const each of replaced) {
-    if ('replacedName' in each) left.set(each.id, { name: each.replacedName })
-    else left.set(each.uuid, { ...each.replacedValues, ...left.get(each.uuid) })
+    if ('replacedName' in each) {
+      const { replacedName: name, id = '', uuid = '' } = each
+      // Files bear theirs among what is changed of them.
+      for (const key of [id, uuid]) left.set(key, { name, updateParams: { fileName: name } })
+    } else left.set(each.uuid, { ...each.replacedValues, ...left.get(each.uuid) })
   }
   function leadBack(undo: Undo): Undo {
     const { uuid, id = '' } = undo.identifiers as { uuid?: string; id?: number }

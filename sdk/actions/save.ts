@@ -1,5 +1,6 @@
 /** Asks the server for one action, or for all of a transaction at once. */
 import { uniqBy } from 'es-toolkit'
+import type { ReplacedName } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { Ask, Collaborators, DataStep, Replaced } from '../interfaces'
@@ -40,7 +41,7 @@ export function makeSave(
     const whileHere = (ask: Ask) =>
       ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
     let replaced: readonly Replaced[] = []
-    const result = await save({
+    const answer = await save({
       ...actedOf(action),
       data: view.getData(),
       ask: whileHere(tavrikFetch.forAction(action)),
@@ -56,9 +57,12 @@ export function makeSave(
         await queue.update([open])
       },
     })
+    const { replacedName, ...named } = (answer ?? {}) as Partial<ReplacedName>
+    const isRenamed = replacedName !== undefined
+    const result = isRenamed ? named : answer
     return {
       result,
-      replaced,
+      replaced: isRenamed ? [{ ...named, replacedName } as ReplacedName] : replaced,
       merge(step) {
         if (merge) merge(step, result, actedOf(action))
         else if (result) step.set(action.resource, action.identifiers as never, result as never)

@@ -41,6 +41,14 @@ async function openTeam() {
         await act({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: toValue(title, name) }),
       ]
     },
+    /** Answers with the file's id. */
+    async attach(uuid: string): Promise<number> {
+      const body = new FormData()
+      body.set('file', new File(['10 tables'], 'List.txt', { type: 'text/plain' }))
+      const address = `${opened.url}/api/v1/lists/${listId}/entries/${uuid}/elements/${field('files').uuid}/files`
+      const headers = { authorization: `Bearer ${opened.signInSample()}` }
+      return (await (await fetch(address, { method: 'POST', headers, body })).json()).id
+    },
     byJonas: (uuid: string, values: EntryValues) =>
       jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: uuid }),
     async undo(action: string): Promise<void> {
@@ -345,19 +353,14 @@ test('what is taken back from the history of an entry leaves what others have do
 })
 
 test('lists, folders, views and places stay as a colleague has decided since, and that is said', async () => {
-  const { mara, jonas, ask, act, create, undo, told, list, listId, workspaceId, field, url, signInSample } =
-    await openTeam()
+  const { mara, jonas, ask, act, create, undo, told, list, listId, workspaceId, field, attach } = await openTeam()
   const [spring, summer] = (await Promise.all(
     ['Spring', 'Summer'].map(async name => (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId })).id),
   )) as [number, number]
   const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
   const [holder] = await create('With a file')
   const elementUuid = field('files').uuid
-  const body = new FormData()
-  body.set('file', new File(['10 tables'], 'List.txt', { type: 'text/plain' }))
-  const address = `${url}/api/v1/lists/${listId}/entries/${holder}/elements/${elementUuid}/files`
-  const headers = { authorization: `Bearer ${signInSample()}` }
-  const { id: fileId } = await (await fetch(address, { method: 'POST', headers, body })).json()
+  const fileId = await attach(holder)
   const [parent, other, moved] = await Promise.all(['A', 'B', 'C'].map(async name => (await create(name))[0]))
   await mara.catchUp()
   const backgrounds = (await ask('GET backgrounds')).map(({ id }) => id) as [number, number, number]
@@ -668,15 +671,20 @@ test('with a tick goes back what a rule has made of the task because of it, unle
 })
 
 test('what a change replaced unseen is told, and comes back with an undo', async () => {
-  const { mara, jonas, ask, stages, create, byJonas, undo, read, told, addField, field, ...place } = await openTeam()
+  const { mara, jonas, ask, stages, create, byJonas, undo, read, told, addField, field, attach, ...place } =
+    await openTeam()
   const { listId, list, workspaceId } = place
   const { id, uuid: priceUuid } = await addField('Number')
   const price = `${priceUuid}_number` as const
   const stage = `${field('stage').uuid}_categories` as const
   const [uuid] = await create('Poster')
   const [other] = await create('Flyer')
+  const fileId = await attach(uuid)
+  const elementUuid = field('files').uuid
+  const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
   await mara.catchUp()
   const one = { listId, uuid }
+  const ofView = { listId, uuid: view.uuid }
   const setting = { listElementId: id, bulkAction: 'set', value: 2, listEntryUuids: [uuid, other] }
   const column = { elementIdX: field('stage').id, valuesX: [stages[1]], beforeAnchorUuid: null }
   const folder = { workspaceAllId: workspaceId }
@@ -716,14 +724,47 @@ test('what a change replaced unseen is told, and comes back with an undo', async
       theirs: { name: 'Posters' },
       writeTheirs: values => jonas.ask('PUT lists/:listAllId', values, list),
       readNow: () => ask('GET lists/:listAllId', list),
-      notice: 'TEXT_REPLACED',
+      notice: 'NAME_REPLACED',
     },
     {
       change: { action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, payload: { name: 'Prints' } },
       theirs: { name: 'Press' },
       writeTheirs: values => jonas.ask('PUT workspaces/:workspaceAllId', values, folder),
       readNow: () => ask('GET workspaces/:workspaceAllId', folder),
-      notice: 'TEXT_REPLACED',
+      notice: 'NAME_REPLACED',
+    },
+    {
+      change: { action: 'UPDATE_LIST_ELEMENT', identifiers: { listId, uuid: priceUuid }, payload: { name: 'Costs' } },
+      theirs: { name: 'Fee' },
+      writeTheirs: values =>
+        jonas.ask('PUT lists/:listAllId/elements/:elementAllId', values, { ...list, elementAllId: id }),
+      readNow: async () => (await ask('GET lists/:listAllId/elements', list)).find(each => each.id === id) ?? {},
+      notice: 'NAME_REPLACED',
+    },
+    {
+      change: { action: 'UPDATE_LIST_VIEW', identifiers: ofView, payload: { name: 'By hand' } },
+      theirs: { name: 'By day' },
+      writeTheirs: values =>
+        jonas.ask('PUT lists/:listAllId/views/:viewAllId', values, { ...list, viewAllId: view.uuid }),
+      readNow: async () =>
+        (await ask('GET users/me/lists/:listAllId/views', list)).find(each => each.uuid === view.uuid) ?? {},
+      notice: 'NAME_REPLACED',
+    },
+    {
+      change: {
+        action: 'UPDATE_LIST_ENTRY_FILE',
+        identifiers: one,
+        payload: { elementUuid, fileId, updateParams: { fileName: 'Plan.txt' } },
+      },
+      theirs: { name: 'Fair.txt' },
+      writeTheirs: ({ name: fileName }) =>
+        jonas.ask(
+          'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId',
+          { updateParams: { fileName } },
+          { ...list, elementAllId: elementUuid, fileAllId: fileId },
+        ),
+      readNow: async () => ({ name: (await ask('GET files/:fileAllId/model', { fileAllId: fileId })).fileName }),
+      notice: 'NAME_REPLACED',
     },
   ]
   for (const { change, beside, theirs, writeTheirs, readNow = () => read(uuid), notice = 'VALUE_REPLACED' } of cases) {
@@ -741,6 +782,18 @@ test('what a change replaced unseen is told, and comes back with an undo', async
     await undo(made)
     expect(await readNow()).toMatchObject(theirs)
   }
+  const known = told().length
+  mara.setOnline(false)
+  for (const name of ['By month', 'By year'])
+    await mara.optimisticState.dispatch({
+      action: 'UPDATE_LIST_VIEW',
+      identifiers: ofView,
+      payload: { name },
+      uuid: createUUID(),
+    } as never)
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(told().slice(known)).toEqual([])
   mara.end()
 })
 

@@ -3,13 +3,14 @@
  * it gives.
  */
 import { isUndefined, omit, omitBy, pick } from 'es-toolkit'
-import { baseOf } from '#contract/base'
+import { type Based, baseOf } from '#contract/base'
 import type { ListView, SavedView } from '#contract/views'
 import { mergeValues } from '#shared/utils/merge'
 import { changeView, undoOfView } from '#shared/views/change-view'
 import { bySortOrder, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/take-views'
+import { withNameSeen } from './names'
 import { inRow } from './rows'
 
 const kinds = {
@@ -66,6 +67,8 @@ function handle(kind: keyof typeof kinds) {
 
   return {
     update: {
+      narrow: <Payload extends Based>(data: Data, { identifiers, payload }: ViewAction<Payload>): Payload =>
+        withNameSeen(find(data, identifiers), payload),
       isOptimisticUpdatePossible: isHeld,
       optimistic(step: DataStep, { identifiers, payload, timestamp }: ViewAction) {
         const view = find(step, identifiers)

@@ -11,6 +11,7 @@ import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import type { Move } from '#shared/utils/row'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOutdated } from '../storage/merge'
+import { withNameSeen } from './names'
 import {
   changeWorkspace,
   formOf,
@@ -20,10 +21,8 @@ import {
   isWorkspaceHeld,
   makePlaceRules,
   renewWorkspace,
-  takeRenamed,
   takeWorkspace,
   uploadFailure,
-  withNameSeen,
 } from './place-rules'
 import { inRow } from './rows'
 
@@ -95,9 +94,9 @@ export default defineHandlers(collaborators => {
           ? { action: 'UPDATE_WORKSPACE', identifiers, payload: formerValues(placeFields, payload, workspace) }
           : null
       },
-      async save({ ask, noteReplaced, identifiers, payload }) {
+      save({ ask, identifiers, payload }) {
         const values = { ...givenValues(placeFields, payload), base: payload.base }
-        return takeRenamed(await ask('PUT workspaces/:workspaceAllId', values, at(identifiers)), noteReplaced)
+        return ask('PUT workspaces/:workspaceAllId', values, at(identifiers))
       },
     },
     UPDATE_WORKSPACE_VISIBILITY: {

@@ -3,6 +3,7 @@ import { groupBy, pick } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { ActionName, ResourceName, Resources } from '#contract/define'
 import type { ReplacedInEntry, UpdatedEntry } from '#contract/entries'
+import type { ReplacedName } from '#contract/lists'
 import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { actDivisibly } from './divisible'
@@ -17,8 +18,10 @@ const described = {
   payload: { type: 'any' },
 } as const
 
-/** What they have replaced stands in the answer to each of them: to a change of one entry, or of many. */
-function findReplaced(result: unknown): ReplacedInEntry[] {
+/** What they have replaced stands in the answer to each of them: to a change of one entry or of many, or to a new name. */
+function findReplaced(result: unknown): (ReplacedInEntry | ReplacedName)[] {
+  const named = (result ?? {}) as ReplacedName
+  if (named.replacedName !== undefined) return [pick(named, ['id', 'uuid', 'name', 'replacedName'])]
   const { entry, ...updated } = (result ?? {}) as UpdatedEntry
   const changed: ReplacedInEntry[] = Array.isArray(result) ? result : entry ? [{ ...entry, ...updated }] : []
   return changed

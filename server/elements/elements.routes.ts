@@ -58,8 +58,11 @@ export default defineRoutes({
     return thenAll(call, call.act('COPY_LIST_ELEMENT', { listId, uuid }, { ...call.body, uuidOfElementToCopy }))
   },
   'PUT lists/:listAllId/elements/sort': call => call.act('SORT_LIST_ELEMENT', { listId: listIdOf(call) }, call.body),
-  'PUT lists/:listAllId/elements/:elementAllId': call =>
-    thenAll(call, call.act('UPDATE_LIST_ELEMENT', identifiersOf(call), call.body)),
+  async 'PUT lists/:listAllId/elements/:elementAllId'(call) {
+    const { uuid, replacedName } = await call.act('UPDATE_LIST_ELEMENT', identifiersOf(call), call.body)
+    const all = readSeenElements(call, listIdOf(call))
+    return replacedName === undefined ? all : all.map(each => (each.uuid === uuid ? { ...each, replacedName } : each))
+  },
   'PUT lists/:listAllId/mind-maps/:elementAllId': call =>
     thenAll(call, call.act('UPDATE_MINDMAP', identifiersOf(call), call.body)),
   'PUT lists/:listAllId/elements/:elementAllId/migrate': call =>

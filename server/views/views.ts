@@ -2,6 +2,7 @@
 import { isEqual, pick } from 'es-toolkit'
 import { baseOf } from '#contract/base'
 import type { PayloadOf, Resources } from '#contract/define'
+import type { Renamed } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { findApp } from '#shared/apps/apps'
 import { TavrikError } from '#shared/errors/errors'
@@ -13,6 +14,7 @@ import { maxWidgets } from '#shared/views/changed-widgets'
 import { moveView, type ViewMove } from '#shared/views/order'
 import { viewTypes } from '#shared/views/view-types'
 import { seesSomeOnly } from '../entries/visible-list'
+import { withReplacedName } from '../lists/replaced-name'
 import { findRight, listTarget, type ReadContext, type WriteContext } from '../rights/rights'
 import {
   change,
@@ -105,7 +107,7 @@ export function updateView<Name extends ViewResource>(
   uuid: string,
   given: Input,
   finish: (settings: SavedView['settings']) => SavedView['settings'] = settings => settings,
-): ShelfResult<Name> {
+): ShelfResult<Name> & { result: Renamed } {
   const view = getToChange(writing, place, uuid)
   const values = mergeValues(view, valuesOf(given), baseOf(given))
   const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
@@ -115,7 +117,7 @@ export function updateView<Name extends ViewResource>(
       throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${maxWidgets} widgets`)
     values.settings = finish(changed)
   }
-  return change(writing, place, uuid, values as Partial<Resources[Name]>)
+  return withReplacedName(given, view, change(writing, place, uuid, values as Partial<Resources[Name]>))
 }
 
 /** In a list the public views have an order of their own, and so have each person's private ones. */

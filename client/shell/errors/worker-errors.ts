@@ -71,6 +71,8 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
   },
   TEXT_REPLACED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.TEXT_REPLACED', nameLost(told)) }),
+  NAME_REPLACED: (told, surroundings) =>
+    offerValue(told, surroundings, { message: text('ACTION_FAILED.NAME_REPLACED', nameLost(told)) }),
   VALUE_REPLACED: (told, surroundings) =>
     offerValue(told, surroundings, {
       message: text('ACTION_FAILED.VALUE_REPLACED', { field: told.field || textEllipsis, ...nameLost(told) }),

@@ -4,6 +4,7 @@ import type { ElementData, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { heldLists } from '../../entries/held-lists'
+import { withReplacedName } from '../../lists/replaced-name'
 import type { WriteContext } from '../../rights/rights'
 import { changeElement, getElementFor } from '../elements'
 
@@ -26,5 +27,6 @@ function withoutUsedLabels({ database }: WriteContext, element: ListElement, cha
 export default defineAction('UPDATE_LIST_ELEMENT', call => {
   const before = getElementFor(call, neededRights.UPDATE_LIST_ELEMENT, call.identifiers.listId, call.identifiers.uuid)
   const after = changeElement(call, before, withoutUsedLabels(call, before, call.payload))
-  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }] }
+  const changes = [{ resource: 'LIST_ELEMENT' as const, before, after }]
+  return withReplacedName(call.payload, before, { result: after, changes })
 })

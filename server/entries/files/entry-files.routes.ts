@@ -11,8 +11,8 @@ export default defineRoutes({
     const { id: fileId } = findReadable(from, path.fileAllId)
     return write(
       ({ now }) => {
-        const { changes } = renameFile({ ...from, now }, { ...body, listId, elementUuid, fileId })
-        return { result: findReadable(from, fileId), changes }
+        const { changes, replaced } = renameFile({ ...from, now }, { ...body, listId, elementUuid, fileId })
+        return { result: { ...findReadable(from, fileId), ...replaced }, changes }
       },
       { onRepeat: () => findReadable(from, fileId) },
     )

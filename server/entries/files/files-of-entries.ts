@@ -8,6 +8,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { mergeValues } from '#shared/utils/merge'
 import { toFileName } from '../../files/records'
 import { findChangeable } from '../../files/rights'
+import { findReplacedName } from '../../lists/replaced-name'
 import type { WriteContext } from '../../rights/rights'
 import { changeEntries } from '../step'
 import { getVisibleList, type VisibleList } from '../visible-list'
@@ -34,20 +35,21 @@ export function renameFile(writing: WriteContext, { listId, elementUuid, fileId,
   if (!listIds.includes(listId)) throw new TavrikError('FORBIDDEN')
   const { id } = file
   const { values, undoes } = baseOf(change)
-  const { fileName } = mergeValues(
-    file,
-    { fileName: given },
-    { values: values && { fileName: readName(values) }, undoes },
-  )
+  const base = { values: values && { name: readName(values) }, undoes }
+  const before = { name: file.fileName }
+  const after = mergeValues(before, { name: given }, base)
   const sight = getVisibleList(writing, listId)
   requireFilesField(sight, elementUuid)
   const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))
   if (holders.length && !holders.some(sight.sees)) throw new TavrikError('NOT_FOUND')
-  writing.database.prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?').run(fileName, writing.now, id)
-  return changeEntries(writing, step => {
+  writing.database
+    .prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?')
+    .run(after.name, writing.now, id)
+  const { changes } = changeEntries(writing, step => {
     for (const { uuid } of holders)
-      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName } })
+      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName: after.name } })
   })
+  return { changes, replaced: findReplacedName({ base }, before, after) }
 }
 
 /** A deleted file is gone for everybody, also from entries and fields that whoever deletes it doesn't see. */

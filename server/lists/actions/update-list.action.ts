@@ -13,5 +13,5 @@ export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...c
   const before = getRecord(call.database, 'lists', id)
   const settings = signIcalLink(payload.settings, call.user.id, before)
   const change = changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
-  return withReplacedName({ ...call, payload }, 'LIST', before, change)
+  return withReplacedName(payload, before, change)
 })

@@ -11,5 +11,5 @@ export default defineAction('UPDATE_WORKSPACE', ({ identifiers: { id }, payload,
   requireRight(call, workspaceTarget(id), neededRights.UPDATE_WORKSPACE)
   const before = getRecord(call.database, 'workspaces', id)
   const change = changeWorkspace(call, id, givenValues(placeFields, payload, before))
-  return withReplacedName({ ...call, payload }, 'WORKSPACE', before, change)
+  return withReplacedName(payload, before, change)
 })
