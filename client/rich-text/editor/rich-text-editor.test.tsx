@@ -261,13 +261,30 @@ test('a picture that is pasted before the editor is there stands in the text whe
   const { place, written, field, buttons } = open('<p>a</p>', 'html', {
     uploadFile: () => (uploads.shift() ?? expect.fail())(),
   })
-  pastePictures(place.querySelector('textarea') as Element, 'a.png', 'b.png')
+  const early = place.querySelector('textarea') as HTMLTextAreaElement
+  early.focus()
+  pastePictures(early, 'a.png', 'b.png')
   await field()
   await expect.poll(() => uploads).toEqual([])
   const closed = buttons().waitForText()
   answer(stored as never)
   await closed
   expect(written.text).toContain('<img src="/files/abc" alt="b.png">')
+})
+
+test('a web page that is pasted before the editor is there keeps its formats, between what is typed', async () => {
+  const { place, written } = open('<p>a</p>', 'html')
+  const early = place.querySelector('textarea') as HTMLTextAreaElement
+  early.focus()
+  document.execCommand('insertText', false, 'b')
+  paste(early, data => {
+    data.setData('text/html', '<h2>Plan</h2><ul><li>Cups</li></ul>')
+    data.setData('text/plain', 'Plan\nCups')
+  })
+  document.execCommand('insertText', false, 'c')
+  // Whoever leaves without the editor keeps the words.
+  expect(written.text).toBe('<p>abPlan<br>Cupsc</p>')
+  await expect.poll(() => written.text, soon).toBe('<p>abPlan</p><ul><li><p>Cupsc</p></li></ul>')
 })
 
 test('the pasted address of an entry shows the entry', async () => {

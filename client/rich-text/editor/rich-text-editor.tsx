@@ -4,6 +4,7 @@ import type { ComponentChildren, FunctionComponent } from 'preact'
 import {
   component,
   directive,
+  insertTextAtCaretPosition,
   isSomeKindOfInput,
   normalizeUrl,
   type Observable,
@@ -13,7 +14,7 @@ import {
   text,
   uniqueName,
 } from '#client/core'
-import { classes, Loaded, load, type MenuItems } from '#client/ui'
+import { classes, insertTyped, Loaded, load, type MenuItems, markOfPasted, plainTyped } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
@@ -95,10 +96,9 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   let early: HTMLTextAreaElement | undefined
   /** They have gone on to another field meanwhile, and type there. */
   let isLeft = false
-  const earlyFiles: File[] = []
   /** Until the editor puts it where the caret was meant to be, it stands at the end: whoever leaves now keeps it. */
   function keepEarlyText(event: Event): void {
-    const typed = (event.currentTarget as HTMLTextAreaElement).value
+    const typed = plainTyped((event.currentTarget as HTMLTextAreaElement).value)
     const added = peek(type$) === HTML ? escapeHtml(typed).replaceAll('\n', '<br>') : typed
     changeText(typed ? opened.replace(/(<\/p>)?$/, end => added + end) : opened)
   }
@@ -118,17 +118,16 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     engine$.setValue(engine)
     if ((wantedPlace && !next) || field?.value) {
       engine.focus(wantedPlace ?? 'end')
-      if (field?.value) engine.insertText(field.value)
+      if (field?.value) insertTyped(field.value, engine.insertText)
       if (next instanceof HTMLElement) next.focus({ preventScroll: true })
     }
     wantedPlace = undefined
-    if (earlyFiles.length) takeFiles(earlyFiles.splice(0))
   }
-  function keepEarlyFiles(event: ClipboardEvent): void {
-    const data = event.clipboardData
-    if (!data?.files.length || scope.service('TavrikFileService').shouldPastedFilesBeIgnored(data)) return
+  /** With its formats and files, which only the editor can take. */
+  function keepEarlyPaste(event: ClipboardEvent): void {
+    if (!event.clipboardData) return
     event.preventDefault()
-    earlyFiles.push(...data.files)
+    insertTextAtCaretPosition(markOfPasted(event.clipboardData))
   }
   const holdEarly = directive<HTMLTextAreaElement>(element => {
     early = element
@@ -335,7 +334,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
             ref={holdEarly}
             aria-label={label$.getValue()}
             onInput={keepEarlyText}
-            onPaste={keepEarlyFiles}
+            onPaste={keepEarlyPaste}
             onFocus={() => (isLeft = false)}
             onBlur={({ relatedTarget }) =>
               (isLeft = relatedTarget instanceof Element && isSomeKindOfInput(relatedTarget))

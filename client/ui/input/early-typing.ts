@@ -65,7 +65,8 @@ const pasted = new Map<string, DataTransfer>()
 const [firstMark, markCount] = [0xe000, 6400]
 const marks = /([\uE000-\uF8FF])/
 let pasteCount = 0
-function markOf(data: DataTransfer): string {
+/** For a field of its own that stands in for an editor: what to write there instead of the pasted text. */
+export function markOf(data: DataTransfer): string {
   const mark = String.fromCharCode(firstMark + (pasteCount++ % markCount))
   const copy = new DataTransfer()
   for (const type of data.types) if (type !== 'Files') copy.setData(type, data.getData(type))
@@ -79,7 +80,8 @@ export function asPasted(text: string): string {
   data.setData('text/plain', text)
   return markOf(data)
 }
-const plain = (typed: string): string =>
+/** With the plain text of what was pasted. */
+export const plain = (typed: string): string =>
   typed
     .split(marks)
     .map(part => pasted.get(part)?.getData('text/plain') ?? part)
@@ -90,14 +92,15 @@ function offer(typed: string): void {
   if (typed.trim().length > 1) dispatchEvent(new CustomEvent(typedInVain, { detail: plain(typed) }))
 }
 
-function insert(typed: string): void {
+/** Where the focus is. `write` puts in what is text alone. */
+export function insert(typed: string, write: (words: string) => unknown = insertTextAtCaretPosition): void {
   for (const part of typed.split(marks)) {
     const clipboardData = pasted.get(part)
     const event = new Event('paste', { bubbles: true, cancelable: true })
     // Not every browser takes it from the constructor of a `ClipboardEvent`.
     Object.defineProperty(event, 'clipboardData', { value: clipboardData })
     if (part && (!clipboardData || document.activeElement?.dispatchEvent(event)))
-      insertTextAtCaretPosition(clipboardData?.getData('text/plain') ?? part)
+      write(clipboardData?.getData('text/plain') ?? part)
   }
 }
 
