@@ -1,13 +1,57 @@
-/** Which entries a pasted text makes. */
+/** Which cells a pasted text has, and which entries it makes. */
 
+/** The clipboard, or what was kept of it. */
+export interface PastedData {
+  getData(type: string): string
+}
+
+export const normalizeLineEnds = (text: string): string => text.replaceAll('\r\n', '\n').replaceAll('\r', '\n')
+
+// ---- Cells
+/** What cells of ours hold. It stands beside their text. */
+export const copiedValuesType = 'application/x-tavrik-values+json'
+
+/** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
+export function splitPastedCells(pasted: string): string[][] {
+  const rows: string[][] = [[]]
+  const cells = normalizeLineEnds(pasted)
+    .replace(/\n$/, '')
+    .matchAll(/(?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|$)/g)
+  for (const [, quoted, plain = '', end] of cells) {
+    rows.at(-1)?.push(quoted?.replaceAll('""', '"') ?? plain)
+    if (end === '\n') rows.push([])
+    if (end === '') break
+  }
+  return rows
+}
+
+const writeCopiedCell = (shown: string): string =>
+  /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
+/** Cells of one column. An empty last one needs a line of its own. */
+export const writeCopiedCells = (texts: readonly string[]): string =>
+  texts.map(writeCopiedCell).join('\n') + (texts.at(-1) === '' ? '\n' : '')
+
+/**
+ * Whether several lines are cells. Where none were copied, as from a mail, they belong to one text, and would overwrite what
+ * stands below it.
+ */
+export const holdsCells = (pasted: PastedData): boolean =>
+  pasted.getData('text/plain').includes('\t') ||
+  /<t(?:able|d)\b/i.test(pasted.getData('text/html')) ||
+  pasted.getData(copiedValuesType) !== ''
+
+// ---- Entries
 const listMarker = /^\s*[*+-](\s+|$)/
 
 /**
- * Each line is an entry. In a text that begins as a list, lines without a marker belong to the item before them. Empty
- * ones are left out.
+ * Each line is an entry, and so is each row of cells, whatever lines these hold. In a text that begins as a list, lines
+ * without a marker belong to the item before them. Empty ones are left out.
  */
-export function splitPastedLines(pasted: string): string[] {
-  const lines = normalizeLineEnds(pasted).split('\n')
+export function splitPastedLines(pasted: PastedData): string[] {
+  const text = pasted.getData('text/plain')
+  const lines = holdsCells(pasted)
+    ? splitPastedCells(text).map(cells => cells.join('\t'))
+    : normalizeLineEnds(text).split('\n')
   const isList = listMarker.test(lines[0] ?? '')
   const entries = isList
     ? lines.reduce<string[]>((items, line) => {
@@ -18,5 +62,3 @@ export function splitPastedLines(pasted: string): string[] {
     : lines
   return entries.map(entry => entry.trim()).filter(Boolean)
 }
-
-export const normalizeLineEnds = (text: string): string => text.replaceAll('\r\n', '\n').replaceAll('\r', '\n')

@@ -72,7 +72,7 @@ export const AddLine = component<AddLineProps>(
             event.currentTarget.blur()
           }}
           onPaste={event => {
-            const lines = splitPastedLines(event.clipboardData?.getData('text/plain') ?? '')
+            const lines = event.clipboardData ? splitPastedLines(event.clipboardData) : []
             if (!takesLines$.getValue() || lines.length < 2 || peek(typed$)) return
             event.preventDefault()
             void pasteLines(lines, event.currentTarget)

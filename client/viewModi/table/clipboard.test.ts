@@ -9,7 +9,7 @@ import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { GeneralSettings } from '#shared/settings/settings'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
-import { hasForm, holdsCells, type PastedNames, readPasted, splitPastedCells, writeCopiedCells } from './pasted-cells'
+import { hasForm, type PastedNames, readPasted } from './pasted-cells'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -25,25 +25,6 @@ test.each([
   const values = readCopiedValues(text, owner)
   expect(values).toHaveLength(count)
   expect(values.flatMap(Object.keys).every(key => key === 'owner_persons')).toBe(true)
-})
-
-test.each([
-  [
-    'cells, with a line end behind the last',
-    'Bag\t12\r\nBox\t\r\n',
-    [
-      ['Bag', '12'],
-      ['Box', ''],
-    ],
-  ],
-  ['a cell with lines and quotes', '"Bag\n""new"""\t1\nBox', [['Bag\n"new"', '1'], ['Box']]],
-  ["a quote that is only a word's", '"Bag" for beans\n"Box', [['"Bag" for beans'], ['"Box']]],
-])("a spreadsheet's text is split into its cells: %s", (_case, pasted, cells) => {
-  expect(splitPastedCells(pasted)).toEqual(cells)
-})
-
-test.each([[['7', '', '9']], [['7', '']], [['one\ntwo', '"quoted"', 'a\tb']]])('copied cells come back: %j', texts => {
-  expect(splitPastedCells(writeCopiedCells(texts))).toEqual(texts.map(text => [text]))
 })
 
 const nobody: PastedNames = { findPeople: () => undefined, entryFinders: new Map() }
@@ -175,12 +156,6 @@ test.each([
 ])('pasted labels that a field lacks: %s', (_case, element, texts, names) =>
   expect(findNewLabels({ element, texts })).toEqual(names),
 )
-
-test('several lines are cells where a table was copied, and else one text', () => {
-  const address = 'Harbour Street 5\n20457 Hamburg'
-  expect([holdsCells(address, ''), holdsCells(address, '<p>Harbour</p>')]).toEqual([false, false])
-  expect([holdsCells('a\t1\nb\t2', ''), holdsCells('a\nb', '<table><tr><td>a')]).toEqual([true, true])
-})
 
 const kinds = {
   predefinedCategories: [

@@ -24,14 +24,19 @@ import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements
 import { typeNameOf } from '#shared/entries/rules'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { FindEntries } from '#shared/exchange/read-for-field'
-import { normalizeLineEnds } from '#shared/text/pasted-lines'
+import {
+  copiedValuesType,
+  holdsCells,
+  normalizeLineEnds,
+  splitPastedCells,
+  writeCopiedCells,
+} from '#shared/text/pasted-lines'
 import { rootGroupKey } from './groups'
 import { type LeftText, makeLeftOutNotice } from './left-out'
-import { hasForm, holdsCells, type PastedNames, readPasted, splitPastedCells, writeCopiedCells } from './pasted-cells'
+import { hasForm, type PastedNames, readPasted } from './pasted-cells'
 import { offerNewLabels } from './pasted-labels'
 import type { TableController } from './table-controller'
 
-const valuesType = 'application/x-tavrik-values+json'
 const typableDialogs: readonly FieldView['dialog'][] = ['date', 'persons', 'categories']
 /** Its dialog begins with a field that takes a text. */
 const isTypedInDialog = (element: ListElement) =>
@@ -137,7 +142,7 @@ export const withClipboard =
       const [entry, ...others] = entries
       if (entry && !others.length && readValue(entry, element, 'textType') === 'html')
         copyText(event.clipboardData, readValue(entry, element, 'text') ?? '')
-      event.clipboardData.setData(valuesType, JSON.stringify(copied))
+      event.clipboardData.setData(copiedValuesType, JSON.stringify(copied))
     }
 
     /** A press on a label has opened its dialog, whose search holds nothing to copy: the cell below it is meant. */
@@ -174,7 +179,9 @@ export const withClipboard =
     /** Answers whether the paste waits until that is closed. */
     function leaveDialog(event: ClipboardEvent, clipboardData: DataTransfer): boolean {
       // The clipboard can be read only now.
-      const texts = new Map(['text/plain', 'text/html', valuesType].map(type => [type, clipboardData.getData(type)]))
+      const texts = new Map(
+        ['text/plain', 'text/html', copiedValuesType].map(type => [type, clipboardData.getData(type)]),
+      )
       const goOn = () =>
         paste({
           target: document.activeElement,
@@ -190,11 +197,9 @@ export const withClipboard =
     function splitPasted(clipboardData: Pick<DataTransfer, 'getData'>, element: ListElement | undefined): string[][] {
       const pasted = clipboardData.getData('text/plain')
       const holdsLines = element && typeNameOf(element) === 'Textfield'
-      const count = countCopiedCells(clipboardData.getData(valuesType))
+      const count = countCopiedCells(clipboardData.getData(copiedValuesType))
       // The text of one cell may hold a table, and would overwrite what stands below it in any field.
-      const isOneText = count
-        ? count === 1 && element
-        : holdsLines && !holdsCells(pasted, clipboardData.getData('text/html'))
+      const isOneText = count ? count === 1 && element : holdsLines && !holdsCells(clipboardData)
       return isOneText ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
     }
     function paste(event: Pasting): void {
@@ -224,11 +229,12 @@ export const withClipboard =
         return
       const { element, entries = [] } = selected() ?? {}
       if (!element) return
-      const copied = readCopiedValues(clipboardData.getData(valuesType), element)
+      const copied = readCopiedValues(clipboardData.getData(copiedValuesType), element)
       // A single text goes into the editor of a single cell, where it can be corrected.
       const hasEditor = fieldViewOf(element).line !== undefined && entries.length < 2
       const isTyped = (hasEditor && pasted[0]?.[0] !== '') || isEntryValueReadOnlyForElement(element)
-      const isNothing = !clipboardData.getData('text/plain') && !countCopiedCells(clipboardData.getData(valuesType))
+      const isNothing =
+        !clipboardData.getData('text/plain') && !countCopiedCells(clipboardData.getData(copiedValuesType))
       if (!copied.length && isOneLine && (isTyped || isNothing)) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.

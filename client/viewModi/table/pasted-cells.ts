@@ -1,37 +1,10 @@
-/** Cells that come from a spreadsheet, or from any text with lines and tabs. Reads no clipboard and saves nothing. */
+/** What pasted cells mean in the fields that they meet. Reads no clipboard and saves nothing. */
 import { type FieldValue, readValue, valuesFor, valuesOfPlainText } from '#client/controls'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FindPeople } from '#shared/exchange/people'
 import { canFillFromFile, type FindEntries, readForField } from '#shared/exchange/read-for-field'
 import { hasFormats, type ReadingNotation } from '#shared/exchange/write-values'
-import { normalizeLineEnds } from '#shared/text/pasted-lines'
-
-/** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
-export function splitPastedCells(pasted: string): string[][] {
-  const rows: string[][] = [[]]
-  const cells = normalizeLineEnds(pasted)
-    .replace(/\n$/, '')
-    .matchAll(/(?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|$)/g)
-  for (const [, quoted, plain = '', end] of cells) {
-    rows.at(-1)?.push(quoted?.replaceAll('""', '"') ?? plain)
-    if (end === '\n') rows.push([])
-    if (end === '') break
-  }
-  return rows
-}
-
-const writeCopiedCell = (shown: string): string =>
-  /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
-/** Cells of one column. An empty last one needs a line of its own. */
-export const writeCopiedCells = (texts: readonly string[]): string =>
-  texts.map(writeCopiedCell).join('\n') + (texts.at(-1) === '' ? '\n' : '')
-
-/**
- * Whether several lines are cells. Where none were copied, as from a mail, they belong to one text, and would overwrite what
- * stands below it.
- */
-export const holdsCells = (text: string, html: string): boolean => text.includes('\t') || /<t(?:able|d)\b/i.test(html)
 
 /** What was loaded of those whom pasted cells name. */
 export interface PastedNames {

@@ -14,6 +14,7 @@ import { leaveForCard } from '#client/lists/card'
 import { Button, classes, DynamicInput, fileDragAndDrop, Icon, pastedFiles, ResourceIcon, Spinner } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
+import { splitPastedLines } from '#shared/text/pasted-lines'
 import { makeAddItemController } from './add-item-controller'
 
 export interface AddItemControlProps {
@@ -65,13 +66,15 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
 
   async function paste(event: ClipboardEvent): Promise<void> {
     const files = pastedFiles(event)
+    // The clipboard can be read only now.
     const pasted = event.clipboardData?.getData('text/plain') ?? ''
+    const lines = event.clipboardData ? splitPastedLines(event.clipboardData) : []
     if (files.length) {
       event.preventDefault()
       await controller.createEntriesForFiles(files)
-    } else if (pasted.trim().includes('\n')) {
+    } else if (lines.length > 1) {
       await new Promise(resolve => setTimeout(resolve))
-      await controller.createEntriesForLines(pasted)
+      await controller.createEntriesForLines(pasted, lines)
     }
   }
   /** What had the focus before the line. */

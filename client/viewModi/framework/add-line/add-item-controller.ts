@@ -8,7 +8,7 @@ import { nameInSentence } from '#client/lists'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { normalizeLineEnds, splitPastedLines } from '#shared/text/pasted-lines'
+import { normalizeLineEnds } from '#shared/text/pasted-lines'
 import { createUUID } from '#shared/utils/random'
 
 export interface AddItemInputs {
@@ -136,9 +136,8 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     })
 
   /** The field holds the pasted text by now. Pasted into other words it is no list of entries. */
-  async function createEntriesForLines(pasted: string): Promise<void> {
+  async function createEntriesForLines(pasted: string, lines: readonly string[]): Promise<void> {
     if (normalizeLineEnds(pasted).trim() !== normalizeLineEnds(peek(text$)).trim()) return
-    const lines = splitPastedLines(pasted)
     const isWanted =
       lines.length > 1 &&
       (await confirmCreation('PASTE_LINES', lines.length, text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT')))
