@@ -86,15 +86,15 @@ test('a picture that is pasted by mistake leaves the task again, and the gallery
     await notes.waitFor()
   }
   // Into whatever has the focus once the picture is there: until the editor has arrived, a plain field stands in for it.
-  const paste = () =>
-    page.evaluate(async () => {
+  const paste = (name = 'image.png') =>
+    page.evaluate(async name => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 9, height: 9 })
       const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve))
       const clipboardData = new DataTransfer()
-      clipboardData.items.add(new File([blob as Blob], 'image.png', { type: 'image/png' }))
+      clipboardData.items.add(new File([blob as Blob], name, { type: 'image/png' }))
       const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
       document.activeElement?.dispatchEvent(event)
-    })
+    }, name)
   await write()
   await page.keyboard.type('Green')
   await paste()
@@ -109,6 +109,10 @@ test('a picture that is pasted by mistake leaves the task again, and the gallery
   await picture.waitFor()
   await page.keyboard.press('Control+Enter')
   await expect.poll(async () => (await readFiles())?.length).toBe(1)
+  // A line takes words alone, so the picture joins the task.
+  await page.getByRole('textbox', { name: 'New task…' }).click()
+  await paste('line.png')
+  await expect.poll(async () => (await readFiles())?.map(({ fileName }) => fileName)).toContain('line.png')
   await ask(
     'POST lists/:listAllId/views',
     { uuid: createUUID(), name: 'Gallery', type: viewTypes.FILES, isPublic: true },

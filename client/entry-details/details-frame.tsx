@@ -1,15 +1,16 @@
 import './details-frame.css'
 import type { ComponentChildren } from 'preact'
-import { component, directive, type Observable, ObservableValue } from '#client/core'
+import { component, directive, isTextField, type Observable, ObservableValue, peek } from '#client/core'
 import { arrivesByKeys } from '#client/lists'
 import { DynamicComponent, findElement } from '#client/shell'
-import { Loaded, SkeletonRows, TaskCheckbox } from '#client/ui'
+import { Loaded, pastedFiles, SkeletonRows, TaskCheckbox } from '#client/ui'
 import type { TaskData } from '#shared/tasks/tasks'
 import { ArchivedNotice } from './archived-notice'
 import type { DetailsState } from './details-state'
 import { EntryDetailsDialogDisplayString } from './display-string'
 import { EntryDetailsDialogHeader } from './header/entry-details-dialog-header'
 import { LeftValues } from './left-values'
+import { makeUpload } from './upload'
 
 interface DetailsFrameProps {
   state: DetailsState
@@ -62,6 +63,17 @@ export const DetailsFrame = component<DetailsFrameProps>('tavrikDetailsFrame', (
       scope.after(0, () => element.closest<HTMLElement>('.tavrik-ui-dialog')?.focus({ preventScroll: true }))
     return undefined
   })
+  const upload = makeUpload(scope, state)
+  /** A line of words takes no file: what is pasted into it joins the entry, as it does beside the fields. */
+  function takeFiles(event: ClipboardEvent): void {
+    const isForEntry = isTextField(event.target) && !event.defaultPrevented && !peek(state.isReadOnly$)
+    const files = isForEntry ? pastedFiles(event) : []
+    if (!files.length) return
+    event.preventDefault()
+    // Whoever waits for files on the whole page is not meant.
+    event.stopPropagation()
+    void upload(files)
+  }
   const feed = {
     list$,
     listEntry$,
@@ -80,7 +92,7 @@ export const DetailsFrame = component<DetailsFrameProps>('tavrikDetailsFrame', (
       <ArchivedNotice state={state} />
       <LeftValues state={state} />
       <div class="tavrik-entry-details__split">
-        <div class="tavrik-entry-details__main tavrik-properties ui-scroll" ref={scrolls}>
+        <div class="tavrik-entry-details__main tavrik-properties ui-scroll" ref={scrolls} onPaste={takeFiles}>
           {renderHeading(state)}
           <Loaded of={loading} skeleton={<SkeletonRows />}>
             {() => children()}
