@@ -9,7 +9,7 @@ import {
   isWithoutDecimals,
   tidyAmount,
 } from '../formats/currencies'
-import { decimalPatterns, joinThousands, tidyNumber } from '../formats/numbers'
+import { decimalPatterns, joinThousands, tellDecimals, tidyNumber } from '../formats/numbers'
 import { toHalfWidth } from '../text/half-width'
 import { isNameOfHours, readHours } from '../text/hours'
 import { findCurrencyFormat } from '../text/numbers'
@@ -79,14 +79,13 @@ export function readNumber(
 
 /**
  * So that `readNumber` gets the same back: with all digits, and without marks between thousands. Of yen "43.225" would be
- * thousands, and one digit more tells that they are decimals.
+ * thousands.
  */
 export function writeNumber(number: unknown, { hasDecimalComma, currency }: NumberNotation): string {
   if (typeof number !== 'number') return ''
-  const digits = String(number)
   const isWhole = currency !== undefined && getCurrencyOf(currency).decimal_digits === 0
-  const text = isWhole && joinThousands(digits) !== digits ? `${digits}0` : digits
-  return text.replace('.', hasDecimalComma ? ',' : '.')
+  const digits = isWhole ? tellDecimals(String(number)) : String(number)
+  return digits.replace('.', hasDecimalComma ? ',' : '.')
 }
 
 /**

@@ -41,6 +41,9 @@ export const tidyNumber = (typed: string): string =>
 export const joinThousands = (typed: string): string =>
   /^\s*[+-]?[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\s*$/.test(typed) ? typed.replace(/[.,]/g, '') : typed
 
+/** "1.234" as "1.2340": nobody takes that for thousands, however they write decimals. */
+export const tellDecimals = (digits: string): string => (joinThousands(digits) === digits ? digits : `${digits}0`)
+
 /** A locale that writes numbers so that the patterns of the format read them back. */
 export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>
   format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US'

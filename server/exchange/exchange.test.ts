@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { mapValues } from 'es-toolkit'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
@@ -142,6 +143,22 @@ test.each([
     ...named(uuidOf('Status'), { categories_sort: [{ name: 'Done' }] }),
     checklists: [{ name: 'Packing', items: packing.items }],
   })
+})
+
+test('whoever writes decimals otherwise gets the numbers of an export as they were', async () => {
+  const { ask, addEntry, addField, entriesOf, exportCsv, importCsv, listId } = await open()
+  const weights = { Flour: 1.234, Salt: 43.225 }
+  const { uuid } = await addField('Number')
+  for (const [title, weight] of Object.entries(weights)) await addEntry(title, { [`${uuid}_number`]: weight })
+  for (const [from, to] of [[0, 1] as const, [1, 0] as const]) {
+    await ask('PUT users/me/settings', { decimalFormat: from })
+    const csv = await exportCsv(listId, { delimiter: ';' })
+    await ask('PUT users/me/settings', { decimalFormat: to })
+    const { id } = (await importCsv(csv)).list
+    const elements = await ask('GET lists/:listAllId/elements', { listAllId: id })
+    const key = `${elements.find(({ name }) => name === 'Number')?.uuid}_number` as const
+    expect(mapValues(entriesOf(id), entry => entry[key])).toEqual(weights)
+  }
 })
 
 test('an export follows the filter, the order and the columns that a page asks for', async () => {

@@ -1,9 +1,13 @@
 import type { ListEntry } from '#contract/entries'
 import { disarm } from '#shared/exchange/cells'
+import { tellDecimals } from '#shared/formats/numbers'
 import { divide } from '../core/formats'
 import type { ExportColumn } from './columns'
 
-/** A first row of names, then a row an entry. Negative numbers are the only cells that begin like a formula. */
+/**
+ * A first row of names, then a row an entry. Negative numbers are the only cells that begin like a formula. Whoever reads
+ * the file may write decimals otherwise.
+ */
 export async function* writeCsv(
   entries: readonly ListEntry[],
   columns: readonly ExportColumn[],
@@ -16,7 +20,7 @@ export async function* writeCsv(
   yield write([columns.map(({ name }) => disarm(name))])
   for (const some of divide(entries)) {
     const rows = some.map(entry =>
-      columns.map(({ write, isNumber }) => (isNumber ? write(entry) : disarm(write(entry)))),
+      columns.map(({ write, isNumber }) => (isNumber ? tellDecimals(write(entry)) : disarm(write(entry)))),
     )
     yield `\r\n${write(rows)}`
   }
