@@ -97,6 +97,8 @@ interface Arrival {
   update: SentUpdate
   /** Whoever took their line away had not heard of them. */
   isUnheard: IsUnheard
+  /** The other copy, which was left where this one was taken away. */
+  findStanding: (id: Y.ID) => Y.ID | null
   /** Where all texts meet. */
   isAll: boolean
 }
@@ -123,7 +125,7 @@ function* fromNeighbours(change: Y.Transaction, lineage: Lineage, strays: readon
  * last letter of each run.
  */
 export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arrival: Arrival): Set<string> {
-  const { update, isUnheard, isAll } = arrival
+  const { update, isUnheard, findStanding, isAll } = arrival
   const { doc, beforeState } = change
   const lineage = lineageOf(fragment)
   lineage.read(fragment, findNotes(change, fragment))
@@ -143,6 +145,9 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     const isBegun = type instanceof Y.XmlText && !type._start && isPoint(type.parent?.parent)
     if (!isAll && isBegun && isExactLetter(item.id) && isUnheard(item.id)) begun.push(item as Y.Item)
     if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
+    const standing = readStrays(change, item, findStanding)
+    strays.push(...standing)
+    if (standing.length) return
     if (!item.parent._item?.deleted || !isKnown(item.id) || !isUnheard(item.lastId)) return
     // Whoever took the line away may have heard of the first letters of a word.
     let at = 0
@@ -190,6 +195,24 @@ const strayOf = (
   next: rightOrigin,
   parent: (parent as Y.XmlText)._item?.id ?? null,
 })
+
+/** Letters of this item that belong where their other copy stood. */
+function readStrays({ doc }: Y.Transaction, item: Y.Item, findStanding: Arrival['findStanding']): Stray[] {
+  const strays: Stray[] = []
+  let last: Y.ID | null = null
+  for (let at = 0; at < item.length; at++) {
+    const standing = findStanding(Y.createID(item.id.client, item.id.clock + at))
+    const letter = (item.content as Y.ContentString).str[at] as string
+    if (standing && last && isNext(last, 1, standing)) (strays.at(-1) as Stray).words += letter
+    else if (standing) {
+      const isPlaceKnown = (Y.getItem(doc.store, standing) as Y.Item | Y.GC) instanceof Y.Item
+      const place = isPlaceKnown && { origin: standing, rightOrigin: standing, next: null }
+      strays.push({ ...strayOf(item, at), words: letter, ...place })
+    }
+    last = standing
+  }
+  return strays
+}
 
 /** Those of them that stand nowhere. */
 function findMissing(change: Y.Transaction, lineage: Lineage, stray: Stray): Stray[] {

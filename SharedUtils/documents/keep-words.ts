@@ -15,7 +15,7 @@ import { followWords } from './follow-words'
 import { noteCopies } from './guess-copies'
 import { isExactLetter, isFromExact, nameOf, removeLetters } from './letters'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
-import { findRemovedHere, followRemovals, noteSpared, readSpared } from './removals'
+import { findRemovedHere, followRemovals, noteSpared, readSpared, readStanding } from './removals'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
 import { findTextsOfTwins, joinEmptyLines, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
 
@@ -257,13 +257,15 @@ export function takeInBesideWords(
     const isGuessed = joinsTwins && !isExact
     const hasJoined = isGuessed && texts.length > 0 && joinTwins(transaction, texts, ds)
     if (hasJoined) forgetPlaces(transaction)
-    const isSpared = readSpared(transaction, fragment)
+    const isSparedHere = readSpared(transaction, fragment)
+    const findStanding = joinsTwins ? readStanding(transaction, fragment, ds) : () => null
+    const isSpared = (id: Y.ID) => isSparedHere(id) || findStanding(id) !== null
     const removed = joinsTwins && isExact ? followRemovals(transaction, fragment, ds, isSpared) : new Set()
     const isUnheard = (id: Y.ID) => isOurs(id) && !removed.has(nameOf(id)) && (!Y.isDeleted(ds, id) || isSpared(id))
     const hasNoted = noteCopies(transaction, fragment, {
       sent: isGuessed && !hasNotes(transaction, fragment) ? ds : null,
     })
-    const followed = followWords(transaction, fragment, { update: sent, isUnheard, isAll: joinsTwins })
+    const followed = followWords(transaction, fragment, { update: sent, isUnheard, findStanding, isAll: joinsTwins })
     // Of all others it is known where they belong.
     const isGuess = (id: Y.ID) => !(isExact && isExactLetter(id))
     const authorship = {

@@ -1,7 +1,8 @@
 /** Whoever takes words away means them wherever somebody else puts them at the same moment, and nothing else. */
 import * as Y from 'yjs'
+import { spend } from '../utils/effort'
 import { type Copy, findNotes, lineageOf, readNote, writeNotes } from './copies'
-import { findLive, follow, nameOf, overlap, removeLetters } from './letters'
+import { findLive, follow, isNext, nameOf, overlap, removeLetters } from './letters'
 
 /** What stands here for the place of a letter that nobody wanted to take away. */
 const spared = Y.createID(0, -1)
@@ -12,6 +13,53 @@ export function noteSpared(change: Y.Transaction, fragment: Y.XmlFragment): void
   for (const [client, ranges] of Y.mergeDeleteSets([change.deleteSet]).clients)
     for (const { clock, len } of ranges) copies.push({ id: Y.createID(client, clock), length: len, of: spared })
   if (copies.length) writeNotes(change, fragment, copies)
+}
+
+/**
+ * Whoever takes one of two copies away leaves the other one. Where all texts meet that may be gone already: so it is named, with a
+ * length below zero. Belongs behind the notes of what was written within this change.
+ */
+export function noteStanding(change: Y.Transaction, fragment: Y.XmlFragment): void {
+  const { doc, deleteSet, beforeState } = change
+  if (!deleteSet.clients.size) return
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, new Set())
+  const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
+  const copies: Copy[] = []
+  Y.iterateDeletedStructs(change, Y.mergeDeleteSets([deleteSet]), item => {
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
+    for (let at = 0; at < item.length; at++) {
+      const id = Y.createID(item.id.client, item.id.clock + at)
+      const standing = isNew(id) ? [] : lineage.findAll(id).filter(each => findLive(doc, each))
+      const [of] = standing
+      if (!of || standing.some(isNew)) continue
+      const last = copies.at(-1)
+      if (last && isNext(last.id, -last.length, id) && isNext(last.of, -last.length, of)) last.length--
+      else copies.push({ id, length: -1, of })
+    }
+  })
+  if (copies.length) writeNotes(change, fragment, copies)
+}
+
+/** Of letters that were taken away: those that stood there as well, for whoever did it. `sent`: all that they have taken. */
+export function readStanding(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  sent: Y.Transaction['deleteSet'],
+): (letter: Y.ID) => Y.ID | null {
+  const { store } = change.doc
+  const notes = [...findNotes(change, fragment)]
+    .flatMap(name => readNote(fragment, name))
+    .filter(({ length, of }) => length < 0 && of.clock >= 0 && of.clock - length <= Y.getState(store, of.client))
+  return letter => {
+    spend(notes.length)
+    let found: Y.ID | null = null
+    for (const { id, length, of } of notes) {
+      const standing = follow(found ?? letter, id, -length, of)
+      if (id.client === (found ?? letter).client && standing) found = standing
+    }
+    return found && !Y.isDeleted(sent, found) ? found : null
+  }
 }
 
 export function readSpared(change: Y.Transaction, fragment: Y.XmlFragment): (letter: Y.ID) => boolean {

@@ -161,6 +161,6 @@ test.each([
   ['make lists', ['type', 'list']],
   ['do all of it', undefined],
 ])('nothing is lost, doubled or torn apart while several write and %s', (_case, only) => {
-  const seeds = [1, 2, 3, 4, 5, 6, 1087, ...(only ? [] : [830128, 830455])]
+  const seeds = [1, 2, 3, 4, 5, 6, 1087, ...(only ? [] : [830128, 830455, 860054])]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

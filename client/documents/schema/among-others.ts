@@ -13,7 +13,7 @@ import {
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { noteCopies } from '#shared/documents/guess-copies'
-import { rememberRemoved } from '#shared/documents/removals'
+import { noteStanding, rememberRemoved } from '#shared/documents/removals'
 import { revertTo } from '../versions/revert'
 import {
   behindLetter,
@@ -128,6 +128,7 @@ export const WritingAmongOthers = Extension.create({
             const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
             if (binding && change.origin === undoManager) stepsBack.noteRestored(change, binding.type)
             if (binding && change.origin === undoManager) noteCopies(change, binding.type)
+            if (binding && change.origin === undoManager) noteStanding(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
             if (change.origin === ySyncPluginKey || change.origin === undoManager) return
             forgetReplaced(change, undoManager)

@@ -18,6 +18,7 @@ import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { writeNotes } from '#shared/documents/copies'
 import { noteCopies } from '#shared/documents/guess-copies'
+import { noteStanding } from '#shared/documents/removals'
 import { type TakenWords, writeExactly } from './exact-writing'
 import { Misaligned } from './units'
 
@@ -99,6 +100,7 @@ export const LinesOfOthers = Extension.create<{ awareness: Awareness | null }>({
             if (found) binding.beforeTransactionSelection = getRelativeSelection(binding, view.state)
             if (found?.copies.length) writeNotes(change, binding.type, found.copies)
             else if (!found) noteCopies(change, binding.type)
+            noteStanding(change, binding.type)
           }
           binding.doc.on('beforeTransaction', write)
           binding.doc.on('beforeObserverCalls', note)
