@@ -2,6 +2,7 @@ import { defineConsequences } from '../consequences'
 import { findAddressed, holderParts } from '../files/holder'
 import { openHolding } from '../files/holds'
 import { openDocuments } from './documents'
+import restedDocuments, { whenRested } from './rested-documents.service'
 
 export default defineConsequences({
   record({ runtime, database, caller, now, changes }) {
@@ -19,6 +20,7 @@ export default defineConsequences({
     return []
   },
   tell({ changes, tell, runtime }) {
+    if (changes.some(({ resource }) => resource === 'DOCUMENT_UPDATE')) restedDocuments(runtime).wake(whenRested)
     for (const { resource, before, after } of changes) {
       if (resource === 'DOCUMENT_UPDATE' && after) {
         const { hasWordsPutBack, ...data } = after

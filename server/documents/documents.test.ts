@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { type DocumentUpdate, maxDocumentBytes } from '#contract/documents'
@@ -10,6 +10,7 @@ import { openText } from '#shared/documents/testing'
 import { createUUID } from '#shared/utils/random'
 import { startServer } from '../testing'
 import { presence } from './presence'
+import restedDocuments, { whenRested } from './rested-documents.service'
 import { openDocument } from './testing'
 
 type Text = ReturnType<typeof openText>
@@ -257,4 +258,22 @@ test('a copy of a document has its text', async () => {
   await act('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(openText().addLine('Agenda')) })
   const { id } = await act('CLONE_WORKSPACE', { id: workspaceId }, {})
   expect(openText(getContent(id)).getText()).toBe('Agenda')
+})
+
+test('what was deleted is gone from the document once people rest, and they go on where they were', async () => {
+  const { act, runtime, workspaceId, getContent } = await openDocument()
+  const text = openText()
+  const send = (update: Uint8Array) => act('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update) })
+  const holds = (words: string) => Buffer.from(getContent()).includes(words)
+  await send(text.addLine('Agenda'))
+  await send(text.addLine('green7kettle'))
+  await send(text.change(() => text.lines()[1]?.delete(0, 12)))
+  await restedDocuments(runtime).rest()
+  expect(holds('green7kettle')).toBe(true)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + whenRested })
+  await restedDocuments(runtime).rest()
+  expect([holds('green7kettle'), openText(getContent()).getText()]).toEqual([false, 'Agenda\n'])
+  await send(text.change(() => text.lines()[1]?.insert(0, 'Coffee')))
+  expect(openText(getContent()).getText()).toBe('Agenda\nCoffee')
 })

@@ -181,6 +181,14 @@ export const openDocuments = defineService(({ database }) => {
   }
 
   return {
+    /** Writes it as one update, in which nothing is left of what was deleted. */
+    join(workspaceId: number): void {
+      const document = find(workspaceId)
+      all.delete(workspaceId)
+      const content = document.opened.encode()
+      const revision = writeContent(database, workspaceId, content)
+      keep(workspaceId, { ...document, revision, updates: 1, length: content.length, added: 0 })
+    },
     /** Those that it names now, where the last update may have changed them. */
     findChangedFiles(workspaceId: number): readonly string[] | undefined {
       const document = find(workspaceId)
