@@ -45,6 +45,11 @@ describe('an activity as a sentence', () => {
       'Tom set “Price” of Totem to 2,480.00',
     ],
     [
+      'a year without marks',
+      update({ number: { valueFrom: null, valueTo: 2031 } }, { elementName: 'Year' }),
+      'Tom set “Year” of Totem to 2031',
+    ],
+    [
       'a number with what it was',
       update({ number: { valueFrom: 2200, valueTo: 2480 } }),
       'Tom changed “Price” of Totem from 2,200.00 to 2,480.00',

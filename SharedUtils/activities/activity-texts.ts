@@ -219,7 +219,7 @@ function writeValue(key: string, change: Value, side: Side, activity: Row, optio
   const value = change[`value${side}`]
   if (key === 'number') {
     const { decimalFormat } = userSettings
-    const listElement = { elementData: (activity.elementData ?? {}) as never }
+    const listElement = { name: activity.elementName ?? '', elementData: (activity.elementData ?? {}) as never }
     return typeof value === 'number' ? getFormattedNumberText({ decimalFormat, number: value, listElement }) : ''
   }
   if (key === 'date') {

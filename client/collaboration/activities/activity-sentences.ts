@@ -44,6 +44,7 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
     const names = readSentenceNames(text)
     return {
       userSettings: { ...AuthenticationService.getUserSettings(), language: getLocale() },
+      timezone: AuthenticationService.getTimezone(),
       ...names,
       defaultValues: { ...names.defaultValues, ...defaultValues },
       ...given,
