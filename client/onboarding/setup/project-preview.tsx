@@ -1,5 +1,5 @@
 import { getIconClassNamesForViewType, text } from '#client/core'
-import { getIconClassNamesForListType, Icon, iconOf, Skeleton } from '#client/ui'
+import { getIconClassNamesForListType, Icon, iconOf, Skeleton, Tab, Tabs } from '#client/ui'
 import { viewTypes } from '#shared/views/view-types'
 
 export const offeredViews = [
@@ -22,7 +22,7 @@ export interface ProjectPreviewProps {
 export function ProjectPreview({
   projectName = '',
   organizationName = '',
-  tasks = ['', '', ''],
+  tasks = [],
   viewType = viewTypes.KANBAN,
   current,
 }: ProjectPreviewProps) {
@@ -40,16 +40,15 @@ export function ProjectPreview({
           </span>
         </div>
         <div class="ui-bar ui-bar--line">
-          <div class="ui-tabs">
+          <Tabs label={text('PRE_APP_SETUP.YOUR_PROJECT')} value={viewType} onChange={() => {}}>
             {offeredViews.map(({ type, name }) => (
-              <span key={type} class="ui-tab" role="tab" tabIndex={-1} aria-selected={type === viewType}>
-                <Icon name={iconOf(getIconClassNamesForViewType(type)) ?? 'list'} />
+              <Tab key={type} of={type} icon={iconOf(getIconClassNamesForViewType(type)) ?? 'list'}>
                 {text(name)}
-              </span>
+              </Tab>
             ))}
-          </div>
+          </Tabs>
         </div>
-        {content({ tasks, current })}
+        {content({ tasks: tasks.length ? tasks : ['', '', ''], current })}
       </div>
     </div>
   )
