@@ -169,3 +169,35 @@ export function undoOfFormChange(stored: readonly FormPage[] | undefined, change
   const before = stored?.length ? stored : (change.start ?? [])
   return { edits: findFormEdits(changeForm(stored, change), before) }
 }
+
+/** The same change, with all that it made of each part. */
+export const repeatFormChange = (stored: readonly FormPage[] | undefined, change: FormChange): FormChange => ({
+  edits: findFormEdits(stored?.length ? stored : (change.start ?? []), changeForm(stored, change)),
+})
+
+/** Of an undo what is left when others have gone on: what they have changed, removed or put back since stays so. */
+export function leaveFormToOthers(
+  stored: readonly FormPage[] | undefined,
+  undo: FormChange,
+  { edits: made }: FormChange,
+): FormChange {
+  const nameOf = ({ page, part, key = page }: FormEdit) => `${part ?? ''} ${key}`
+  const madeByName = keyBy(made, nameOf)
+  const edits = undo.edits.flatMap((edit): FormEdit[] => {
+    const { page, part, key, values, changed } = edit
+    const own = madeByName[nameOf(edit)]?.values
+    const rows: readonly Row[] = part ? (stored ?? []).flatMap(each => rowsOf(each, part)) : (stored ?? [])
+    const held = rows.find(row => row.key === (key ?? page)) as (Row & Values) | undefined
+    // It was only moved, or came back with its page.
+    if (values === undefined || own === undefined) return [edit]
+    if (own === null) return held ? [] : [edit]
+    if (!held) return []
+    const isOwn = (name: string) => isSame(held[name], (own as Values)[name])
+    if (values === null) return Object.keys(own).every(isOwn) ? [edit] : []
+    if (!part) return [{ ...edit, values: pickBy(values as Values, (_, name) => isOwn(name)) }]
+    const others = Object.keys({ ...held, ...own }).filter(name => name !== 'key' && !ownParts.includes(name))
+    const left = changed?.filter(name => (ownParts.includes(name) ? isOwn(name) : others.every(isOwn)))
+    return [{ ...edit, ...(left && { changed: left }) }]
+  })
+  return { ...undo, edits }
+}

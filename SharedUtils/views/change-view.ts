@@ -3,15 +3,15 @@
  * changed piece by piece, since several people work on them at once. Of all others a change replaces those that it names,
  * or all.
  */
-import { omit, pick } from 'es-toolkit'
+import { isEqual, isPlainObject, omit, omitBy, pick } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
-import { changeForm, undoOfFormChange } from '../forms/changes'
+import { changeForm, leaveFormToOthers, repeatFormChange, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
 import { isLeftToOthers } from '../utils/merge'
 import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
-import { changeViewSettings, undoOfViewChange } from './map-nodes'
+import { changeViewSettings, mapNodeSettings, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
 interface ViewChange extends Based {
@@ -31,20 +31,44 @@ const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined
 
 /** Of what others have set up anew since, an undo takes nothing back. */
 function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
-  const { undoes, values } = baseOf<{ settings?: Settings }>(change)
+  const { undoes, values } = baseOf<{ settings?: Settings; formChange?: FormChange }>(change)
   const made = values?.settings
-  const isLeft = (name: string) =>
-    made !== undefined && isLeftToOthers(stored, { base: { undoes, values: { [name]: made[name] } } })
-  const changedSettings = change.changedSettings?.filter(name => !isLeft(name as string))
-  return changedSettings ? { ...change, changedSettings } : change
+  if (!undoes) return change
+  const isLeft = (held: unknown, made: unknown, name: string) =>
+    isPlainObject(made) &&
+    isLeftToOthers((held ?? {}) as Settings, { base: { undoes, values: { [name]: made[name] } } })
+  const changedSettings = change.changedSettings?.filter(name => !isLeft(stored, made, name as string))
+  const nodes = mapNodeSettings.flatMap(name =>
+    change[name] ? [[name, omitBy(change[name], (_, uuid) => isLeft(stored[name], made?.[name], uuid))]] : [],
+  )
+  const formChange =
+    change.formChange && values?.formChange
+      ? leaveFormToOthers(readStoredPages(pagesOf(stored)), change.formChange as FormChange, values.formChange)
+      : change.formChange
+  return {
+    ...change,
+    ...(changedSettings && { changedSettings }),
+    ...Object.fromEntries(nodes),
+    ...(formChange && { formChange }),
+  }
+}
+
+/** Whether something is not as this undo was to leave it. */
+export function isLeftToOthersIn(view: { settings: Settings }, undo: ViewChange): boolean {
+  const { base, settings, ...wanted } = undo
+  const { settings: _, formChange, ...named } = (base?.values ?? {}) as Settings
+  const forced = changeView(view.settings, { ...wanted, ...(wanted.changedSettings && { settings }) })
+  const isBack = (name: string) => isEqual(undo[name as never] ?? null, view[name as never] ?? null)
+  return !isEqual(forced, view.settings) || !Object.keys(named).every(isBack)
 }
 
 export function changeView(stored: Settings, wanted: ViewChange): Settings {
   const change = leaveToOthers(stored, wanted)
   const { pages: changed, ...others } = changeViewSettings(stored, change)
   const { changedWidgets, usualWidgets, seenWidgets } = change
+  const isUndo = baseOf(change).undoes !== undefined
   const settings = changedWidgets
-    ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets, seenWidgets) }
+    ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets, seenWidgets, { isUndo }) }
     : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
   const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
@@ -54,20 +78,35 @@ export function changeView(stored: Settings, wanted: ViewChange): Settings {
 /** Takes a change back, and nothing that others have done since. */
 export function undoOfView(stored: Settings, change: ViewChange, named: object = {}): ViewChange {
   const changed = change.changedSettings as string[] | undefined
-  const made = changed && { settings: pick(changeView(stored, change), changed) }
+  const after = changeView(stored, change)
   const undo = undoOfViewChange(stored, change)
+  const nodes = mapNodeSettings.flatMap(name => {
+    const moved = undo[name] && Object.keys(undo[name])
+    return moved
+      ? [[name, Object.fromEntries(moved.map(uuid => [uuid, (after[name] as Settings)?.[uuid] ?? null]))]]
+      : []
+  })
+  const made = { ...pick(after, changed ?? []), ...Object.fromEntries(nodes) }
+  const formBefore = readStoredPages(stored.pages)
   const settings =
     undo.settings && (namesPages(change) ? { pages: [], ...undo.settings } : omit(undo.settings, ['pages' as never]))
   return {
     ...undo,
-    base: { undoes: 'step', values: { ...named, ...made } },
+    base: {
+      undoes: 'step',
+      values: {
+        ...named,
+        ...((changed || nodes.length > 0) && { settings: made }),
+        ...(change.formChange && { formChange: repeatFormChange(formBefore, change.formChange as FormChange) }),
+      },
+    },
     ...(settings && { settings }),
     ...(change.changedWidgets && {
       changedWidgets: undoOfWidgetChanges(stored.widgets ?? change.usualWidgets, change.changedWidgets),
-      seenWidgets: findSeenWidgets(changeView(stored, change).widgets, change.changedWidgets as WidgetChanges),
+      seenWidgets: findSeenWidgets(after.widgets, change.changedWidgets as WidgetChanges),
     }),
     ...(change.formChange && {
-      formChange: undoOfFormChange(readStoredPages(stored.pages), change.formChange as FormChange),
+      formChange: undoOfFormChange(formBefore, change.formChange as FormChange),
     }),
   }
 }

@@ -48,32 +48,47 @@ export const findSeenWidgets = (before: unknown, changes: WidgetChanges): unknow
   [...byUuid(before).values()].filter(({ uuid }) => changes[uuid])
 
 type Parts = Readonly<Record<string, unknown>>
-/** Only what its user has changed of it. Texts on which both have written hold the words of both. */
-function joinParts(stored: Parts, seen: Parts, wanted: Parts): Parts {
+/**
+ * Only what its user has changed of it. Texts on which both have written hold the words of both. An undo leaves the parts
+ * that somebody else has changed since.
+ */
+function joinParts(stored: Parts, seen: Parts, wanted: Parts, isUndo: boolean): Parts {
   const all = Object.keys({ ...stored, ...wanted })
   const joined = all.map(name => {
     const [theirs, began, ours] = [stored[name], seen[name], wanted[name]]
     if (isEqual(began, ours)) return [name, theirs]
     if (name === 'settings' && [theirs, began, ours].every(isPlainObject))
-      return [name, joinParts(theirs as Parts, began as Parts, ours as Parts)]
+      return [name, joinParts(theirs as Parts, began as Parts, ours as Parts, isUndo)]
     const areTexts = name === 'text' && [theirs, began, ours].every(text => typeof text === 'string')
-    return [name, areTexts ? keepBothTexts(began as string, theirs as string, ours as string) : ours]
+    if (areTexts) return [name, keepBothTexts(began as string, theirs as string, ours as string, { isUndo })]
+    return [name, isUndo && !isEqual(theirs, began) ? theirs : ours]
   })
   return Object.fromEntries(joined.filter(([, value]) => value !== undefined))
 }
 
-/** `seen`: the changed widgets as they were for the user. One that is not among them is replaced. */
-export function changeWidgets(stored: unknown, given: object, seen?: unknown): readonly unknown[] {
+/**
+ * `seen`: the changed widgets as they were for the user. One that is not among them is replaced.
+ * `isUndo`: one that somebody else has changed, removed or put back since stays so.
+ */
+export function changeWidgets(
+  stored: unknown,
+  given: object,
+  seen?: unknown,
+  { isUndo = false } = {},
+): readonly unknown[] {
   const changes = new Map<string, Widget | null>(Object.entries(given))
   const known = byUuid(stored)
   const before = byUuid(seen)
   const kept = read(stored).flatMap(widget => {
     const change = isWidget(widget) ? changes.get(widget.uuid) : undefined
-    const began = change && before.get(change.uuid)
-    if (began) return [joinParts(widget as Parts, began as object as Parts, change as object as Parts)]
-    return change === undefined ? [widget] : (change ?? [])
+    if (change === undefined) return [widget]
+    const began = before.get((widget as Widget).uuid)
+    if (change && began)
+      return [joinParts(widget as Parts, began as object as Parts, change as object as Parts, isUndo)]
+    return isUndo && !isEqual(widget, began) ? [widget] : (change ?? [])
   })
-  return [...kept, ...[...changes.values()].filter(widget => widget && !known.has(widget.uuid))]
+  const isNew = (widget: Widget | null) => widget && !known.has(widget.uuid) && !(isUndo && before.has(widget.uuid))
+  return [...kept, ...[...changes.values()].filter(isNew)]
 }
 
 export function undoOfWidgetChanges(stored: unknown, changes: object): WidgetChanges {

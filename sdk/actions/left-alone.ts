@@ -9,6 +9,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import type { ChangedSince, QueuedAction } from '#contract/store'
+import type { SavedView } from '#contract/views'
 import { isLeftToOthersIn } from '#shared/elements/change-settings'
 import { keyOfBulk } from '#shared/entries/bulk'
 import { isAtTarget } from '#shared/entries/move-in-tree'
@@ -17,6 +18,7 @@ import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
 import { findLeft, type Move } from '#shared/utils/row'
+import { isLeftToOthersIn as isViewLeftToOthers } from '#shared/views/change-view'
 import type { Data } from '../interfaces'
 import { entryData } from './entry-data'
 import { actedOf, type Handlers } from './handlers'
@@ -101,6 +103,10 @@ function findLeftPlaces(data: Data, { action, resource, identifiers, payload: se
   const { values, undoes } = baseOf<Record<string, unknown>>(payload)
   const isOfEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES'
   if (!undoes || !values || isOfEntries) return []
+  if (resource.endsWith('VIEW')) {
+    const view = data.get(resource, identifiers as never) as SavedView | undefined
+    return view && isViewLeftToOthers(view, payload) ? [view.name] : []
+  }
   const held =
     typeof payload.listId === 'number'
       ? data.get('LIST', { id: payload.listId })

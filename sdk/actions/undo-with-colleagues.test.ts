@@ -372,7 +372,30 @@ test('lists, folders, views and places stay as a colleague has decided since, an
     connected: null,
   })
   const [uuid, first, last] = [moved, parent, other] as [string, string, string]
-  const cases: [name: string, own: AnyAction, byJonas: () => Promise<unknown>, read: () => Promise<unknown>][] = [
+  const widget = (x: number) => ({ uuid: holder, x })
+  const question = (x: number) => ({ type: 'element', title: `Question ${x}` })
+  const page = {
+    key: 'page',
+    title: '',
+    text: null,
+    submitButtonText: null,
+    controls: [{ key: 'one', ...question(1) }],
+  }
+  const ofPieces: Record<string, (x: number) => object> = {
+    'place of a widget': x => ({ changedWidgets: { [holder]: widget(x) }, seenWidgets: [widget(1)] }),
+    'place on a map': x => ({ nodePositions: { [holder]: { x, y: 0 } } }),
+    'title of a question': x => ({
+      formChange: {
+        start: [page],
+        edits: [{ page: 'page', part: 'controls', key: 'one', values: question(x), changed: ['title'] }],
+      },
+    }),
+  }
+  const ofView = { ...list, viewAllId: view.uuid }
+  for (const change of Object.values(ofPieces)) await ask('PUT lists/:listAllId/views/:viewAllId', change(1), ofView)
+  await mara.catchUp()
+  type Case = [name: string, own: AnyAction, byJonas: () => Promise<unknown>, read: () => Promise<unknown>]
+  const cases: Case[] = [
     [
       'name of a list',
       { action: 'UPDATE_LIST', identifiers: { id: listId }, payload: { name: 'Fair' } },
@@ -396,12 +419,21 @@ test('lists, folders, views and places stay as a colleague has decided since, an
         jonas.ask(
           'PUT lists/:listAllId/views/:viewAllId',
           { settings: { orderBy: ['due'] }, changedSettings: ['orderBy'] },
-          { ...list, viewAllId: view.uuid },
+          ofView,
         ),
       async () =>
         (await ask('GET users/me/lists/:listAllId/views', list)).find(each => each.uuid === view.uuid)?.settings
           .orderBy,
     ],
+    ...Object.entries(ofPieces).map(
+      ([name, change]): Case => [
+        name,
+        { action: 'UPDATE_LIST_VIEW', identifiers: { listId, uuid: view.uuid }, payload: change(2) },
+        () => jonas.ask('PUT lists/:listAllId/views/:viewAllId', change(3), ofView),
+        async () =>
+          (await ask('GET users/me/lists/:listAllId/views', list)).find(each => each.uuid === view.uuid)?.settings,
+      ],
+    ),
     [
       'folder of a list',
       { action: 'MOVE_LIST_TO_WORKSPACE', identifiers: {}, payload: { listId, workspaceId: spring } },
