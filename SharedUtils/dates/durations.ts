@@ -74,7 +74,7 @@ export function addToDay(day: number, number: number, unit: CalendarUnit): numbe
   let later = day + number * days
   if (months) {
     const date = Temporal.PlainDate.from(writeDay(day)).add({ months: number * months })
-    later = Date.UTC(date.year, date.month - 1, date.day) / dayLength
+    later = Date.parse(date.toString()) / dayLength
   }
   return isInCalendar(later * dayLength) ? later : null
 }
