@@ -14,11 +14,18 @@ function emphasisOf({ fontWeight, fontStyle, textDecoration, textDecorationLine 
 }
 const unwrap = (element: Element) => element.replaceWith(...element.childNodes)
 
-/** Loaded from its own address, it would tell strangers who reads the text, and be gone one day. */
+/**
+ * Loaded from its own address, it would tell strangers who reads the text, and be gone one day. Those of mails and files
+ * have one that leads nowhere from here.
+ */
 function linkForeignPicture(picture: HTMLImageElement): void {
   const { src } = picture
-  if (!/^https?:/i.test(src) || src.startsWith(`${location.origin}/`)) return
+  if (/^data:/i.test(src) || src.startsWith(`${location.origin}/`)) return
   const name = picture.alt.trim()
+  if (!/^https?:/i.test(src)) {
+    picture.replaceWith(name)
+    return
+  }
   const link = Object.assign(document.createElement('a'), { href: src, textContent: name || src })
   picture.replaceWith(picture.closest('a') ? name : link)
 }

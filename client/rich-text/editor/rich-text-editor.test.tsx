@@ -322,6 +322,11 @@ test.each([
     '<ul><li><p>Cups</p><ul><li><p>Large</p></li></ul></li><li><p>Beans</p></li></ul><ol><li><p>Call</p></li></ol>',
   ],
   [
+    'a mail',
+    '<div>Hi <img src="cid:part1@mail" alt="Logo"></div><div><img src="file:///a.png">Bye</div>',
+    '<p>Hi Logo</p><p>Bye</p>',
+  ],
+  [
     'a text of ours',
     '<p data-copied-from="minutes" data-pm-slice="0 0 []" style="color: red">One <span data-comment-uuid="a" class="b">two</span></p>',
     '<p style="color: red;">One two</p>',

@@ -75,7 +75,14 @@ export function makeTextfieldControlService({ TavrikUrlService }: Needs<'TavrikU
 
   return {
     convertRichText,
-    convertHtmlToPureMarkdown: async html => htmlToText(await writeMarkdown(html), { keepLinebreaks: true }).trim(),
+    async convertHtmlToPureMarkdown(html) {
+      const { body } = new DOMParser().parseFromString(html, 'text/html')
+      // With links in its cells a table would stay HTML, and lose its columns together with its tags.
+      for (const link of body.querySelectorAll('table a')) link.replaceWith(...link.childNodes)
+      // Line breaks that are still tags stand in cells, where a new line would end the row.
+      const markdown = (await writeMarkdown(body.innerHTML)).replace(lineBreakTag, ' ')
+      return htmlToText(markdown, { keepLinebreaks: true }).trim()
+    },
     getTextTypeOptions: () => [
       { type: PLAIN, displayString: text('RICH_TEXT_EDITOR.EDITOR_TYPES.PLAIN') },
       { type: HTML, displayString: text('RICH_TEXT_EDITOR.EDITOR_TYPES.HTML') },

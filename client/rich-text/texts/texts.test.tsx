@@ -84,6 +84,11 @@ test.each([
   expect(convertTable(page)).toEqual(converted)
 })
 
+test('a sheet keeps its rows and columns as pure markdown, whatever its cells hold', async () => {
+  const sheet = `<html><body><table>${row('td', 'Ben', '<a href="mailto:ben@example.com">ben@example.com</a>')}${row('td', 'Two<br>lines', '1')}</table></body></html>`
+  expect(await texts.convertHtmlToPureMarkdown(sheet)).toBe('|||\n|--- |--- |\n|Ben|ben@example.com|\n|Two lines|1|')
+})
+
 test('pasted pictures are stored one by one; one that fails leaves a sentence', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   const imageUrl = ({ fileShortId }: { fileShortId: string }) => `/files/${fileShortId}`
