@@ -2,6 +2,7 @@
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { formatDateTime, getDateFormat } from '../dates/display'
+import { writeDuration as nameDuration, splitDurationString } from '../dates/durations'
 import { getUniversalDateTime } from '../dates/zones'
 import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
@@ -29,6 +30,13 @@ export interface Manner extends Notation {
   betweenValues: string
   yes: string
   no: string
+  /** For people, who read durations in their own words. What files hold is read again. */
+  readersLanguage?: string | undefined
+}
+
+function writeDuration(duration: string, { readersLanguage }: Manner): string {
+  const length = readersLanguage && splitDurationString(duration)
+  return length ? ` - ${nameDuration([Math.abs(length[0]), length[1]], readersLanguage)}` : forDuration + duration
 }
 
 export function writeDate(
@@ -57,7 +65,7 @@ export function makeValueWriter(element: ListElement, manner: Manner): (entry: L
       const start = writeDate(date, hasTime, manner)
       const end = writeDate(endDate, hasTime, manner)
       if (start && end) return start + untilEnd + end
-      return start && duration ? start + forDuration + duration : start
+      return start && duration ? start + writeDuration(duration, manner) : start
     },
     checked: manner.yes,
     unchecked: manner.no,

@@ -18,9 +18,17 @@ const typedFields: readonly string[] = ['Textfield', 'Link']
 
 export function findManner(data: Data): Manner {
   const user = data.get('CURRENT_USER', {})
-  const { dateFormat, timeFormat, decimalFormat } = getUserSettingsWithDefaults(user?.settings)
-  const hasDecimalComma = decimalFormat === decimalFormats.DECIMAL_COMMA
-  return { dateFormat, timeFormat, timezone: user?.timezone, hasDecimalComma, betweenValues, yes: '✓', no: '✗' }
+  const { dateFormat, timeFormat, decimalFormat, language } = getUserSettingsWithDefaults(user?.settings)
+  return {
+    dateFormat,
+    timeFormat,
+    timezone: user?.timezone,
+    hasDecimalComma: decimalFormat === decimalFormats.DECIMAL_COMMA,
+    betweenValues,
+    yes: '✓',
+    no: '✗',
+    readersLanguage: language ?? 'en',
+  }
 }
 
 type Change = Pick<QueuedAction, 'action' | 'resource' | 'identifiers' | 'payload'>

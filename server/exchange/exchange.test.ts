@@ -161,6 +161,17 @@ test('whoever writes decimals otherwise gets the numbers of an export as they we
   }
 })
 
+test('a list in a mail names durations in the language of its reader', async () => {
+  const { ask, addEntry, field, listId } = await open()
+  await addEntry('Fair', { dueDate_date: '2030-03-04', dueDate_duration: '3 days' })
+  await ask('PUT users/me/settings', { language: 'de', dateFormat: 'DD.MM.YYYY' })
+  const includedElementIds = [field('dueDate').id]
+  const question = { listAllId: listId, exportFormat: 'plain', includedElementIds }
+  expect(await ask('GET lists/:listAllId/simple-export', question)).toEqual({
+    plain: 'Tasks\n\n[ ] Fair\n    Due: 04.03.2030 - 3 Tage',
+  })
+})
+
 test('an export follows the filter, the order and the columns that a page asks for', async () => {
   const { act, addEntry, comment, fetchAs, field, listId, signInSample, stages } = await open()
   const get = (path: string, ...query: [string, unknown][]) =>

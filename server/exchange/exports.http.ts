@@ -94,7 +94,11 @@ export default defineHttp({
       )
 
     const translate = translatorFor(user)
-    const manner = { ...mannerOf(user, query.dateFormat), keepsMarkup: exportFormat === 'csv' && query.includeRichText }
+    const isFile = exportFormat === 'csv'
+    const manner = {
+      ...mannerOf(user, query.dateFormat),
+      ...(isFile ? { keepsMarkup: query.includeRichText } : { readersLanguage: user.settings?.language ?? 'en' }),
+    }
     const elements = arrange(exported.elements, query.elementOrder, query.hiddenElements)
     const fields = columnsOfFields(elements, manner)
     const columns = [...fields, ...columnsBesides(exported, manner, translate)]
@@ -128,6 +132,7 @@ export default defineHttp({
     const columns = columnsOfFields(arrange(elements), {
       ...mannerOf(user, query.dateFormat),
       betweenValues: query.delimiter ?? betweenValues,
+      readersLanguage: user.settings?.language ?? 'en',
     })
     const outlined = outlineEntries(exported, columns, {
       ...query,

@@ -59,7 +59,7 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   const yes = translate('EXCHANGE.YES')
   const no = translate('EXCHANGE.NO')
   const monthLocale = localeIn(author.settings?.language)
-  const manner = { ...notationOf(author), monthLocale, betweenValues: ', ', yes, no }
+  const manner = { ...notationOf(author), monthLocale, readersLanguage: monthLocale, betweenValues: ', ', yes, no }
   const zone = author.timezone && nameZone(author.timezone, monthLocale)
   const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
   /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */
