@@ -30,7 +30,7 @@ const appointments: readonly Appointment[] = [
   { title: 'SAMPLES.PORTFOLIO_TALK', day: 3, time: '14:00', until: '15:00' },
   { title: 'SAMPLES.BUDGET', day: 3, time: '14:30', until: '15:30' },
   { title: 'SAMPLES.STUDIO_LUNCH', day: 4, time: '12:30', until: '13:30' },
-  { title: 'SAMPLES.INVOICE_FOR_MARCH', day: 4 },
+  { title: 'SAMPLES.MONTHLY_INVOICE', day: 4 },
   { title: 'SAMPLES.KRAFT_SAMPLES_ARRIVE', day: 8 },
   { title: 'SAMPLES.CHOOSE_A_LENDER_FOR_THE_BIG' },
   { title: 'SAMPLES.COASTERS_FROM_LEFTOVER_KRAFT' },
