@@ -5,7 +5,6 @@ import {
   nameInSentence,
   ObservableValue,
   peek,
-  type Scope,
   text,
 } from '#client/core'
 import { comeByKeys } from '#client/lists'
@@ -23,6 +22,7 @@ import {
   linesBehind,
   MenuToggle,
   makeForm,
+  offerTypingBehind,
   ResourceIcon,
   TextAreaField,
   TextField,
@@ -55,27 +55,8 @@ interface GlobalAddEntryInput extends EntryRules {
   dateDefaults?: Partial<EntryDate>
 }
 
-/** Whoever types on does so within it. */
-const typingPauseMs = 1000
 /** In milliseconds. Whoever writes one title after the other makes no longer pause behind Enter. */
 const maxPauseMs = 300
-
-/** The button has the focus again. People who type on would press it with the first space, and open the dialog anew. */
-function leaveButtonByTyping(scope: Scope): void {
-  const button = document.activeElement?.closest('a, button')
-  const screen = document.querySelector<HTMLElement>('main')
-  if (!button || !screen || button.closest('.tavrik-ui-dialog')) return
-  const leave = (event: KeyboardEvent) => {
-    stop()
-    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
-    if (!isTyped || document.activeElement !== button) return
-    if (event.key === ' ') event.preventDefault()
-    screen.tabIndex = -1
-    screen.focus({ preventScroll: true })
-  }
-  const stop = scope.listen<KeyboardEvent>(window, 'keydown', leave, { capture: true })
-  scope.after(typingPauseMs, stop)
-}
 
 /** Notes are written in their notebook: from elsewhere they would stand on no page, and nobody would see them. */
 const leaveOutNotes = (workspaces: readonly Workspace[]): readonly Workspace[] =>
@@ -165,11 +146,8 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       }
       if (next) return goOnWith(next)
       if (isByKeys) comeByKeys()
-      resolve(entry)
-      // Once the dialog has given the focus back.
-      const page = scope.service('PageScope')
-      page.after(0, () => leaveButtonByTyping(page))
-      return undefined
+      offerTypingBehind(document.activeElement)
+      return resolve(entry)
     })
 
     /** Over as soon as somebody writes the next one. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type DeviceShell, ObservableValue } from '#client/core'
+import { typedInVain } from '#client/ui'
 import type { OwnAccess } from '#contract/accesses'
 import type { List, Workspace } from '#contract/lists'
 import { aField, aList } from '#shared/entries/testing'
@@ -40,7 +41,7 @@ test('a list without a field for more text asks for none', async () => {
   expect(document.querySelector('.tavrik-ui-dialog textarea')).toBeNull()
 })
 
-test('a space after a new entry was named does not ask for the next one', async () => {
+test('what is typed once a new entry was named is offered, and its spaces do not ask for the next one', async () => {
   const { application, show } = await openTestPage()
   let presses = 0
   const create = () => {
@@ -59,8 +60,9 @@ test('a space after a new entry was named does not ask for the next one', async 
   await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
   await userEvent.keyboard('Frog{Enter}')
   await expect.poll(() => document.activeElement?.textContent).toBe('New')
-  await userEvent.keyboard(' ')
-  expect(document.activeElement?.localName).toBe('main')
+  const offered = new Promise(resolve => addEventListener(typedInVain, resolve, { once: true }))
+  await userEvent.keyboard(' Toad and newt{Enter}')
+  expect(await offered).toMatchObject({ detail: 'Toad and newt\n' })
   expect(presses).toBe(1)
 })
 

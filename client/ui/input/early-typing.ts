@@ -9,6 +9,7 @@
  *
  * Always true: while it has the focus, no key reaches the field that was left, a shortcut of ours or the screen behind.
  */
+import { debounce } from 'es-toolkit'
 import {
   beginsSecondPress,
   insertTextAtCaretPosition,
@@ -22,6 +23,8 @@ import { takeTypedOver } from './autofocus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
 const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
+/** In milliseconds. Whoever writes one sentence makes no longer pause within it. */
+const maxPauseMs = 1000
 
 export interface EarlyTyping {
   /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
@@ -55,6 +58,8 @@ interface HoldOptions {
   endsByKeys?: boolean
   /** What a dialog asks for may be a password. */
   mayBeSecret?: boolean
+  /** None is to come: what was typed is offered at the next pause. */
+  hasNoField?: boolean
 }
 
 /** Of a text that no field came for, for whoever offers it to its author. */
@@ -122,10 +127,12 @@ const isLine = (element: Element | null): element is HTMLInputElement | HTMLText
 async function playIntoEditor(typed: string, element: HTMLElement): Promise<void> {
   const [first = '', ...others] = typed.split('\n')
   insert(first)
-  for (const line of others) {
+  for (const [index, line] of others.entries()) {
     // What the field finds for its text is drawn before Enter chooses among it.
     await undefined
     const isFree = pressKey(element, 'Enter')
+    // A title is left by it.
+    if (!isTextField(document.activeElement)) return offer(others.slice(index).join('\n'))
     insert(isFree ? `\n${line}` : line)
   }
 }
@@ -238,7 +245,7 @@ function makeField(typed: string): HTMLTextAreaElement {
 }
 
 function hold(given: HoldOptions): Hold {
-  const { typed = '', left, isForRecord = false, endsByKeys = false, mayBeSecret = false } = given
+  const { typed = '', left, isForRecord = false, endsByKeys = false, mayBeSecret = false, hasNoField = false } = given
   const life = new AbortController()
   const options = { capture: true, signal: life.signal }
   const before = focusedElement()
@@ -318,7 +325,7 @@ function hold(given: HoldOptions): Hold {
     // Whoever wants to go elsewhere is not to be held where nothing comes. The record comes, and behind its words Escape ends them.
     const isLeaving = key === 'Escape' ? !(isForRecord && isBehindText) : key === 'Tab' && !isBehindText
     const leaves = !endsByKeys && !isOfComposition && isLeaving
-    if (leaves && (isOurs || isBehindText)) {
+    if (leaves && (isOurs || isBehindText || hasNoField)) {
       end()
       if (isBehindText) event.preventDefault()
       if (isBehindText) event.stopImmediatePropagation()
@@ -327,9 +334,10 @@ function hold(given: HoldOptions): Hold {
     if (!isOurs) {
       const isText = isOfComposition || key.length === 1 || key === 'Backspace'
       // Enter and Space after a text belong to the field as well; before one they press what has the focus, but for the
-      // field that was just left by one.
+      // field that was just left by one. A button that has the focus again is not meant by whoever writes on.
       const isEnding = key === ' ' || key === 'Enter' || key === 'Tab'
-      const isForField = isEnding ? isBehindText || (target === left && key !== 'Tab') : isText
+      const isBehindField = target === left ? key !== 'Tab' : hasNoField && key === ' '
+      const isForField = isEnding ? isBehindText || isBehindField : isText
       if (isShortcut ? !isPaste : !isForField) return
       takeFocus()
     }
@@ -348,6 +356,7 @@ function hold(given: HoldOptions): Hold {
   // Many people press everything twice.
   const leave = (event: MouseEvent) => beginsSecondPress(event) || giveUp()
   if (!isForRecord) addEventListener('mousedown', leave, options)
+  if (hasNoField) field.addEventListener('input', debounce(giveUp, maxPauseMs))
   setTimeout(() => (field.value || isForRecord ? setTimeout(giveUp, maxWaitWithTextMs) : end()), maxWaitMs)
 
   return {
@@ -365,7 +374,7 @@ function hold(given: HoldOptions): Hold {
       const present = document.activeElement
       if (!(bringsField && present === left) && playInto(present)) return
       if (!bringsField) {
-        end()
+        if (!hasNoField) end()
         return
       }
       // Once the field has the caret.
@@ -382,6 +391,7 @@ let heldBefore: Hold | undefined
  * in the field that was left by Enter. Call what it returns as soon as none can come any more.
  */
 export function holdTypingForNextDialog(left?: Element): () => void {
+  behindLastText?.giveUp()
   heldBefore = undefined
   const held = hold({ left })
   heldBefore = held
@@ -397,6 +407,15 @@ export function holdTypingForNextField(typed = '', left?: Element): () => void {
   // Phones and tablets would open their keyboard.
   if (!tavrikIsOnMobile) heldBefore?.takeFocus()
   return letGo
+}
+let behindLastText: Hold | undefined
+/**
+ * For a field that goes for good with the Enter that ended its text, while what it has made is on its way. Whoever types on
+ * looks at neither: their words are offered to them.
+ */
+export function offerTypingBehind(left: Element | null): void {
+  behindLastText = hold({ left: left ?? undefined, hasNoField: true })
+  heldBefore = behindLastText
 }
 /** For a dialog that is being opened. */
 export function holdTyping(): EarlyTyping {

@@ -11,6 +11,7 @@ export {
   isLetter,
   isTypingHeldFor,
   markOf as markOfPasted,
+  offerTypingBehind,
   type PressedKey,
   plain as plainTyped,
   renewLateKeys,
