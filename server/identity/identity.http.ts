@@ -53,8 +53,10 @@ async function sayingFailure(
 
 export default defineHttp({
   async 'GET organizations/:organizationId/saml/metadata'(call) {
-    const organization = organizations.get(call.database, Number(call.path.organizationId))
-    return new Response(await writeMetadata(call, organization), {
+    const id = Number(call.path.organizationId)
+    if (!Number.isSafeInteger(id) || id < 1) throw new TavrikError('NOT_FOUND')
+    // Follows from the number alone. Organizations are counted, so nobody is told here which ones exist.
+    return new Response(await writeMetadata(call, { id }), {
       headers: { 'content-type': 'application/samlmetadata+xml' },
     })
   },

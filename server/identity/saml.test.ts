@@ -101,6 +101,8 @@ test('an answer that is not a fresh one of this identity provider for this organ
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => said.mockRestore())
   const jonas = await signIn(signInSample('jonas'))('GET auth/currentuser')
+  // By it nobody counts the organizations.
+  expect(await metadataOf({ organizationId: 987654321 })).toContain('organizations/987654321/saml')
   const [own, other] = await Promise.all([metadataOf(), metadataOf({ organizationId: jonas.organizationId as number })])
   const browser = openBrowser()
   const change = (answer: string, edit: (xml: string) => string) =>

@@ -75,7 +75,7 @@ async function openSaml(call: AnyCall, organization: Organization): Promise<SAML
 export const makeLoginUrl = async (call: AnyCall, organization: Organization, state: string): Promise<string> =>
   (await openSaml(call, organization)).getAuthorizeUrlAsync(state, undefined, {})
 
-export async function writeMetadata(call: AnyCall, organization: Organization): Promise<string> {
+export async function writeMetadata(call: AnyCall, organization: Pick<Organization, 'id'>): Promise<string> {
   const { generateServiceProviderMetadata } = await import('@node-saml/node-saml')
   return generateServiceProviderMetadata({
     issuer: entityIdOf(call, organization),
