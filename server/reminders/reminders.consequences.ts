@@ -7,7 +7,7 @@ import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { typeNameOf } from '#shared/entries/rules'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
-import { findConcerned } from '../accesses/records'
+import { findConcerned, findPlacedPublicLists } from '../accesses/records'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
@@ -234,7 +234,15 @@ function findOwnersOfResting({ database, changes }: Consequence): Set<number> {
         JSON.stringify(others),
       )
     : []
-  return new Set([...ofEntries.filter(isConcerned), ...ofOthers].map(({ userId }) => userId))
+  const publicListIds = [...findPlacedPublicLists(changes)]
+  const inPublicLists = publicListIds.length
+    ? reminders.findAll(
+        database,
+        'deprecated_at IS NULL AND entryId IN (SELECT id FROM entries WHERE listId IN (SELECT value FROM json_each(?)))',
+        JSON.stringify(publicListIds),
+      )
+    : []
+  return new Set([...ofEntries.filter(isConcerned), ...ofOthers, ...inPublicLists].map(({ userId }) => userId))
 }
 
 export default defineConsequences({

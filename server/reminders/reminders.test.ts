@@ -210,3 +210,16 @@ test('a default reminder also goes to a task that comes into the sight of whoeve
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await expect.poll(countReloads).toBe(4)
 })
+
+test('a reminder in a public list rests for a page that is open as soon as the list is closed', async () => {
+  const { ask, list, addEntry, listId, share, listen } = await openDates()
+  const jonas = await share('jonas')
+  await ask('PUT lists/:listAllId/publish', {}, list)
+  const { id } = await addEntry('Milk')
+  const reminder = { listId, entryId: id as number, alarmDate: '2099-01-10T00:00:00.000Z' }
+  expect(await jonas.ask('POST reminders/:uuid', reminder, { uuid: createUUID() })).not.toHaveProperty('error')
+  const { heard } = await listen(jonas.token)
+  await ask('PUT lists/:listAllId/unpublish', list)
+  await expect.poll(() => heard).toContainEqual({ messagetype: 'push', modelName: 'reminders', data: null })
+  expect(await jonas.ask('GET users/me/reminders')).toEqual([])
+})
