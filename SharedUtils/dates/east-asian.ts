@@ -24,5 +24,6 @@ export const spellOutEastAsianDate = (written: string): string =>
     .replace(/(\d{4})\s?[年년]\s?(\d\d?)\s?[月월]\s?(\d\d?)\s?[日일]/g, '$1-$2-$3')
     .replace(/(\d{4})\. ?(\d\d?)\. ?(\d\d?)(?:\.(?!\d)|(?![.\d]))/g, '$1.$2.$3')
     .replace(/(\d\d?)\s?[時时시點点]\s?(\d\d?)\s?[分분]/g, '$1:$2')
-    .replace(/(\d\d?)\s?[時时시點点]/g, '$1:00')
+    // "2時間" are two hours, and not two o'clock.
+    .replace(/(\d\d?)\s?[時时시點点](?![間间간])/g, '$1:00')
     .replace(/(오전|오후|午前|午後|上午|下午)\s?(\d\d?)((?::\d\d){1,2})/g, withHalfBehind)

@@ -51,7 +51,7 @@ function readDuration(written: string, language: string | undefined): string | u
   if (!digits) return undefined
   if (findDurationUnit(word)) return written
   const number = Number(digits)
-  const unit = units.find(each => writeDuration([number, each], language) === written)
+  const unit = units.find(each => tidyDate(writeDuration([number, each], language)) === written)
   return unit && `${number} ${unit}`
 }
 

@@ -2,8 +2,11 @@ import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import type { EntryValueTypes } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
+import { getDateDisplayString } from '../dates/display'
+import { splitDurationString } from '../dates/durations'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import { aField, anEntry } from '../entries/testing'
+import { languages } from '../formats/languages'
 import { disarm, findNamed } from './cells'
 import { findNotation } from './find-notation'
 import { readColumn } from './read-column'
@@ -94,6 +97,20 @@ test.each(typeNames.filter(type => canFillFromFile(aField(type, 'f'))))('an expo
         findEntries: findIds as never,
       })
       expect([writer, cell, read.values[0]]).toEqual([writer, cell, value])
+    }
+})
+
+test.each(Object.keys(languages))('a date with a duration is read as it is shown in %s', language => {
+  const element = aField('Date', 'f')
+  const notation = { ...writers.german, language }
+  for (const unit of ['minute', 'hour', 'day', 'week', 'month', 'year'])
+    for (const number of [1, 3, 5]) {
+      const startDate = '2031-03-04T08:05:00.000Z'
+      const length = { hasTime: true, duration: `${number} ${unit}` }
+      const reader = { timezone: notation.timezone, userSettings: notation, locale: language }
+      const text = getDateDisplayString({ startDate, ...length, ...reader }) ?? ''
+      const [read] = readForField([text], { element, notation: findNotation([[text]], notation) }).values
+      expect([text, read?.date, splitDurationString(read?.duration)]).toEqual([text, startDate, [number, unit]])
     }
 })
 
