@@ -59,11 +59,28 @@ function rebuildLists(body: HTMLElement): void {
   }
 }
 
+/** Of chats and plain texts, where a style alone keeps the lines and blanks as they were typed. */
+function writeTypedLines(body: HTMLElement): void {
+  const styled = '[style*="white-space"]'
+  const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT)
+  const typed: Text[] = []
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    const around = text.parentElement?.closest<HTMLElement>(styled)
+    if (around && /^(pre|break)/.test(around.style.whiteSpace) && !text.parentElement?.closest('pre')) typed.push(text)
+  }
+  for (const text of typed) {
+    const lines = keepIndents(text.data).split(/\r?\n/)
+    text.replaceWith(...lines.flatMap((line, index) => (index ? [document.createElement('br'), line] : [line])))
+  }
+}
+
 export function cleanPasted(html: string): string {
   if (isCopiedText(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const tag of body.querySelectorAll('style, script, meta, title')) tag.remove()
   rebuildLists(body)
+  writeTypedLines(body)
   for (const element of body.querySelectorAll<HTMLElement>('*')) {
     if (element.closest('.tavrik-math, svg')) continue
     const { fontWeight } = element.style

@@ -327,6 +327,11 @@ test.each([
     '<p>Hi Logo</p><p>Bye</p>',
   ],
   [
+    'a chat',
+    '<span style="color: red; white-space: pre-wrap">Bring:\n  cups <b>and</b>\nbeans</span>\n<span>today</span>',
+    '<p>Bring:<br>&nbsp;&nbsp;cups <strong>and</strong><br>beans today</p>',
+  ],
+  [
     'a text of ours',
     '<p data-copied-from="minutes" data-pm-slice="0 0 []" style="color: red">One <span data-comment-uuid="a" class="b">two</span></p>',
     '<p style="color: red;">One two</p>',
