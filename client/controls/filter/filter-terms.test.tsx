@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { ListFilter } from '#client/filters'
+import type { ElementData, ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aField } from '#shared/entries/testing'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, show } from '../../core/testing'
 import { openTestPage } from '../../testing'
 import { TermValue } from './filter-terms'
+import { numberOf } from './term-changes'
 
 test('a number that can not be read is shown as wrong, and filters nothing', async () => {
   setTexts(texts)
@@ -23,6 +25,22 @@ test('a number that can not be read is shown as wrong, and filters nothing', asy
   await userEvent.fill(input, '12')
   await drawn()
   expect(state()).toEqual(['12', 'false', undefined, true])
+})
+
+test('what is typed into a filter means what it does in the field itself', async () => {
+  setTexts(texts)
+  const yen = { format: { name: 'currency' }, currencyFormat: { code: 'JPY' } } as ElementData
+  const typed = async (element: ListElement, written: string) => {
+    const filter = new ListFilter(1)
+    const term = filter.addTerm(element)
+    const place = show(<TermValue filter={filter} term={term} />, applicationScope(pageServices()))
+    await userEvent.fill(place.querySelector('input') as HTMLInputElement, written)
+    return numberOf(term)
+  }
+  expect([
+    await typed(aField('Number', 'time', { name: 'Hours' }), '1:30'),
+    await typed(aField('Number', 'price', { elementData: yen }), '1.250'),
+  ]).toEqual([1.5, 1250])
 })
 
 test('a text is looked for as the search does it, without regard to accents', async () => {

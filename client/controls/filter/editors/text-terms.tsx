@@ -1,6 +1,7 @@
 /** Terms that look for what somebody types. */
 import { component, text } from '#client/core'
 import { Field, Input, NumberInput } from '#client/ui'
+import { notationOfField } from '#shared/exchange/read-number'
 import { boundsFor, numberOf, setTermValues, type TermEditorProps } from '../term-changes'
 
 const editTyped = (name: string, key: 'text' | 'link') =>
@@ -20,7 +21,7 @@ const editTyped = (name: string, key: 'text' | 'link') =>
 export const TextfieldFilter = editTyped('mobrinUiTextfieldFilter', 'text')
 export const LinkFilter = editTyped('mobrinUiLinkFilter', 'link')
 
-/** Holds the number, whatever marks it was typed with. */
+/** Holds the number, whatever marks it was typed with, and read as in the cells of its field. */
 export const NumbertextfieldFilter = component<TermEditorProps>(
   'mobrinUiNumbertextfieldFilter',
   ({ filter$, term$ }) =>
@@ -31,7 +32,12 @@ export const NumbertextfieldFilter = component<TermEditorProps>(
         setTermValues({ filter, term }, boundsFor(term.modus, number), number !== null)
       return (
         <Field label={text('FILTERS.VALUE')} isLabelHidden showErrors>
-          <NumberInput value={numberOf(term)} onChange={set} autofocus={numberOf(term) === null} />
+          <NumberInput
+            value={numberOf(term)}
+            onChange={set}
+            autofocus={numberOf(term) === null}
+            {...notationOfField(term.element)}
+          />
         </Field>
       )
     },

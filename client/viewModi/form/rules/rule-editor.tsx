@@ -5,6 +5,7 @@ import { Button, Input, NumberInput, Select, type SelectOption } from '#client/u
 import type { Category, ListElement } from '#contract/lists'
 import { type FilterOperator, type FilterTermModus, filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { notationOfField } from '#shared/exchange/read-number'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import type { FormPage, FormRule, RuleAction } from '#shared/forms/pages'
 import {
@@ -93,7 +94,14 @@ export const RuleEditor = component<RuleEditorProps>('tavrikFormRuleEditor', pro
       return choose(categories.flatMap(({ id, name }) => (id === undefined ? [] : { value: id, title: name })))
     }
     if (name === 'Number')
-      return <NumberInput label={label} value={condition.value as number | null} onChange={value => set(value)} />
+      return (
+        <NumberInput
+          label={label}
+          value={condition.value as number | null}
+          onChange={value => set(value)}
+          {...notationOfField(element)}
+        />
+      )
     const options = findControlOfTerm(pages, { elementId: element.id })?.options
     if (type === 'multipleChoiceTextInput' && options?.length)
       return choose(options.map(({ title }) => ({ value: title, title })))
