@@ -1,15 +1,6 @@
 import './persons-row.css'
 import { component, directive, isTextField, ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  classes,
-  DialogToggle,
-  faceOf,
-  holdTypingForNextField,
-  isLetter,
-  Person,
-  userDndTarget,
-} from '#client/ui'
+import { Button, DialogToggle, faceOf, holdTypingForNextField, isLetter, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
@@ -89,8 +80,7 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
             <Button
               kind="quiet"
               size="s"
-              icon="plus"
-              class={classes(!users.length && 'tavrik-persons-row__first')}
+              {...(users.length ? { icon: 'plus' as const } : { class: 'tavrik-persons-row__first' })}
               label={text('CONTROLS.PERSONS.ASSIGN_MEMBER')}
             >
               {!users.length && emptyText('CONTROLS.PERSONS.ASSIGN_MEMBER')}
