@@ -71,14 +71,18 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
   ...noStaticFields,
 }
 
+/** "0,5 l" is one thing, as "1,200 g" is. Of a row of numbers each is one. */
+const betweenThings = /(?<!\d),|,(?!\d)|[;\n、，]/
+const rowOfNumbers = /^\d{1,9}(?:,\d{1,9}){2,20}$/
+
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
-  const mark = texts.some(text => comma.test(text) && isKnown(text)) ? /[;\n]/ : /[,;\n、，]/
+  const mark = texts.some(text => comma.test(text) && isKnown(text)) ? /[;\n]/ : betweenThings
   const whole = findNamesWithComma(texts)
   return text => {
     if (isKnown(text) || whole.has(text)) return [text]
     const names = partsOf(text)
-    return names.every(isKnown) ? names : text.split(text.includes('; ') ? /[;\n]/ : mark)
+    return names.every(isKnown) || rowOfNumbers.test(text) ? names : text.split(text.includes('; ') ? /[;\n]/ : mark)
   }
 }
 const partsOf = (text: string): string[] => text.split(/[,;\n、，]/).map(part => part.trim())
