@@ -17,6 +17,11 @@ export const undoDisarm = (cell: string): string =>
 export const betweenValues = ', '
 /** "T-001、S-001": in Japanese and Chinese these stand between names. */
 export const comma = /[,、，]/
+const rowOfNumbers = /^\d{1,9}(?:,\d{1,9}){2,20}$/
+/** Names that nobody knows yet. "0,5 l" is one, as "1,200 g" is; of a row of numbers each is. */
+export const splitNewNames = (text: string): string[] =>
+  text.split(rowOfNumbers.test(text) ? ',' : /(?<!\d),|,(?!\d)|[、，]/)
+
 export const splitValues = (cell: string): string[] => cell.split(cell.includes('; ') ? '; ' : /, |[、，]\s*/)
 /** Where one of them holds a comma itself, another mark stands between them. */
 export const joinValues = (values: readonly string[], between = betweenValues): string =>

@@ -13,7 +13,7 @@ import { getDateDisplayString } from '#shared/dates/display'
 import { getZone, isInCalendar, readMoment } from '#shared/dates/zones'
 import { type FieldTypeName, noStaticFields } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
-import { comma, joinValues } from '#shared/exchange/cells'
+import { comma, joinValues, splitNewNames } from '#shared/exchange/cells'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import { findNamesWithComma } from '#shared/exchange/read-column'
 import { readForField } from '#shared/exchange/read-for-field'
@@ -71,18 +71,16 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
   ...noStaticFields,
 }
 
-/** "0,5 l" is one thing, as "1,200 g" is. Of a row of numbers each is one. */
-const betweenThings = /(?<!\d),|,(?!\d)|[;\n、，]/
-const rowOfNumbers = /^\d{1,9}(?:,\d{1,9}){2,20}$/
-
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
-  const mark = texts.some(text => comma.test(text) && isKnown(text)) ? /[;\n]/ : betweenThings
+  const isInNames = texts.some(text => comma.test(text) && isKnown(text))
   const whole = findNamesWithComma(texts)
   return text => {
     if (isKnown(text) || whole.has(text)) return [text]
     const names = partsOf(text)
-    return names.every(isKnown) || rowOfNumbers.test(text) ? names : text.split(text.includes('; ') ? /[;\n]/ : mark)
+    if (names.every(isKnown)) return names
+    const lines = text.split(/[;\n]/)
+    return isInNames || text.includes('; ') ? lines : lines.flatMap(splitNewNames)
   }
 }
 const partsOf = (text: string): string[] => text.split(/[,;\n、，]/).map(part => part.trim())

@@ -3,7 +3,7 @@ import { uniqBy } from 'es-toolkit'
 import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { addCategories } from '#shared/elements/add-categories'
-import { comma } from '#shared/exchange/cells'
+import { splitNewNames } from '#shared/exchange/cells'
 import { foldName } from '#shared/text/fold-name'
 import { fieldViewOf } from '../field-views'
 
@@ -18,7 +18,7 @@ export function findNewLabels({ element, texts }: FilledField): string[] {
   const { predefinedCategories = [], multiple, allowInlineCreation } = element.elementData ?? {}
   if (fieldViewOf(element).dialog !== 'categories' || allowInlineCreation === false) return []
   const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => foldName(name)))
-  const names = texts.flatMap(cell => (multiple === false || known.has(foldName(cell)) ? cell : cell.split(comma)))
+  const names = texts.flatMap(cell => (multiple === false || known.has(foldName(cell)) ? cell : splitNewNames(cell)))
   return uniqBy(names, foldName).flatMap(name => (foldName(name) && !known.has(foldName(name)) ? name.trim() : []))
 }
 

@@ -150,6 +150,7 @@ const labels = (multiple: boolean, more = {}) =>
   })
 test.each([
   ['several in a cell', labels(true), ['print, web', 'Event, photo ', 'event', ''], ['Event', 'photo']],
+  ['with decimals', labels(true), ['0,5 l', '1,5 l, box'], ['0,5 l', '1,5 l', 'box']],
   ['one in a cell', labels(false), ['Print, web', 'Talk, long'], ['Talk, long']],
   ['where only the settings add some', labels(true, { allowInlineCreation: false }), ['Event'], []],
   ['for a text', aField('Textfield', 'notes'), ['Event'], []],
