@@ -106,7 +106,7 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   const { mara, jonas, here, there, drawingOf } = await open('Flavours')
   await Promise.all([here.showFullSize(), there.showFullSize()])
   await here.grow('Sugar', 'Maple')
-  // Of two edits that cross, the earlier one is repeated by its page, which is about to be reloaded.
+  // Both see the same before the other one goes on.
   await here.isSaved()
   const drawn = await drawingOf(mara)
   await expect.poll(() => drawingOf(jonas)).toEqual(drawn)

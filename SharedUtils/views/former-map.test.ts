@@ -14,7 +14,9 @@ import {
   moveNodes,
   removeNode,
 } from './former-map'
+import { changeFormerMap, isMapLeftToOthers } from './join-maps'
 
+const at = { x: 300, y: 5 }
 const node = (id: string): FormerNode => ({ id, offset: { x: 300, y: 0 }, branchColor: '#43bfff' })
 const steps: readonly MapEdit[] = [
   begin({ id: 'document', root: { id: 'root' }, entryUuid: 'trip' }),
@@ -45,6 +47,36 @@ test('an edit that is done twice, or on top of what others did, does what it doe
   expect(listNodes(turned).find(({ id }) => id === 'c')?.offset).toEqual({ x: -300, y: 0 })
   // Nothing hangs below itself.
   expect(outline(hangNode('b', 'c', { x: 0, y: 0 }, '#ffc600')(map))).toEqual(outline(map))
+})
+
+test('of two who draw at once each keeps what they did, also when one of them takes it back', () => {
+  const start = run(steps.slice(0, 4))
+  const edits: readonly (readonly [name: string, mine: MapEdit, theirs: MapEdit, both: string[]])[] = [
+    ['grow', addNode('b', node('d'), 'rope'), addNode('b', node('e'), 'map'), ['a', 'a/c', 'b', 'b/e', 'b/d']],
+    ['take off and move', removeNode('b'), moveNodes({ a: { x: 9, y: 9 } }), ['a', 'a/c']],
+    [
+      'hang below each other',
+      hangNode('a', 'b', at, '#ffc600'),
+      hangNode('b', 'a', at, '#ffc600'),
+      ['a', 'a/c', 'a/b'],
+    ],
+    ['move what is off', moveNodes({ c: at }), removeNode('a'), ['b']],
+  ]
+  for (const [name, mine, theirs, both] of edits) {
+    const [drawn, since] = [mine(start), theirs(start)]
+    const joined = changeFormerMap(since, { mindmapData: drawn, base: { values: { mindmapData: start } } }) as FormerMap
+    expect([name, outline(joined)]).toEqual([name, ['root', ...both.map(path => `root/${path}`)]])
+    expect(isFormerMap(joined)).toBe(true)
+    const undo = { mindmapData: start, base: { undoes: 'step', values: { mindmapData: drawn } } } as const
+    const back = changeFormerMap(joined, undo) as FormerMap
+    expect([name, new Set(outline(back))]).toEqual([name, new Set(outline(since))])
+    expect([name, isMapLeftToOthers(back, undo)]).toEqual([name, false])
+  }
+  // Where both have moved the same node, an undo leaves it to the other.
+  const [moved, further] = [1, 2].map(x => moveNodes({ a: { x, y: 0 } })(start)) as [FormerMap, FormerMap]
+  const undo = { mindmapData: start, base: { undoes: 'step', values: { mindmapData: moved } } } as const
+  expect(changeFormerMap(further, undo)).toEqual(further)
+  expect(isMapLeftToOthers(further, undo)).toBe(true)
 })
 
 const nest = (depth: number): FormerNode => ({ id: `n${depth}`, ...(depth && { children: [nest(depth - 1)] }) })

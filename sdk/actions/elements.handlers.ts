@@ -1,5 +1,6 @@
 /** The fields of a list, and the columns that they make on boards. What the server has to give ids to waits for it. */
 import { isUndefined, omitBy, pick, sortBy } from 'es-toolkit'
+import { baseOf } from '#contract/base'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
@@ -7,8 +8,9 @@ import { narrowFieldChange, undoOfFieldChange, withOtherSettings } from '#shared
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
-import { mergeChange, takingBack } from '#shared/utils/merge'
+import { takingBack } from '#shared/utils/merge'
 import { mergeCategories } from '#shared/views/categories'
+import { changeFormerMap } from '#shared/views/join-maps'
 import { moveColumn, moveElement } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readBoardSurroundings } from '../queries/local-lists'
@@ -152,10 +154,11 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: isHeld,
     optimistic: (step, action) =>
       change(step, action, ({ elementData }) => ({
-        elementData: { ...elementData, ...mergeChange(elementData ?? {}, action.payload) },
+        elementData: { ...elementData, mindmapData: changeFormerMap(elementData?.mindmapData, action.payload) },
       })),
     getUndoAction(data, { identifiers, payload }) {
-      const { mindmapData = null } = data.get('LIST_ELEMENT', identifiers)?.elementData ?? {}
+      const held = { mindmapData: null, ...data.get('LIST_ELEMENT', identifiers)?.elementData }
+      const { mindmapData } = { ...held, ...baseOf<Partial<typeof held>>(payload).values }
       const before = takingBack(payload, { mindmapData: mindmapData as object | null })
       return isKept(before) ? { action: 'UPDATE_MINDMAP', identifiers, payload: before } : null
     },

@@ -19,6 +19,7 @@ import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
 import { findLeft, type Move } from '#shared/utils/row'
 import { isLeftToOthersIn as isViewLeftToOthers } from '#shared/views/change-view'
+import { isMapLeftToOthers } from '#shared/views/join-maps'
 import type { Data } from '../interfaces'
 import { entryData } from './entry-data'
 import { actedOf, type Handlers } from './handlers'
@@ -99,6 +100,10 @@ function findLeftPlaces(data: Data, { action, resource, identifiers, payload: se
   if (action === 'UPDATE_LIST_ELEMENT') {
     const field = baseOf(payload).undoes && data.get('LIST_ELEMENT', identifiers as { listId: number; uuid: string })
     return field && isLeftToOthersIn(field, payload) ? [field.name] : []
+  }
+  if (action === 'UPDATE_MINDMAP') {
+    const field = baseOf(payload).undoes && data.get('LIST_ELEMENT', identifiers as { listId: number; uuid: string })
+    return field && isMapLeftToOthers(field.elementData?.mindmapData, payload as never) ? [field.name] : []
   }
   const { values, undoes } = baseOf<Record<string, unknown>>(payload)
   const isOfEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES'

@@ -1,7 +1,7 @@
 import { neededRights } from '#contract/rights'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
-import { mergeChange } from '#shared/utils/merge'
+import { changeFormerMap } from '#shared/views/join-maps'
 import { defineAction } from '../../action'
 import { listTarget, requireRight } from '../../rights/rights'
 import { changeElement, getElementFor } from '../elements'
@@ -13,7 +13,7 @@ export default defineAction('UPDATE_MINDMAP', call => {
   if (requireRight(call, listTarget(before.listId), 'getListEntries').entryRestrictions)
     throw new TavrikError('FORBIDDEN')
   if (typeNameOf(before) !== 'Hierarchy') throw new TavrikError('NOT_ELIGIBLE', 'This field holds no mind map')
-  const { mindmapData } = mergeChange(before.elementData ?? {}, call.payload)
+  const mindmapData = changeFormerMap(before.elementData?.mindmapData, call.payload)
   const after = changeElement(call, before, { elementData: { ...before.elementData, mindmapData } })
   return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }] }
 })

@@ -1,5 +1,4 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
-import { isEqual } from 'es-toolkit'
 import { carryOut, ObservableValue, type Point, peek, type Scope, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries, type ViewSettings, withoutDialogs } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
@@ -39,8 +38,6 @@ interface FormerSettings extends ViewSettings {
 
 /** In milliseconds. */
 const beforeSavingZoom = 500
-/** In milliseconds: so long two edits can cross on their way. */
-const crossing = 3000
 /** In pixels at full size: how far the next node stands out from its parent, and below its last sibling. */
 const [besideRoot, besideNode, below] = [300, 350, 100]
 
@@ -85,50 +82,23 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       ? underway.reduce<FormerMap>((map, edit) => edit(map), isFormerMap(stored) ? stored : {})
       : null,
   )
-  /** `isStep`: undo takes it back, unless others have drawn since. What comes with a new entry goes with that. */
-  async function edit(change: MapEdit, { isRepeated = false, isStep = false } = {}): Promise<void> {
+  /** `isStep`: undo takes it back. What comes with a new entry goes with that. */
+  async function edit(change: MapEdit, { isStep = false } = {}): Promise<void> {
     if (peek(isUnreadable$) || !peek(rights.canEdit$)) return
-    if (isStep) undone = peek(map$)
+    const seen = peek(map$)
     underway$.setValue([...peek(underway$), change])
     const settle = () => underway$.setValue(peek(underway$).filter(each => each !== change))
     try {
       const { uuid } = peek(element$)
-      const saving = store.element({ listId, uuid }).updateMindmap({ mindmapData: peek(map$) })
-      await store.dispatch(saving, { addToUndoStack: isStep })
+      const drawn = { mindmapData: peek(map$), base: { values: { mindmapData: seen } } }
+      await store.dispatch(store.element({ listId, uuid }).updateMindmap(drawn), { addToUndoStack: isStep })
     } catch (error) {
       settle()
       throw error
     }
     // Done twice it does no harm, and the field may come a moment later.
-    scope.after(500, () => {
-      settle()
-      repeatLost()
-    })
-    if (isRepeated) return
-    made.add(change)
-    scope.after(crossing, () => made.delete(change))
+    scope.after(500, settle)
   }
-  /**
-   * The drawing is stored as a whole: of two that are saved at once, the later one takes the place of the other.
-   * Whoever sees that their own edits are missing there does them again, once.
-   */
-  const made = new Set<MapEdit>()
-  /** The drawing before the last step. */
-  let undone: FormerMap | null = null
-  const doAll = (edits: Iterable<MapEdit>, map: FormerMap) => [...edits].reduce((each, change) => change(each), map)
-  function repeatLost(): void {
-    const stored = peek(stored$)
-    if (!made.size || peek(underway$).length || !isFormerMap(stored) || isEqual(doAll(made, stored), stored)) return
-    // Its user has taken the last one back.
-    if (isEqual(stored, undone)) {
-      made.clear()
-      return
-    }
-    const edits = [...made]
-    made.clear()
-    carryOut(edit(map => doAll(edits, map), { isRepeated: true }))
-  }
-  scope.own(stored$.onChange(repeatLost))
 
   // ---- Entries
   const { all, isMatch$ } = openMarkedEntries(scope, context)
