@@ -19,6 +19,7 @@ test('requests are understood and answered in every form that clients use', asyn
     body: encode({ fullname: 'Mara Holm' }),
   })
   expect(packed.headers.get('content-type')).toBe('application/msgpack')
+  expect(packed.headers.get('cache-control')).toBe('no-store')
   expect(decode(await packed.arrayBuffer())).toMatchObject({ fullname: 'Mara Holm' })
 
   const body = (text: string) => ({

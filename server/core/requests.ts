@@ -130,6 +130,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     await turns(runtime).wait(call.caller)
     const result = await call.work(() => routes[name]?.(asked))
     await close(name)
+    // Else browsers leave it on the disk, where it stays after its reader has signed out.
+    call.headers.set('cache-control', 'no-store')
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }
 
