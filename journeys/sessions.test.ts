@@ -204,12 +204,13 @@ test('the desktop app keeps the cookie itself, and says when there is a newer on
     await page.route(/\/login$/, route => withGlobals(route, { marketingUrl: 'https://site.example' }))
     await page.addInitScript(() =>
       Object.assign(window, {
-        tavrikDesktopShell: { version: '2.10.0', openUrl: (url: string) => (document.title = url) },
+        // Not the title of the page: that may still be on its way.
+        tavrikDesktopShell: { version: '2.10.0', openUrl: (url: string) => (document.documentElement.title = url) },
       }),
     )
   })
   await press(page, 'Download')
-  await expect.poll(() => page.title()).toMatch(/^https:\/\/site\.example\/.*page_id=12/)
+  await page.locator('html[title^="https://site.example/"][title*="page_id=12"]').waitFor()
 
   await signIn(page)
   await accountMenu(page).waitFor()
