@@ -40,10 +40,12 @@ test.each([5, {}, null, '__proto__', '"><b>'])('whoever has set %j as their lang
 test('without a mail server, mails lie in the data folder for its owner alone', async () => {
   const folder = openFolder()
   const post = mailer({ folder, own: () => {} } as unknown as Runtime)
-  await post.send({ to: 'anja@example.org', subject: 'Grüße', text: 'Hallo', html: '<p>Hallo</p>' })
+  const link = `https://tavrik.example.org/register?fullname=Anja&hash=${'a1'.repeat(40)}`
+  await post.send({ to: 'anja@example.org', subject: 'Grüße', text: `Schöne Grüße\n\n${link}\n`, html: '<p>Hallo</p>' })
   const [name = ''] = readdirSync(join(folder, 'mails'))
   const file = join(folder, 'mails', name)
   expect(readFileSync(file, 'utf8')).toMatch(/^To: anja@example.org\r\nSubject: =\?UTF-8/m)
+  expect(readFileSync(file, 'utf8')).toContain(`Schöne Grüße\n\n${link}\n`)
   expect(statSync(file).mode & 0o077).toBe(0)
   expect(post.reachesPeople).toBe(false)
 })

@@ -69,7 +69,10 @@ export default mailer
 function intoFolder(folder: string) {
   const transport = createTransport({ streamTransport: true, buffer: true })
   return async ({ from, to, subject, text, html }: Mail & { from: string }): Promise<void> => {
-    const { message } = await transport.sendMail({ from, to, subject, text, html })
+    // Whoever hands a link over copies it out of the file: no encoding breaks it into lines.
+    const plain = `Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: 8bit\r\n\r\n${text}`
+    const alternatives = [{ raw: plain }, { contentType: 'text/html; charset=utf-8', content: html }]
+    const { message } = await transport.sendMail({ from, to, subject, alternatives })
     mkdirSync(folder, { recursive: true })
     // Links in mails open accounts: nobody else on this machine may read them.
     writeFileSync(
