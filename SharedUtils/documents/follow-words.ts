@@ -47,7 +47,7 @@ function findEndOfWord(
 }
 
 /** Where these letters belong now: those beside which they were written stand elsewhere. */
-function findPlace(
+export function findPlace(
   change: Y.Transaction,
   lineage: Lineage,
   { id, origin, rightOrigin, next }: Stray,

@@ -306,55 +306,6 @@ export function takeInBesideWords(
   return hasPutBack
 }
 
-/** By their place in what this copy has written: letters that a step back has moved for somebody else. */
-const movedForOthers = new WeakMap<Y.Doc, Set<number>>()
-
-/** What is written here meanwhile counts as that of somebody else. */
-export function writeForOthers(doc: Y.Doc, write: () => void): void {
-  doc.transact(change => {
-    const start = Y.getState(doc.store, doc.clientID)
-    write()
-    const moved = movedForOthers.get(doc) ?? new Set()
-    const known = change.meta.get(findCopiesOfOthers) as Set<number> | undefined
-    for (let clock = start; clock < Y.getState(doc.store, doc.clientID); clock++) {
-      moved.add(clock)
-      known?.add(clock)
-    }
-    movedForOthers.set(doc, moved)
-  })
-}
-
-/** Letters of others that came back with a step, or were moved by one: the library counts them as written here. */
-function findCopiesOfOthers({ doc, meta }: Y.Transaction): Set<number> {
-  const known = meta.get(findCopiesOfOthers) as Set<number> | undefined
-  if (known) return known
-  const { store, clientID } = doc
-  const copies = new Set(movedForOthers.get(doc))
-  function follow(letter: Y.ID): void {
-    for (let next: Y.ID | null = letter; next; ) {
-      const item: Y.Item = Y.getItem(store, next)
-      next = item.redone && Y.createID(item.redone.client, item.redone.clock + next.clock - item.id.clock)
-      if (next) copies.add(next.clock)
-    }
-  }
-  for (const clock of [...copies]) follow(Y.createID(clientID, clock))
-  for (const [client, structs] of store.clients) {
-    if (client === clientID) continue
-    for (const item of structs) {
-      if (!(item instanceof Y.Item && item.redone && item.content instanceof Y.ContentString)) continue
-      for (let at = 0; at < item.length; at++) follow(Y.createID(client, item.id.clock + at))
-    }
-  }
-  meta.set(findCopiesOfOthers, copies)
-  return copies
-}
-
-/** Tells of a letter whether somebody else wrote it, also where it came back with a step. */
-export function findOthers(transaction: Y.Transaction): (letter: Y.ID) => boolean {
-  const copies = findCopiesOfOthers(transaction)
-  return ({ client, clock }) => client !== transaction.doc.clientID || copies.has(clock)
-}
-
 /**
  * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
  * Answers whether it did. Belongs into the step back, after what that restores and before it removes this text.
@@ -362,10 +313,7 @@ export function findOthers(transaction: Y.Transaction): (letter: Y.ID) => boolea
 export function moveToRestored(text: Y.XmlText): boolean {
   return (text.doc as Y.Doc).transact(transaction => {
     const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
-    const { doc } = transaction
-    // Letters of one's own that came back may outlast this step as well. They stand in the restored line already.
-    const isOfOthers = findOthers(transaction)
-    const parts = readParts(text, transaction, deleteSet, id => isOfOthers(id) && !Y.isDeleted(deleteSet, id))
+    const parts = readParts(text, transaction, deleteSet, id => !Y.isDeleted(deleteSet, id))
     const known = heardIn(parts)
     // One empty line is like another.
     if (!known || !parts.some(({ isUnheard }) => isUnheard)) return false
@@ -381,7 +329,7 @@ export function moveToRestored(text: Y.XmlText): boolean {
     // The library joins what one person writes in a row: with the next step back these words would go like the restored ones.
     next.insert(0, ' ')
     next.delete(0, 1)
-    writeForOthers(doc, () => putInto({ text: next, at: found.at }, parts))
+    putInto({ text: next, at: found.at }, parts)
     return true
   })
 }

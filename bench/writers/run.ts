@@ -328,6 +328,7 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
     }
   } catch (error) {
     faults.push(String((error as Error).stack ?? error))
+    for (const writer of writers) show(writer)
   }
   for (const writer of writers) writer.destroy()
   return faults

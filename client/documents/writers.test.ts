@@ -1,3 +1,4 @@
+import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 
@@ -154,6 +155,61 @@ test.each([
   },
 )
 
+const press = (key: string) => (writer: Writer) => {
+  writer.select(1)
+  writer.press(key)
+}
+const removeAgain = (writer: Writer) => remove(writer, 'again ')
+const [withAgain, without] = ['We meet again on Monday.', 'We meet on Monday.']
+test.each<[string, string[], (mara: Writer) => void, (jonas: Writer) => void, before: string[], after: string[]]>([
+  [
+    'takes a word that somebody else has put elsewhere since',
+    [without],
+    mara => {
+      mara.select(1 + 'We meet '.length)
+      mara.type('again ')
+    },
+    jonas => {
+      jonas.select(1, 1 + withAgain.length)
+      const words = jonas.cut()
+      jonas.goToEnd()
+      jonas.put(words)
+    },
+    ['', `Bye: ${without}`],
+    ['', `Bye: ${withAgain}`],
+  ],
+  [
+    'brings a word into the heading of somebody else',
+    [withAgain],
+    removeAgain,
+    press('Mod-Alt-1'),
+    [withAgain],
+    [without],
+  ],
+  ['from a heading brings no word that is gone', [withAgain], press('Mod-Alt-1'), removeAgain, [without], [without]],
+  ['from a list brings no word that is gone', [withAgain], press('Mod-Shift-8'), removeAgain, [without], [without]],
+  ['from two lines brings no word that is gone', [withAgain], press('Enter'), removeAgain, [without], ['', without]],
+])('a step back %s, and one forward as well', (_case, lines, act, other, before, after) => {
+  const { mara, jonas } = openWriters([...lines, 'Bye: '])
+  yUndoPluginKey.getState(mara.editor.state)?.undoManager.stopCapturing()
+  for (const [writer, change] of [
+    [mara, act],
+    [jonas, other],
+  ] as const) {
+    change(writer)
+    settle([mara, jonas])
+  }
+  for (const [key, expected] of [
+    ['Mod-z', before],
+    ['Mod-y', after],
+    ['Mod-z', before],
+  ] as const) {
+    mara.press(key)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords().slice(0, expected.length)).toEqual(expected)
+  }
+})
+
 /** `npm run bench -- writers` tries new ones. */
 test.each([
   ['part lines', ['type', 'split']],
@@ -161,6 +217,15 @@ test.each([
   ['make lists', ['type', 'list']],
   ['do all of it', undefined],
 ])('nothing is lost, doubled or torn apart while several write and %s', (_case, only) => {
-  const seeds = [1, 2, 3, 4, 5, 6, 1087, ...(only ? [] : [830128, 830455, 860054])]
+  const seeds = [
+    1,
+    2,
+    3,
+    4,
+    5,
+    6,
+    1087,
+    ...(only ? [] : [830128, 830455, 860054, 850427, 850818, 850148, 860501, 900265]),
+  ]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

@@ -35,7 +35,7 @@ import {
   partRestored,
   replacesWordsOfOthers,
 } from './own-steps'
-import { noteTakenLetters, openStepsBack } from './steps-back'
+import { openStepsBack } from './steps-back'
 
 /**
  * Each new line is given its text at once, still empty. Otherwise everybody who begins in it before hearing of the others
@@ -102,7 +102,7 @@ export const WritingAmongOthers = Extension.create({
             return (
               !isOnlyLine(item) &&
               (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
-              !holdsWordsOfOthers(item, doc, stepsBack.getEarlier(), state.schema)
+              !holdsWordsOfOthers(item, doc, stepsBack.getSteps(), state.schema)
             )
           }
           const follow = (change: Y.Transaction) => {
@@ -131,8 +131,7 @@ export const WritingAmongOthers = Extension.create({
             if (binding && change.origin === undoManager) noteStanding(change, binding.type)
             if (change.origin === ySyncPluginKey && replacesWordsOfOthers(change)) undoManager.stopCapturing()
             if (change.origin === ySyncPluginKey || change.origin === undoManager) return
-            forgetReplaced(change, undoManager)
-            noteTakenLetters(change)
+            if (binding) forgetReplaced(change, binding.type, undoManager)
           }
           doc.on('beforeTransaction', prepareStepBack)
           doc.on('beforeObserverCalls', partSteps)

@@ -3,8 +3,9 @@ import type { Schema } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { ReplaceAroundStep, ReplaceStep } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
-import { findContinuation, findOthers, findTwin, moveToRestored } from '#shared/documents/keep-words'
-import { findNewTexts, readGone, readText, withoutSigns } from '#shared/documents/texts'
+import { lineageOf } from '#shared/documents/copies'
+import { findContinuation, findTwin, moveToRestored } from '#shared/documents/keep-words'
+import { findNewTexts, itemsOf, readGone, readText, textsIn, withoutSigns } from '#shared/documents/texts'
 import { openSameLines } from '#shared/documents/twins'
 import { findGoneTexts, removeFrom } from './steps-back'
 
@@ -18,7 +19,7 @@ const wholes = new Set(['tableRow', 'listItem', 'taskItem'])
 export function holdsWordsOfOthers(
   { content }: Y.Item,
   doc: Y.Doc,
-  earlier: Y.UndoManager['undoStack'],
+  { written, earlier }: { written: Y.Transaction['deleteSet']; earlier: Y.UndoManager['undoStack'] },
   { nodes }: Schema,
 ): boolean {
   const ownId = doc.clientID
@@ -30,16 +31,9 @@ export function holdsWordsOfOthers(
   const id = whole._item?.id
   const wasThere = id?.client !== ownId || earlier.some(({ insertions }) => Y.isDeleted(insertions, id))
   if (!wholes.has(whole.nodeName) || wasThere) whole = content.type
-  const isOfOthers = doc.transact(findOthers)
-  const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
-    for (let item = type._first; item; item = item.next) {
-      if (item.deleted) continue
-      if (item.content instanceof Y.ContentString && (isOfOthers(item.id) || isOfOthers(item.lastId))) return true
-      if (item.content instanceof Y.ContentType && isTheirs(item.content.type)) return true
-    }
-    return false
-  }
-  return isTheirs(whole)
+  const isTheirs = ({ deleted, content, id }: Y.Item) =>
+    !deleted && content instanceof Y.ContentString && !Y.isDeleted(written, id)
+  return [...textsIn(whole)].some(text => [...itemsOf(text)].some(isTheirs))
 }
 
 /** The library keeps each line that holds a text, and an empty one has an empty text. The only line of a cell stays. */
@@ -131,10 +125,15 @@ function findLetters(change: Y.Transaction, deleted: Y.Transaction['deleteSet'],
  * Where somebody else has made a list of a line at the same moment, this one was joined to theirs. Or they have made something
  * else of it since. Whoever takes back what they had made of it would get the former line beside it.
  */
-export function forgetReplaced(change: Y.Transaction, { undoStack, redoStack }: Y.UndoManager): void {
+export function forgetReplaced(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  { undoStack, redoStack }: Y.UndoManager,
+): void {
   const gone = findGoneTexts(change, change.deleteSet).filter(({ _item }) => _item?.id.client === change.doc.clientID)
   const lines = gone.length ? findNewTexts(change).map(readText) : []
   const findSameLine = openSameLines()
+  const lineage = lineageOf(fragment)
   for (const text of gone) {
     const { id } = text._item as Y.Item
     const words = readGone(text, change.deleteSet)
@@ -147,7 +146,11 @@ export function forgetReplaced(change: Y.Transaction, { undoStack, redoStack }: 
         if (said && line && words.includes(said)) removeFrom(deletions, line.id)
       }
       // Enter before the words of somebody else leaves them where they are, and writes those above anew.
-      for (const { id, length } of findLetters(change, deletions, words)) removeFrom(deletions, id, length)
+      for (const { id, length } of findLetters(change, deletions, words)) {
+        removeFrom(deletions, id, length)
+        for (let clock = id.clock; clock < id.clock + length; clock++)
+          for (const copy of lineage.findAll(Y.createID(id.client, clock))) removeFrom(insertions, copy)
+      }
     }
   }
 }

@@ -1,10 +1,14 @@
 /**
  * What the library can't restore. A step back takes away what the step had written, and brings what that had taken. Where others
- * have put something else in the place of the line or list since, nothing would come, and the words would be gone.
+ * have put something else in the place of the line or list since, nothing would come, and the words would be gone. So each letter
+ * is looked for by its identity, wherever it stands now.
  */
 import * as Y from 'yjs'
+import { type Copy, type Lineage, lineageOf, writeNotes } from '#shared/documents/copies'
 import { noteRestored } from '#shared/documents/doubles'
-import { findContinuation, writeForOthers } from '#shared/documents/keep-words'
+import { findPlace } from '#shared/documents/follow-words'
+import { findContinuation } from '#shared/documents/keep-words'
+import { findLive, insertBehind, removeLetters } from '#shared/documents/letters'
 import { findNewTexts, itemsOf, readGone, readText } from '#shared/documents/texts'
 
 type DeleteSet = Y.Transaction['deleteSet']
@@ -19,83 +23,58 @@ export function findGoneTexts(change: Y.Transaction, deleted: DeleteSet): Y.XmlT
   return texts
 }
 
-/** Letters that had been taken from a line before somebody else put another one in its place, and where they belong in that. */
-interface TakenLetters {
-  id: Y.ID
-  length: number
-  place: Y.RelativePosition
-}
-const takenFrom = new WeakMap<Y.XmlText, TakenLetters[]>()
-
-/** Enter takes the rest of a line from it, for example. Belongs into the change of the others: afterwards their words are unknown. */
-export function noteTakenLetters(change: Y.Transaction): void {
-  const gone = findGoneTexts(change, change.deleteSet)
-  const isGoneNow = ({ id }: Y.Item) => Y.isDeleted(change.deleteSet, id)
-  const isTaken = (item: Y.Item) => item.deleted && item.content instanceof Y.ContentString && !isGoneNow(item)
-  const parted = gone.filter(text => [...itemsOf(text)].some(isTaken))
-  if (!parted.length) return
-  const present = findNewTexts(change)
-  const lines = present.map(readText)
-  const words = gone.map(text => readGone(text, change.deleteSet))
-  for (const text of parted) {
-    const index = gone.indexOf(text)
-    const found = words[index] ? findContinuation(words, index, lines) : null
-    if (!found) continue
-    let at = found.at
-    const taken: TakenLetters[] = []
-    for (const item of itemsOf(text)) {
-      const { id, length, content } = item
-      const successor = present[found.index] as Y.XmlText
-      if (isTaken(item))
-        taken.push({ id, length, place: Y.createRelativePositionFromTypeIndex(successor, Math.max(at, 0), -1) })
-      else if (isGoneNow(item) && content instanceof Y.ContentString) at += length
+/** Puts the letters that this step had taken from a text beside those among which they stood there. */
+function restoreBeside(change: Y.Transaction, lineage: Lineage, text: Y.XmlText, step: Step): Copy[] {
+  const { insertions, deletions } = step
+  const copies: Copy[] = []
+  let origin: Y.ID | null = null
+  let hasPlace = true
+  function restore(of: Y.ID, words: string, rightOrigin: Y.ID | null): void {
+    const stray = { id: of, words, origin, rightOrigin }
+    origin = of
+    const present = lineage.findAll(of).filter(letter => findLive(change.doc, letter))
+    if (present.some(letter => !Y.isDeleted(insertions, letter))) {
+      hasPlace = true
+      return
     }
-    takenFrom.set(text, taken)
+    const place = hasPlace ? findPlace(change, lineage, stray) : null
+    hasPlace = place !== null
+    if (!place) {
+      // It stays where this step had put it.
+      for (const letter of present) removeFrom(insertions, letter)
+      return
+    }
+    const copy = { id: insertBehind(change, place.text, place.behind, words), length: 1, of }
+    copies.push(copy)
+    lineage.add(copy)
+    // The next one is to stand behind the new one.
+    for (const letter of present) removeLetters(change, letter, 1)
   }
+  for (const { id, content, lastId, right } of itemsOf(text)) {
+    const words = content instanceof Y.ContentString && Y.isDeleted(deletions, id) ? content.str : ''
+    for (const [at, letter] of words.split('').entries())
+      restore(Y.createID(id.client, id.clock + at), letter, right?.id ?? null)
+    if (words) continue
+    origin = lastId
+    hasPlace = true
+  }
+  return copies
 }
 
-function findPlace(doc: Y.Doc, { id, parent }: Y.Item): Y.AbsolutePosition | null {
-  const taken = takenFrom.get(parent as Y.XmlText)
-  const found = taken?.find(
-    each => each.id.client === id.client && each.id.clock <= id.clock && id.clock < each.id.clock + each.length,
-  )
-  const place = found && Y.createAbsolutePositionFromRelativePosition(found.place, doc)
-  return place && !place.type._item?.deleted ? place : null
-}
-
-const readLetters = ({ content }: Y.Item): string => (content instanceof Y.ContentString ? content.str : '')
-
-/** The letters that this step had taken, and that did not come back. */
-function findUnrestored(change: Y.Transaction, { insertions, deletions }: Step): Y.Item[] {
-  const unrestored: Y.Item[] = []
-  Y.iterateDeletedStructs(change, deletions, item => {
-    if (!(item instanceof Y.Item && readLetters(item) && item.parent instanceof Y.XmlText)) return
-    let last: Y.Item = item
-    while (last.redone) last = Y.getItem(change.doc.store, last.redone)
-    if (last.deleted && !Y.isDeleted(insertions, item.id)) unrestored.push(item)
+/** What the library leaves out: the line in which these letters stood is gone. Answers with what the new ones stand for. */
+function restoreElsewhere(change: Y.Transaction, fragment: Y.XmlFragment, step: Step): Copy[] {
+  // Nothing is restored twice.
+  const staysGone = (item: Y.Item | null): boolean => {
+    if (!item?.deleted) return false
+    if (item.redone) return staysGone(Y.getItem(change.doc.store, item.redone))
+    return !Y.isDeleted(step.deletions, item.id) || staysGone((item.parent as Y.XmlElement)._item)
+  }
+  const texts = new Set<Y.XmlText>()
+  Y.iterateDeletedStructs(change, step.deletions, item => {
+    if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
+    if (!item.redone && staysGone(item.parent._item)) texts.add(item.parent)
   })
-  return unrestored
-}
-
-/**
- * Puts them into the lines that stand for theirs now. Answers with what has no such line: that must not go where the step had
- * written it anew.
- */
-function restoreElsewhere(change: Y.Transaction, step: Step): string[] {
-  const unrestored = new Set(findUnrestored(change, step))
-  const texts = new Set([...unrestored].map(({ parent }) => parent as Y.XmlText))
-  const words: string[] = []
-  for (const text of texts)
-    for (const item of [...itemsOf(text)].reverse()) {
-      if (!unrestored.has(item)) continue
-      const place = findPlace(change.doc, item)
-      const letters = readLetters(item)
-      if (!place) words.push(letters.trim())
-      // Whoever made that line may not have heard that they were taken.
-      else if (!readText(place.type as Y.XmlText).includes(letters, place.index))
-        (place.type as Y.XmlText).insert(place.index, letters)
-    }
-  return words.filter(Boolean)
+  return [...texts].flatMap(text => restoreBeside(change, lineageOf(fragment), text, step))
 }
 
 const listNames = new Set(['bulletList', 'orderedList'])
@@ -149,19 +128,13 @@ function movePointsToRestored(change: Y.Transaction, item: Y.Item): MovedPoint[]
     const moved = element.clone() as Y.XmlElement
     const parent = (above ?? first).parent as Y.XmlElement
     const index = parent.toArray().indexOf(above ?? first) + (above ? 1 : 0)
-    writeForOthers(change.doc, () => parent.insert(index, [moved]))
+    parent.insert(index, [moved])
     point.delete(change)
     const to = (moved._item as Y.Item).id
     all.push({ from: point.id, to, length: Y.getState(change.doc.store, to.client) - to.clock })
     above = moved
   }
   return all
-}
-
-function countLettersBefore(item: Y.Item): number {
-  let count = 0
-  for (let { left } = item; left; { left } = left) if (!left.deleted && left.countable) count += left.length
-  return count
 }
 
 export function removeFrom({ clients }: DeleteSet, { client, clock }: Y.ID, length = 1): void {
@@ -179,22 +152,56 @@ export function removeFrom({ clients }: DeleteSet, { client, clock }: Y.ID, leng
   else clients.delete(client)
 }
 
+/** The letter that steps back and forth have put in the place of this one. */
+function findRestored(doc: Y.Doc, letter: Y.ID): Y.ID {
+  const { id, redone } = Y.getItem(doc.store, letter) as Y.Item | (Y.GC & { redone?: null })
+  return redone ? findRestored(doc, Y.createID(redone.client, redone.clock + letter.clock - id.clock)) : letter
+}
+
+/** What others have done since with the words that this step wrote: its own ones are still its own where they stand now. */
+function followWritten(change: Y.Transaction, fragment: Y.XmlFragment, step: Step): void {
+  const { doc } = change
+  const { insertions, deletions } = step
+  const lineage = lineageOf(fragment)
+  lineage.read(fragment, new Set())
+  const elsewhere = Y.createDeleteSet()
+  Y.iterateDeletedStructs(change, insertions, ({ id, length, deleted }) => {
+    for (let clock = id.clock; deleted && clock < id.clock + length; clock++) {
+      const letter = Y.createID(id.client, clock)
+      // What the library has forgotten may be more than this step.
+      if (!Y.isDeleted(insertions, letter)) continue
+      const all = lineage.findAll(letter)
+      const isLive = (each: Y.ID) => findLive(doc, each) !== null
+      // What the step itself had put there stays where others want it, and gone where they have taken it away.
+      const isMoved = all.some(each => Y.isDeleted(deletions, each))
+      if (isMoved && !all.some(isLive)) for (const each of all) removeFrom(deletions, each)
+      const present = (isMoved ? [findRestored(doc, letter)] : all).find(isLive)
+      if (!present) continue
+      const ranges = elsewhere.clients.get(present.client) ?? []
+      ranges.push({ clock: present.clock, len: 1 })
+      elsewhere.clients.set(present.client, ranges)
+    }
+  })
+  step.insertions = Y.mergeDeleteSets([insertions, elsewhere])
+}
+
 /** Completes the steps back of one editor. */
 export function openStepsBack(manager: Y.UndoManager) {
   const { doc } = manager
   let step: Step | undefined
   /** Those before it. */
   let earlier: Step[] = []
-  let isPrepared = false
-  let unrestored: string[] = []
+  let restored: Copy[] = []
   let moved: MovedPoint[] = []
   const findStack = () => (manager.undoing ? manager.undoStack : manager.redoStack)
 
-  const begin = ({ origin }: Y.Transaction) => {
-    if (origin !== manager) return
+  const begin = (change: Y.Transaction) => {
+    if (change.origin !== manager) return
     const stack = findStack()
     step = stack.at(-1)
-    isPrepared = false
+    const fragment = manager.scope[0] as Y.XmlFragment
+    if (step) followWritten(change, fragment, step)
+    restored = step ? restoreElsewhere(change, fragment, step) : []
     moved = []
     // Where others have changed all that the step had written, the library would take back the one before: other words.
     earlier = stack.splice(0, stack.length - 1)
@@ -220,22 +227,19 @@ export function openStepsBack(manager: Y.UndoManager) {
     /** Before the step removes what it had written, after all that comes back has come. */
     prepareRemoval(item: Y.Item): void {
       doc.transact(change => {
-        if (!isPrepared) unrestored = step ? restoreElsewhere(change, step) : []
-        isPrepared = true
         moved.push(...movePointsToRestored(change, item))
-        const words = readLetters(item)
-        const isNeeded = unrestored.some(gone => gone.includes(words.trim()) || words.includes(gone))
-        if (!words.trim() || !isNeeded) return
-        // They come anew: what the step has written goes, as its user asked for.
-        const text = item.parent as Y.XmlText
-        writeForOthers(doc, () => text.insert(countLettersBefore(item) + words.length, words))
       })
     },
     /** At the end of a step back. */
-    noteRestored: (change: Y.Transaction, fragment: Y.XmlFragment): void =>
-      void (step && noteRestored(change, fragment, step.deletions)),
-    /** Of what was written and not taken back, also in the midst of a step back. */
-    getEarlier: (): Step[] => (manager.undoing ? earlier : manager.undoStack),
+    noteRestored(change: Y.Transaction, fragment: Y.XmlFragment): void {
+      if (restored.length) lineageOf(fragment).know(writeNotes(change, fragment, restored), restored)
+      if (step) noteRestored(change, fragment, step.deletions)
+    },
+    /** In the midst of a step back: what that had written, and those before it that were not taken back. */
+    getSteps: () => ({
+      written: step?.insertions ?? Y.createDeleteSet(),
+      earlier: manager.undoing ? earlier : manager.undoStack,
+    }),
     destroy() {
       doc.off('beforeTransaction', begin)
       doc.off('beforeObserverCalls', bringEarlier)
