@@ -11,6 +11,7 @@ import {
   type Scope,
   TavRepeat,
 } from '#client/core'
+import { whenComposed } from '../input/autofocus'
 import { classes } from '../styles/classes'
 import { followBackButton, listenForKeys } from './behaviour'
 import { DialogContainer } from './container'
@@ -185,7 +186,7 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
       // The controls of the next page come next, not the whole list beside it once more.
       const isBesideMaster = peek(masterDialog$) && container.box?.contains(dialog.focusedBefore ?? null)
       const place = isBesideMaster ? page : container.box
-      if (mode$.getValue() !== 'inline' && place) focusInto(place, page, dialog.options.isForm)
+      if (mode$.getValue() !== 'inline' && place) whenComposed(() => focusInto(place, page, dialog.options.isForm))
       scope.listen<MouseEvent>(page, 'mousedown', event => {
         if (isOnCoveredToggle(container, event)) event.preventDefault()
       })

@@ -28,6 +28,17 @@ export const letTypeOver = (field: Element): unknown => typedOver.add(field)
 /** Once: whatever stands there afterwards is theirs. */
 export const takeTypedOver = (field: Element): boolean => typedOver.delete(field)
 
+/** Unseen fields in which an input method is writing. */
+export const composing = new WeakSet<Element>()
+/** Whoever moves the focus away from under an input method cuts its text off. */
+export function whenComposed(run: () => void): void {
+  const present = document.activeElement
+  // Not every browser has written it when that ends.
+  if (present && composing.has(present))
+    present.addEventListener('compositionend', () => setTimeout(() => whenComposed(run)), { once: true })
+  else run()
+}
+
 const findField = (element: HTMLElement) =>
   element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
 const isFilledIn = (field: Element | null): field is HTMLInputElement | HTMLTextAreaElement =>
@@ -103,7 +114,7 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
       if (selectText && !isTyped && isFilledIn(field)) field.select()
     }
     // Even without a delay: only after this drawing the element stands on the page.
-    const stopWaiting = scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)
+    const stopWaiting = scope.after(tavrikIsOnMobile ? delayOnMobile : delay, () => whenComposed(focus))
     return () => {
       stopSelecting?.()
       stopWaiting()

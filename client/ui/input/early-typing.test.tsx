@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue } from '#client/core'
-import { pageServices, show } from '../../core/testing'
+import { pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button'
 import { DynamicInput } from './dynamic-input'
 import {
@@ -12,12 +12,14 @@ import {
   insertTypingFor,
   typedInVain,
 } from './early-typing'
+import { Input } from './input'
 
 const browser = () => cdp() as unknown as { send(method: string, options: object): Promise<unknown> }
+const write = (text: string) =>
+  browser().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
 /** As an input method does, sign by sign. */
 async function compose(signs: readonly string[]): Promise<void> {
-  for (const text of signs)
-    await browser().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  for (const text of signs) await write(text)
   await browser().send('Input.insertText', { text: signs.at(-1) })
 }
 async function paste(text: string): Promise<void> {
@@ -86,6 +88,18 @@ test.each(cases)('for $place: $what, and nothing for the field that was left', a
   await expect.poll(() => field.value).toBe(expected)
   await userEvent.keyboard('!')
   expect(field.value).toBe(`${expected}!`)
+})
+
+test('a field that comes while an input method is writing waits for the end of its word', async () => {
+  holdTypingForNextField()
+  await userEvent.keyboard('T')
+  await write('ち')
+  const place = show(<Input value$={ObservableValue('')} autofocus />)
+  await painted()
+  await compose(['ちゃ', '茶'])
+  await expect.poll(() => place.querySelector('input')?.value).toBe('T茶')
+  await userEvent.keyboard('!')
+  expect(place.querySelector('input')?.value).toBe('T茶!')
 })
 
 test('whoever presses twice what opens a field types into that field', async () => {

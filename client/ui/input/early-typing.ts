@@ -19,7 +19,7 @@ import {
   tavrikIsOnMobile,
 } from '#client/core'
 import { focusedElement, reachable, standIns } from '../dialog/focus'
-import { takeTypedOver } from './autofocus'
+import { composing, takeTypedOver, whenComposed } from './autofocus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
 const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
@@ -252,9 +252,8 @@ function hold(given: HoldOptions): Hold {
   const field = makeField(typed + takeFollowing())
   standIns.set(field, before)
   const ended: EndedText[] = []
-  let isComposing = false
-  field.addEventListener('compositionstart', () => (isComposing = true))
-  field.addEventListener('compositionend', () => (isComposing = false))
+  field.addEventListener('compositionstart', () => composing.add(field))
+  field.addEventListener('compositionend', () => composing.delete(field))
   /** Also in the field from which the dialog is opened, as over a cell. */
   let hasText = field.value !== ''
   addEventListener('input', () => (hasText = true), options)
@@ -364,22 +363,23 @@ function hold(given: HoldOptions): Hold {
     ended,
     async whenComposed() {
       // The browser writes what was composed behind the event.
-      while (isComposing && !life.signal.aborted) await new Promise(requestAnimationFrame)
+      while (composing.has(field) && !life.signal.aborted) await new Promise(requestAnimationFrame)
     },
     isEnded: () => life.signal.aborted,
     takeFocus,
     end,
     giveUp,
-    hasOpened(bringsField) {
-      const present = document.activeElement
-      if (!(bringsField && present === left) && playInto(present)) return
-      if (!bringsField) {
-        if (!hasNoField) end()
-        return
-      }
-      // Once the field has the caret.
-      addEventListener('focusin', () => queueMicrotask(() => playInto(document.activeElement)), options)
-    },
+    hasOpened: bringsField =>
+      whenComposed(() => {
+        const present = document.activeElement
+        if (!(bringsField && present === left) && playInto(present)) return
+        if (!bringsField) {
+          if (!hasNoField) end()
+          return
+        }
+        // Once the field has the caret.
+        addEventListener('focusin', () => queueMicrotask(() => playInto(document.activeElement)), options)
+      }),
   }
 }
 
