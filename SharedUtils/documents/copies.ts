@@ -148,8 +148,13 @@ export class Lineage {
   }
 
   /** Whether somebody has typed the one right behind the other. */
-  isNext(letter: Y.ID, next: Y.ID): boolean {
-    return isNext(this.#findOriginal(letter), 1, this.#findOriginal(next))
+  isNext({ doc: { store } }: Pick<Y.Transaction, 'doc'>, letter: Y.ID, next: Y.ID): boolean {
+    const [first, second] = [this.#findOriginal(letter), this.#findOriginal(next)]
+    if (isNext(first, 1, second)) return true
+    if (!isNext(first, 2, second)) return false
+    // With the first letter of a line its editor writes how that is aligned. It may be forgotten since.
+    const between: Y.Item | Y.GC = Y.getItem(store, Y.createID(first.client, first.clock + 1))
+    return !(between instanceof Y.Item && between.parentSub === null)
   }
 
   /** What was written anew of this very one. */

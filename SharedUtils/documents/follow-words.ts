@@ -26,21 +26,21 @@ interface PlaceInText {
 
 /** Somebody was about to type a word when these came behind its first letters: they belong behind all of it. */
 function findEndOfWord(
-  { doc }: Y.Transaction,
+  change: Y.Transaction,
   lineage: Lineage,
   letter: Y.ID,
   { id, next }: Pick<Stray, 'id' | 'next'>,
 ): Y.ID {
-  if (lineage.isNext(letter, id)) return letter
+  if (lineage.isNext(change, letter, id)) return letter
   const known = next ? lineage.findAll(next) : []
   let end = letter
   for (let count = 0; count < maxNeighbours; count++) {
-    const item = Y.getItem(doc.store, end) as Y.Item
+    const item = Y.getItem(change.doc.store, end) as Y.Item
     let { right } = item
     while (right && (right.deleted || !right.countable)) right = right.right
     const isInside = end.clock < item.lastId.clock
     const behind: Y.ID | undefined = isInside ? Y.createID(end.client, end.clock + 1) : right?.id
-    if (!behind || !lineage.isNext(end, behind) || known.some(each => Y.compareIDs(each, behind))) return end
+    if (!behind || !lineage.isNext(change, end, behind) || known.some(each => Y.compareIDs(each, behind))) return end
     end = behind
   }
   return end
@@ -359,11 +359,11 @@ export function bringAlong(
       if ((last && Y.compareIDs(origin, last)) || !mayFollow(item)) continue
       if (findLive(doc, origin)) {
         // Somebody else has begun to write behind the first letters of a word.
-        if (!lineage.isNext(origin, id) || isWrittenBetween(lineage, origin, item)) continue
+        if (!lineage.isNext(change, origin, id) || isWrittenBetween(lineage, origin, item)) continue
       } else {
         const present = lineage.findPresent(change, origin)
         if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
-        if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(origin, id)) continue
+        if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(change, origin, id)) continue
       }
       if (bringBack(change, lineage, strayOf(item), moved)) before = last
     }

@@ -91,8 +91,10 @@ export function followRemovals(
       for (let at = clock; at < clock + len; at++) {
         const letter = Y.createID(client, at)
         // What they wrote and took away again stood for something that was elsewhere already.
-        if (isNew(letter) || isSpared(letter)) continue
+        if (isNew(letter)) continue
         const all = lineage.findAll(letter)
+        // They may have written it anew before, and that one was spared.
+        if (all.some(isSpared)) continue
         const present = all.filter(id => findLive(doc, id))
         if (!present.length) continue
         const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id)))
@@ -143,13 +145,13 @@ export function findRemovedHere(change: Y.Transaction, fragment: Y.XmlFragment):
   const gone = Y.mergeDeleteSets([change.deleteSet])
   const wasThere = (id: Y.ID) =>
     id.clock < (beforeState.get(id.client) ?? 0) && (Y.isDeleted(gone, id) || findLive(doc, id) !== null)
-  return lineage.read(fragment, notes).flatMap(({ id, length, of }) =>
-    removed.flatMap(range => {
-      const common = id.client === doc.clientID ? null : overlap(of, length, range.id, range.length)
-      if (!common) return []
-      const first = id.clock + common.start - of.clock
-      const letters = Array.from({ length: common.end - common.start }, (_, at) => Y.createID(id.client, first + at))
-      return letters.filter(letter => findLive(doc, letter) && !lineage.findAll(letter).some(wasThere))
-    }),
-  )
+  const isRemoved = (letter: Y.ID) => removed.some(({ id, length }) => overlap(id, length, letter, 1))
+  return lineage.read(fragment, notes).flatMap(({ id, length }) => {
+    if (id.client === doc.clientID) return []
+    const letters = Array.from({ length }, (_, at) => Y.createID(id.client, id.clock + at))
+    return letters.filter(letter => {
+      const all = findLive(doc, letter) ? lineage.findAll(letter) : []
+      return all.some(isRemoved) && !all.some(wasThere)
+    })
+  })
 }
