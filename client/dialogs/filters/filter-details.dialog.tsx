@@ -1,3 +1,4 @@
+import { cloneDeep, isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, type ListFilter } from '#client/filters'
 import {
@@ -33,7 +34,7 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
     const { hasPermissions } = scope.service('TavrikStore').currentUser()
     const isOwner = filters.hasOwnerRightsForFilter(filter)
     let clone: ListFilter | undefined
-    const before = JSON.stringify(filter.serializeToJSON())
+    const before = cloneDeep(filter.serializeToJSON())
 
     $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
       if (reasonToClose === reasons.clone) return clone && resolve(clone)
@@ -46,10 +47,10 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
           }),
         )
       }
-      const isChanged = JSON.stringify(filter.serializeToJSON()) !== before
+      const isChanged = !isEqual(filter.serializeToJSON(), before)
       const canSave =
         isChanged && !filter.isStatic && (await hasPermissions({ listId, permissions: ['updateListFilters'] }))
-      return resolve(canSave ? await filters.updateFilter(filter) : filter)
+      return resolve(canSave ? await filters.updateFilter(filter, before) : filter)
     })
 
     // ---- Following

@@ -2,9 +2,10 @@
  * `FilterDialogService`: the saved filters of the open list, as people make, change and delete them.
  * Always true: an answer that arrives when another list is open changes nothing there.
  */
+import { isEqual, pick, pickBy } from 'es-toolkit'
 import { type Injector, peek, text } from '#client/core'
 import { DefaultListFilter, type FilterJSON, ListFilter } from '#client/filters'
-import type { ListFilter as StoredFilter } from '#contract/filters'
+import { filterKeys, type ListFilter as StoredFilter } from '#contract/filters'
 import { createUUID } from '#shared/utils/random'
 
 export type FilterDialogService = ReturnType<typeof makeFilterDialogService>
@@ -55,8 +56,12 @@ export function makeFilterDialogService(injector: Injector) {
       const accessor = store.listFilter({ listId: filter.listId as number, uuid: createUUID() })
       return keep(read(await store.dispatch(accessor.create(values))))
     },
-    updateFilter: async (filter: ListFilter): Promise<ListFilter> =>
-      keep(read(await store.dispatch(accessorOf(filter).update(written(filter))))),
+    /** `before`: as its user opened it. All else stays as others have saved it since. */
+    async updateFilter(filter: ListFilter, before: FilterJSON): Promise<ListFilter> {
+      const values: Partial<StoredFilter> = pick(written(filter), filterKeys)
+      const changes = pickBy(values, (value, name) => !isEqual(value, before[name]))
+      return keep(read(await store.dispatch(accessorOf(filter).update(changes))))
+    },
 
     /** Asks first, and rejects when people keep it. */
     async deprecateFilter(filter: ListFilter): Promise<unknown> {
