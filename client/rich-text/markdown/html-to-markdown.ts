@@ -52,6 +52,9 @@ const marks: Readonly<Record<string, readonly [string, string]>> = {
   ),
 }
 const media = ['svg', 'video', 'audio', 'details']
+/** Documents show the address of a link as its title. */
+const isAddressOf = (title: string, address: string): boolean =>
+  URL.canParse(title) && URL.canParse(address) && new URL(title).href === new URL(address).href
 const isMath = (element: Element): boolean => element.classList.contains('tavrik-math')
 
 /** As people write it: one blank behind the sign, and no empty line between items of one paragraph each. */
@@ -105,7 +108,8 @@ converter
       const address = node.getAttribute('href')
       if (node.hasAttribute('tavrik-inline')) return node.outerHTML
       if (!address) return content
-      return `[${inOneLine(content)}${node.title ? ` | ${inOneLine(node.title)}` : ''}](${asAddress(address)})`
+      const title = isAddressOf(node.title, address) ? '' : inOneLine(node.title)
+      return `[${inOneLine(content)}${title && ` | ${title}`}](${asAddress(address)})`
     },
   })
   .addRule('heading', {

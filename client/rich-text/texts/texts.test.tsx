@@ -24,6 +24,7 @@ test.each<[string, string, `${TextType} ${TextType}`, string]>([
     '||\n|--- |\n|a|',
   ],
   ['a link with a title', '<a href="/b" title="c">a</a>', 'html markdown', '[a | c](/b)'],
+  ['a link of a document', '<a href="https://b.c/" title="https://b.c">a</a>', 'html markdown', '[a](https://b.c/)'],
   [
     'a link that shows its target stays',
     '<a href="/b" tavrik-inline="x">a</a>',
