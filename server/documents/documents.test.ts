@@ -271,7 +271,8 @@ test('what was deleted is gone from the document once people rest, and they go o
   await restedDocuments(runtime).rest()
   expect(holds('green7kettle')).toBe(true)
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + whenRested })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + whenRested + 1000 })
   await restedDocuments(runtime).rest()
   expect([holds('green7kettle'), openText(getContent()).getText()]).toEqual([false, 'Agenda\n'])
   await send(text.change(() => text.lines()[1]?.insert(0, 'Coffee')))
