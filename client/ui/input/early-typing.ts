@@ -485,20 +485,27 @@ export async function typeKeys(steps: readonly TypingStep[]): Promise<void> {
     return
   }
   queue = [...steps]
+  /** A choice may be over with its first name, and the focus back on a button. */
+  let inVain = ''
   while (queue.length) {
     // What a text finds is drawn before a key chooses among it, and a new field has its caret.
     await undefined
     const step = queue.shift()
     if (typeof step === 'function') step()
-    else if (step) typeKey(step)
+    else if (step) inVain += typeKey(step)
   }
   queue = undefined
+  offer(inVain)
 }
-function typeKey({ key, shiftKey }: PressedKey): void {
+/** Answers with the letter that nobody has taken. */
+function typeKey({ key, shiftKey }: PressedKey): string {
   const isFree = pressKey(document.activeElement ?? document.body, key, shiftKey)
-  if (!isFree || !isTextField(document.activeElement)) return
+  const letter = [...key].length === 1 ? key : ''
+  if (!isFree) return ''
+  if (!isTextField(document.activeElement)) return letter
   if (key === 'Backspace') document.execCommand('delete')
-  else if ([...key].length === 1) insertTextAtCaretPosition(key)
+  else if (letter) insertTextAtCaretPosition(letter)
+  return ''
 }
 
 /**

@@ -7,7 +7,7 @@ import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import type { DialogOptions } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
-import { holdTypingForNextDialog, typeKeys } from '../input/early-typing'
+import { holdTypingForNextDialog, typedInVain, typeKeys } from '../input/early-typing'
 import { OptionList } from './option-list'
 import { readerOf } from './options'
 import { multiSelectDialog, selectDialog } from './select-dialogs'
@@ -331,11 +331,13 @@ test('groups with numbers come first, in their order', () => {
   ])
 })
 
-test('what is typed before the options are there chooses among them', async () => {
+test('what is typed before the options are there chooses among them, and a name too many is offered', async () => {
   const dialogs = start()
+  const offered = new Promise(resolve => addEventListener(typedInVain, resolve, { once: true }))
   holdTypingForNextDialog()
-  await userEvent.keyboard('ow{Enter}')
+  await userEvent.keyboard('ow{Enter}sta{Enter}')
   expect(await selectDialog<Field>(dialogs, { ...given, showSearch: true }, dropdown).open()).toEqual(owner)
+  expect(await offered).toMatchObject({ detail: 'sta' })
 })
 
 test('several names that are typed before the options are there choose one each', async () => {
