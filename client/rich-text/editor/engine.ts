@@ -51,6 +51,8 @@ export interface TextEngine {
   /** What can be done to the table around the caret where it stands. */
   getTableChanges(): readonly TableChange[]
   changeTable(change: TableChange): void
+  /** Gives pictures of this address another one. No step to take back. */
+  replacePictures?(address: string, next: string): void
   undo(): void
   redo(): void
   /** Remembers the place of the caret, and follows it while people write on. What is then inserted stands there. */

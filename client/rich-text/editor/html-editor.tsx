@@ -117,6 +117,13 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
       },
       getTableChanges: () => (editor.isActive('table') ? tableChanges : []),
       changeTable: change => void focused(editor).chain()[change]().run(),
+      replacePictures(address, next) {
+        const { tr, doc } = editor.state
+        doc.descendants((node, position) => {
+          if (node.type.name === 'image' && node.attrs.src === address) tr.setNodeAttribute(position, 'src', next)
+        })
+        if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
+      },
       undo: () => void focused(editor).chain().undo().run(),
       redo: () => void focused(editor).chain().redo().run(),
       holdPlace() {

@@ -287,6 +287,16 @@ test('a web page that is pasted before the editor is there keeps its formats, be
   await expect.poll(() => written.text, soon).toBe('<p>abPlan</p><ul><li><p>Cupsc</p></li></ul>')
 })
 
+test('a photo in the HTML of a mail is stored as a file, and a small sign stays in the text', async () => {
+  const { written, field, focus, buttons } = open('<p></p>', 'html', { uploadFile: async () => stored as never })
+  const editor = await field()
+  await focus()
+  const embedded = (length: number) => `data:image/png;base64,${'A'.repeat(length)}`
+  pasteText(editor, 'text/html', `<p>Hi <img src="${embedded(40_000)}" alt="Photo"> <img src="${embedded(8)}"></p>`)
+  await buttons().waitForText()
+  expect(written.text).toBe(`<p>Hi <img src="/files/abc" alt="Photo"> <img src="${embedded(8)}"></p>`)
+})
+
 test('the pasted address of an entry shows the entry', async () => {
   const { written, field, focus } = open('<p>a </p>', 'html')
   const editor = await field()

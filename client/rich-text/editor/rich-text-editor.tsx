@@ -14,6 +14,7 @@ import {
   text,
   uniqueName,
 } from '#client/core'
+import { dataURItoBlob, getFileFromBlob } from '#client/files'
 import { classes, insertTyped, Loaded, load, type MenuItems, markOfPasted, plainTyped } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -69,6 +70,8 @@ const { PLAIN, HTML } = textTypes
 /** In pixels. Below it the bar holds the most needed tools only. */
 const narrowWidth = 520
 const maxWaitMs = 30_000
+/** In letters. Smaller pictures, such as faces and signs, stay in the text itself. */
+const maxEmbedded = 20_000
 
 async function loadHtmlEditor(): Promise<FunctionComponent<EngineProps>> {
   try {
@@ -211,6 +214,23 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
       engine.insertLink({ url, text: fileName, isMarked: true })
     }
   }
+  /** Mails hold their pictures in the HTML itself, and with a few photos a text would be too long to be saved. */
+  function storeEmbeddedPictures(html: string): void {
+    if (!uploadFile || !peek(engine$)?.replacePictures || !html.includes('data:image/')) return
+    const { images } = new DOMParser().parseFromString(html, 'text/html')
+    const embedded = new Map([...images].map(picture => [picture.getAttribute('src') ?? '', picture.alt]))
+    const isLarge = ([address]: [string, string]) =>
+      /^data:image\/[^,]*;base64,/i.test(address) && address.length > maxEmbedded
+    const pictures = [...embedded].filter(isLarge)
+    const storing = Promise.allSettled(
+      pictures.map(async ([address, name]) => {
+        const { shortId } = await uploadFile(getFileFromBlob({ blob: dataURItoBlob(address), name: name || 'Image' }))
+        const url = scope.service('TavrikFileService').imageUrl({ fileShortId: shortId, relative: true })
+        peek(engine$)?.replacePictures?.(address, url)
+      }),
+    ).then(() => void arriving.delete(storing))
+    arriving.add(storing)
+  }
   async function waitForText(): Promise<void> {
     const whenSet = ($: Observable<unknown>) => new Promise<void>(resolve => ObservableValue.when($, () => resolve()))
     if (early?.value) await Promise.race([whenSet(engine$), whenSet(hasFailed$), delay(maxWaitMs)])
@@ -224,6 +244,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   function takeTransfer(data: DataTransfer): boolean {
     const areFilesMeant = data.files.length && !scope.service('TavrikFileService').shouldPastedFilesBeIgnored(data)
     if (areFilesMeant) return takeFiles([...data.files])
+    storeEmbeddedPictures(data.getData('text/html'))
     const url = data.getData('text/plain').trim()
     const engine = peek(engine$)
     if (!engine || peek(type$) === PLAIN || !isLocalAddress(url)) return false
