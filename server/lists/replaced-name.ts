@@ -2,19 +2,19 @@
 import { type Based, baseOf } from '#contract/base'
 import type { Renamed } from '#contract/lists'
 
-interface Named {
+interface NamedRecord {
   name: string
 }
 
-export function findReplacedName(change: Based, before: Named, after: Named): Renamed {
-  const { values, undoes } = baseOf<Partial<Named>>(change)
+export function findReplacedName(change: Based, before: NamedRecord, after: NamedRecord): Renamed {
+  const { values, undoes } = baseOf<Partial<NamedRecord>>(change)
   const isUnseen = !undoes && values?.name !== undefined && ![values.name.trim(), after.name].includes(before.name)
   return isUnseen ? { replacedName: before.name } : {}
 }
 
-export const withReplacedName = <Done extends { result: Named }>(
+export const withReplacedName = <Done extends { result: NamedRecord }>(
   change: Based,
-  before: Named,
+  before: NamedRecord,
   done: Done,
 ): Done & { result: Renamed } => ({
   ...done,
