@@ -43,7 +43,7 @@ export function makePageActions(
       await store.dispatch(store.entry({ listId, uuid }).create(values))
       await open({ uuid, displayString: title })
     } catch (error) {
-      typing.take()
+      typing.giveUp()
       throw error
     }
   }

@@ -109,6 +109,8 @@ export interface QuillbrookTypingAheadService {
   hold(): void
   /** What was typed since, with its lines. */
   take(): string
+  /** No page comes: it is offered to whoever typed it. */
+  giveUp(): void
 }
 
 export interface QuillbrookPageExpirationService {

@@ -1,7 +1,7 @@
 /**
  * `QuillbrookTypingAheadService`: what people type before the title of their new page is open. Its lines become blocks.
  */
-import { holdTypingFor, takeTypingFor } from '#client/ui'
+import { giveUpTypingFor, holdTypingFor, takeTypingFor } from '#client/ui'
 import type { QuillbrookTypingAheadService } from './types'
 
 const newPage = 'new page of the notebook'
@@ -9,4 +9,5 @@ const newPage = 'new page of the notebook'
 export const makeTypingAheadService = (): QuillbrookTypingAheadService => ({
   hold: () => holdTypingFor(newPage),
   take: () => takeTypingFor(newPage),
+  giveUp: () => giveUpTypingFor(newPage),
 })

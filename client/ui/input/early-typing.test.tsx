@@ -5,6 +5,7 @@ import { pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button'
 import { DynamicInput } from './dynamic-input'
 import {
+  giveUpTypingFor,
   holdTyping,
   holdTypingFor,
   holdTypingForNextDialog,
@@ -124,6 +125,13 @@ test('words that no field comes for are offered to whoever typed them', async ()
     ['Tea{Enter}pot', holdTypingForNextDialog],
     ['n', holdTypingForNextDialog],
     ['Cups', holdTypingForNextField],
+    [
+      'Plates',
+      () => {
+        holdTypingFor('page')
+        return () => giveUpTypingFor('page')
+      },
+    ],
   ] as const) {
     const letGo = begin()
     await userEvent.keyboard(typed)
@@ -132,7 +140,7 @@ test('words that no field comes for are offered to whoever typed them', async ()
   holdTypingForNextField()
   await userEvent.keyboard('Sugar')
   await userEvent.click(document.body)
-  expect(offered).toEqual(['Tea\npot', 'Cups', 'Sugar'])
+  expect(offered).toEqual(['Tea\npot', 'Cups', 'Plates', 'Sugar'])
 })
 
 test('what was typed waits for a field that is slow to come, and keys are free again where nothing was', async () => {

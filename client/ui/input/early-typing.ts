@@ -443,6 +443,10 @@ export function isTypingHeldFor(uuid: string | undefined): boolean {
   const { field, ended } = forRecord.held
   return field.value !== '' || ended.length > 0 || field === document.activeElement
 }
+/** The record was refused, so its field never comes. */
+export function giveUpTypingFor(uuid: string): void {
+  if (forRecord?.uuid === uuid) forRecord.held.giveUp()
+}
 /** The next text that a key has ended. Nothing while people are still typing one. */
 export const takeEndedTextFor = (uuid: string): EndedText | undefined =>
   forRecord?.uuid === uuid ? forRecord.held.ended.shift() : undefined

@@ -2,7 +2,7 @@
 import { uniqBy } from 'es-toolkit'
 import { allIdOf, carryOut, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries } from '#client/lists'
-import { holdTypingFor, takeTypingFor } from '#client/ui'
+import { giveUpTypingFor, holdTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -116,7 +116,7 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
     } catch (error) {
-      takeTypingFor(uuid)
+      giveUpTypingFor(uuid)
       throw error
     }
     // A question about the page that is left may come first: what was typed for this one waits behind it.
