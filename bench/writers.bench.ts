@@ -1,6 +1,6 @@
 /**
- * Random runs of people who write in one document. With typing, parting lines, headings and lists one in a hundred still fails;
- * with joined and moved lines and steps back it is two. What is mended joins `client/documents/writers.test.ts`.
+ * Random runs of people who write in one document. Two in a thousand still fail: a word is torn apart while several others move
+ * the line in which it is being typed. What is mended joins `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'
 import { run } from './writers/run'
