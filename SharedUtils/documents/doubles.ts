@@ -169,29 +169,32 @@ export function removeDoubles(
   return { hasFound: hasFound || doubles.length > 0, emptied }
 }
 
-/**
- * Says of the letters that a step back has restored what they stand for. Where somebody else has put those elsewhere since, they
- * stay there.
- */
-export function noteRestored(change: Y.Transaction, fragment: Y.XmlFragment, taken: Y.Transaction['deleteSet']): void {
+/** What the letters stand for that a step back has restored just now. `taken`: what the step had taken away. */
+export function followRestored(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  taken: Y.Transaction['deleteSet'],
+): Copy[] {
   const lineage = lineageOf(fragment)
-  lineage.read(fragment, new Set())
   const isNew = ({ client, clock }: Y.ID) => clock >= (change.beforeState.get(client) ?? 0)
   const copies: Copy[] = []
-  const restored: { letter: Y.ID; others: Y.ID[] }[] = []
   Y.iterateDeletedStructs(change, taken, item => {
     const redone = item instanceof Y.Item && item.content instanceof Y.ContentString ? item.redone : null
-    if (!redone || !isNew(redone)) return
-    const { id, length } = item
-    copies.push({ id: redone, length, of: id })
-    for (let at = 0; at < length; at++) {
-      const letter = Y.createID(redone.client, redone.clock + at)
-      restored.push({ letter, others: lineage.findAll(Y.createID(id.client, id.clock + at)) })
-    }
+    if (redone && isNew(redone)) copies.push({ id: redone, length: item.length, of: item.id })
   })
+  for (const copy of copies) lineage.add(copy)
+  return copies
+}
+
+/** Where somebody else has put restored letters elsewhere since, they stay there. */
+export function keepRestoredOnce(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): void {
+  const lineage = lineageOf(fragment)
   const isLive = (id: Y.ID) => findLive(change.doc, id) !== null
   // One after the other: of two that were restored one stays.
-  for (const { letter, others } of restored) if (isLive(letter) && others.some(isLive)) removeLetters(change, letter, 1)
-  if (copies.length) lineage.know(writeNotes(change, fragment, copies), copies)
-  for (const copy of copies) lineage.add(copy)
+  for (const { id, length } of copies)
+    for (let clock = id.clock; clock < id.clock + length; clock++) {
+      const letter = Y.createID(id.client, clock)
+      const hasOther = () => lineage.findAll(letter).some(each => !Y.compareIDs(each, letter) && isLive(each))
+      if (isLive(letter) && hasOther()) removeLetters(change, letter, 1)
+    }
 }

@@ -305,31 +305,3 @@ export function takeInBesideWords(
     })
   return hasPutBack
 }
-
-/**
- * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
- * Answers whether it did. Belongs into the step back, after what that restores and before it removes this text.
- */
-export function moveToRestored(text: Y.XmlText): boolean {
-  return (text.doc as Y.Doc).transact(transaction => {
-    const deleteSet = Y.mergeDeleteSets([transaction.deleteSet])
-    const parts = readParts(text, transaction, deleteSet, id => !Y.isDeleted(deleteSet, id))
-    const known = heardIn(parts)
-    // One empty line is like another.
-    if (!known || !parts.some(({ isUnheard }) => isUnheard)) return false
-    const restored = findNewTexts(transaction)
-    const lines = restored.map(readText)
-    // What was written in the heading by whoever takes it back goes.
-    const shorter = lines.findIndex(words => words && known.includes(words))
-    const found =
-      findContinuation([known], 0, lines) ??
-      (shorter < 0 ? null : { index: shorter, at: -known.indexOf(lines[shorter] as string) })
-    if (!found) return false
-    const next = restored[found.index] as Y.XmlText
-    // The library joins what one person writes in a row: with the next step back these words would go like the restored ones.
-    next.insert(0, ' ')
-    next.delete(0, 1)
-    putInto({ text: next, at: found.at }, parts)
-    return true
-  })
-}

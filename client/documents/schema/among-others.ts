@@ -29,7 +29,6 @@ import {
   beginsStep,
   forgetReplaced,
   holdsWordsOfOthers,
-  isMovedToRestored,
   isOnlyLine,
   isSpareLine,
   partRestored,
@@ -101,7 +100,9 @@ export const WritingAmongOthers = Extension.create({
             stepsBack.prepareRemoval(item)
             return (
               !isOnlyLine(item) &&
-              (defaultDeleteFilter(item, defaultProtectedNodes) || isSpareLine(item) || isMovedToRestored(item)) &&
+              (defaultDeleteFilter(item, defaultProtectedNodes) ||
+                isSpareLine(item) ||
+                stepsBack.moveToRestored(item)) &&
               !holdsWordsOfOthers(item, doc, stepsBack.getSteps(), state.schema)
             )
           }

@@ -4,7 +4,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { ReplaceAroundStep, ReplaceStep } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import { lineageOf } from '#shared/documents/copies'
-import { findContinuation, findTwin, moveToRestored } from '#shared/documents/keep-words'
+import { findContinuation, findTwin } from '#shared/documents/keep-words'
 import { findNewTexts, itemsOf, readGone, readText, textsIn, withoutSigns } from '#shared/documents/texts'
 import { openSameLines } from '#shared/documents/twins'
 import { findGoneTexts, removeFrom } from './steps-back'
@@ -55,9 +55,6 @@ export function isOnlyLine({ content }: Y.Item): boolean {
   const { parent } = line
   return parent instanceof Y.XmlFragment && !parent._item && parent.length === 1
 }
-
-export const isMovedToRestored = ({ content }: Y.Item): boolean =>
-  content instanceof Y.ContentType && content.type instanceof Y.XmlText && moveToRestored(content.type)
 
 /**
  * The library restores a run of letters in one piece, and takes back the whole piece in which the run begins now. Where letters

@@ -5,7 +5,7 @@
  */
 import * as Y from 'yjs'
 import { type Copy, type Lineage, lineageOf, writeNotes } from '#shared/documents/copies'
-import { noteRestored } from '#shared/documents/doubles'
+import { followRestored, keepRestoredOnce } from '#shared/documents/doubles'
 import { findPlace } from '#shared/documents/follow-words'
 import { findContinuation } from '#shared/documents/keep-words'
 import { findLive, insertBehind, removeLetters } from '#shared/documents/letters'
@@ -50,10 +50,13 @@ function restoreBeside(change: Y.Transaction, lineage: Lineage, text: Y.XmlText,
     // The next one is to stand behind the new one.
     for (const letter of present) removeLetters(change, letter, 1)
   }
-  for (const { id, content, lastId, right } of itemsOf(text)) {
+  let next: Y.Item | null = text._start
+  for (const { id, content, lastId } of itemsOf(text)) {
     const words = content instanceof Y.ContentString && Y.isDeleted(deletions, id) ? content.str : ''
+    // Behind all that the step had taken: the others are still where it had put them.
+    while (next && (next.id === id || Y.isDeleted(deletions, next.id))) next = next.right
     for (const [at, letter] of words.split('').entries())
-      restore(Y.createID(id.client, id.clock + at), letter, right?.id ?? null)
+      restore(Y.createID(id.client, id.clock + at), letter, next?.id ?? null)
     if (words) continue
     origin = lastId
     hasPlace = true
@@ -75,6 +78,33 @@ function restoreElsewhere(change: Y.Transaction, fragment: Y.XmlFragment, step: 
     if (!item.redone && staysGone(item.parent._item)) texts.add(item.parent)
   })
   return [...texts].flatMap(text => restoreBeside(change, lineageOf(fragment), text, step))
+}
+
+/** To where those stand now that stood beside them. */
+function moveLetters(change: Y.Transaction, fragment: Y.XmlFragment, text: Y.XmlText): Copy[] {
+  const lineage = lineageOf(fragment)
+  const isElsewhere = (letter: Y.ID) => {
+    const present = lineage.findPresent(change, letter)
+    return present !== null && Y.getItem(change.doc.store, present).parent !== text
+  }
+  const items = [...itemsOf(text)]
+  const rightOrigin = items.find(({ id }) => isElsewhere(id))?.id ?? null
+  let origin: Y.ID | null = null
+  const copies: Copy[] = []
+  for (const { id, lastId, length, content, deleted } of items) {
+    if (deleted || !(content instanceof Y.ContentString)) {
+      if (isElsewhere(lastId)) origin = lastId
+      continue
+    }
+    const place = findPlace(change, lineage, { id, words: content.str, origin, rightOrigin })
+    if (!place) break
+    const copy = { id: insertBehind(change, place.text, place.behind, content.str), length, of: id }
+    copies.push(copy)
+    lineage.add(copy)
+    removeLetters(change, id, length)
+    origin = lastId
+  }
+  return copies
 }
 
 const listNames = new Set(['bulletList', 'orderedList'])
@@ -191,7 +221,9 @@ export function openStepsBack(manager: Y.UndoManager) {
   let step: Step | undefined
   /** Those before it. */
   let earlier: Step[] = []
+  /** What the letters stand for that it has brought. */
   let restored: Copy[] = []
+  let isRestored = false
   let moved: MovedPoint[] = []
   const findStack = () => (manager.undoing ? manager.undoStack : manager.redoStack)
 
@@ -202,9 +234,15 @@ export function openStepsBack(manager: Y.UndoManager) {
     const fragment = manager.scope[0] as Y.XmlFragment
     if (step) followWritten(change, fragment, step)
     restored = step ? restoreElsewhere(change, fragment, step) : []
+    isRestored = false
     moved = []
     // Where others have changed all that the step had written, the library would take back the one before: other words.
     earlier = stack.splice(0, stack.length - 1)
+  }
+  /** After all that the library restores has come. */
+  const follow = (change: Y.Transaction) => {
+    if (step && !isRestored) restored.push(...followRestored(change, manager.scope[0] as Y.XmlFragment, step.deletions))
+    isRestored = true
   }
   const bringEarlier = ({ origin }: Y.Transaction) => {
     if (origin === manager) findStack().unshift(...earlier.splice(0))
@@ -227,13 +265,25 @@ export function openStepsBack(manager: Y.UndoManager) {
     /** Before the step removes what it had written, after all that comes back has come. */
     prepareRemoval(item: Y.Item): void {
       doc.transact(change => {
+        follow(change)
         moved.push(...movePointsToRestored(change, item))
       })
     },
+    /**
+     * Whoever takes back that a line became a heading gets the former one again. What others have written since goes there, too.
+     * Answers whether nothing of it is left here.
+     */
+    moveToRestored({ content }: Y.Item): boolean {
+      const text = content instanceof Y.ContentType ? content.type : null
+      if (!(text instanceof Y.XmlText)) return false
+      doc.transact(change => restored.push(...moveLetters(change, manager.scope[0] as Y.XmlFragment, text)))
+      return text.length === 0
+    },
     /** At the end of a step back. */
     noteRestored(change: Y.Transaction, fragment: Y.XmlFragment): void {
+      follow(change)
+      keepRestoredOnce(change, fragment, restored)
       if (restored.length) lineageOf(fragment).know(writeNotes(change, fragment, restored), restored)
-      if (step) noteRestored(change, fragment, step.deletions)
     },
     /** In the midst of a step back: what that had written, and those before it that were not taken back. */
     getSteps: () => ({
