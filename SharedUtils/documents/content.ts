@@ -23,6 +23,25 @@ export const stateVectorOf = (content: Uint8Array): Uint8Array => Y.encodeStateV
 export const lackedBy = (stateVector: Uint8Array | undefined, content: Uint8Array): Uint8Array =>
   stateVector ? Y.diffUpdate(content, stateVector) : content
 
+/**
+ * What a device offers of a whole document names all that was ever gone. Taken for a change, that would take words away which were
+ * put elsewhere since. This leaves what is gone of the offered parts.
+ */
+export function withoutFormerRemovals(update: Uint8Array): Uint8Array {
+  const { structs, ds } = Y.decodeUpdate(update)
+  const encode = (removed: typeof ds) => Y.encodeSnapshot(Y.createSnapshot(removed, new Map())).slice(0, -1)
+  const kept = Y.mergeDeleteSets([])
+  for (const { id, length } of structs)
+    for (const range of ds.clients.get(id.client) ?? []) {
+      const clock = Math.max(id.clock, range.clock)
+      const len = Math.min(id.clock + length, range.clock + range.len) - clock
+      if (len > 0) kept.clients.set(id.client, [...(kept.clients.get(id.client) ?? []), { clock, len }])
+    }
+  // They stand at the end.
+  const parts = update.subarray(0, update.length - encode(ds).length)
+  return Uint8Array.from([...parts, ...encode(kept)])
+}
+
 export function isReadable(update: Uint8Array): boolean {
   try {
     Y.decodeUpdate(update)

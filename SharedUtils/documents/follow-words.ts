@@ -5,6 +5,7 @@ import { type Copy, findNotes, type Lineage, lineageOf, maxNeighbours, type Stra
 import {
   findLive,
   firstExactId,
+  follow,
   insertBehind,
   isExactLetter,
   isNext,
@@ -157,7 +158,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const found = new Set<string>()
   const moved: Copy[] = []
   for (const { id } of begun) {
-    beginLine(change, fragment, lineage, { id, words: '', origin: null, rightOrigin: null, parent: id })
+    beginLine(change, fragment, lineage, { id, words: '', origin: null, rightOrigin: null, parent: id }, update)
     found.add(nameOf(id))
   }
   for (const stray of fromNeighbours(change, lineage, strays)) {
@@ -166,7 +167,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     // Of pages that don't say what they write anew nothing more is known.
     const isWhole = !isExactLetter(id)
     const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
-    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, fragment)
+    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, { fragment, update })
     const astray = missing.filter(part => !isBack(part))
     if (!astray.length) found.add(nameOf(last))
     else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
@@ -258,12 +259,39 @@ const pointNames = new Set(['listItem', 'taskItem'])
 
 const isPoint = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement && pointNames.has(type.nodeName)
 
+/** Of a list that is gone nothing is left to look through. What was sent still says behind which point this line was begun. */
+function findAboveSent(
+  change: Y.Transaction,
+  lineage: Lineage,
+  { structs }: SentUpdate,
+  line: Y.ID | null,
+): Y.XmlText | null {
+  const { store } = change.doc
+  let id = line
+  for (let count = 0; id && count < maxNeighbours; count++) {
+    const place: Y.ID = id
+    const sent = structs.find(({ id, length }) => follow(place, id, length, id))
+    if (!(sent instanceof Y.Item)) return null
+    const { origin, parent } = sent
+    // What is inside of something was made right behind it.
+    const end = origin ? Math.min(origin.clock + maxNeighbours, Y.getState(store, origin.client)) : 0
+    for (let clock = origin?.clock ?? 0; origin && clock < end; clock++) {
+      spend(1)
+      const present = lineage.findPresent(change, Y.createID(origin.client, clock))
+      if (present) return Y.getItem(store, present).parent as Y.XmlText
+    }
+    id = origin ?? (parent instanceof Y.ID ? parent : null)
+  }
+  return null
+}
+
 /** Somebody has taken the line away while these were written in it: they get another one, below the same line as before. */
 function beginLine(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
   lineage: Lineage,
   { parent, origin, rightOrigin }: Stray,
+  update: SentUpdate,
 ): PlaceInText {
   const { store } = change.doc
   let above: Y.XmlText | null = null
@@ -281,6 +309,8 @@ function beginLine(
         break
       }
     }
+    above = findAboveSent(change, lineage, update, letter)
+    if (above) break
     letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
   }
   const line = new Y.XmlElement('paragraph')
@@ -303,13 +333,15 @@ function bringBack(
   lineage: Lineage,
   stray: Stray,
   moved: Copy[],
-  fragment?: Y.XmlFragment,
+  mayBegin?: { fragment: Y.XmlFragment; update: SentUpdate },
 ): boolean {
   const isAlone =
-    fragment &&
+    mayBegin &&
     stray.id.client >= firstExactId &&
     (!stray.origin || !isNext(stray.origin, 1, stray.id) || stray.words.length >= minLettersOfLine)
-  const place = findPlace(change, lineage, stray) ?? (isAlone ? beginLine(change, fragment, lineage, stray) : null)
+  const place =
+    findPlace(change, lineage, stray) ??
+    (isAlone ? beginLine(change, mayBegin.fragment, lineage, stray, mayBegin.update) : null)
   if (!place) return false
   const { id: of, words } = stray
   const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }

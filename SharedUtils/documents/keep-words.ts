@@ -260,7 +260,7 @@ export function takeInBesideWords(
     const isSparedHere = readSpared(transaction, fragment)
     const findStanding = joinsTwins ? readStanding(transaction, fragment, ds) : () => null
     const isSpared = (id: Y.ID) => isSparedHere(id) || findStanding(id) !== null
-    const removed = joinsTwins && isExact ? followRemovals(transaction, fragment, ds, isSpared) : new Set()
+    const removed = joinsTwins && isExact ? followRemovals(transaction, fragment, sent, isSpared) : new Set()
     const isUnheard = (id: Y.ID) => isOurs(id) && !removed.has(nameOf(id)) && (!Y.isDeleted(ds, id) || isSpared(id))
     const hasNoted = noteCopies(transaction, fragment, {
       sent: isGuessed && !hasNotes(transaction, fragment) ? ds : null,

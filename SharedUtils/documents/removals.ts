@@ -2,7 +2,7 @@
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { type Copy, findNotes, lineageOf, readNote, writeNotes } from './copies'
-import { findLive, follow, isNext, nameOf, overlap, removeLetters } from './letters'
+import { findLive, follow, isNext, nameOf, overlap, removeLetters, type SentUpdate } from './letters'
 
 /** What stands here for the place of a letter that nobody wanted to take away. */
 const spared = Y.createID(0, -1)
@@ -72,12 +72,12 @@ const isSpare = ({ of }: Copy) => of.clock === spared.clock
 
 /**
  * Whoever takes a letter away means it wherever somebody else puts it at the same moment. So it goes on only if it was still there,
- * and if those who sent this have it, too. `sent`: what they have taken, also to put it elsewhere. Answers with what it has removed.
+ * and if those who sent this have it, too. Answers with what it has removed.
  */
 export function followRemovals(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
-  sent: Y.Transaction['deleteSet'],
+  { ds: sent, structs }: SentUpdate,
   isSpared: (letter: Y.ID) => boolean,
 ): Set<string> {
   const { doc, beforeState } = change
@@ -85,6 +85,16 @@ export function followRemovals(
   lineage.read(fragment, new Set())
   const gone = Y.mergeDeleteSets([change.deleteSet])
   const isNew = (id: Y.ID) => id.clock >= (beforeState.get(id.client) ?? 0)
+  const written = new Map<number, { start: number; end: number }>()
+  for (const { id, length } of structs) {
+    const { start = id.clock } = written.get(id.client) ?? {}
+    written.set(id.client, { start, end: id.clock + length })
+  }
+  /** A change comes again when its answer was lost. What it had put elsewhere stands there since. */
+  const isRepeated = (id: Y.ID) => {
+    const { start = 0, end = 0 } = written.get(id.client) ?? {}
+    return !isNew(id) && start <= id.clock && id.clock < end && !Y.isDeleted(sent, id)
+  }
   const removed = new Set<string>()
   for (const [client, ranges] of sent.clients)
     for (const { clock, len } of ranges)
@@ -94,7 +104,7 @@ export function followRemovals(
         if (isNew(letter)) continue
         const all = lineage.findAll(letter)
         // They may have written it anew before, and that one was spared.
-        if (all.some(isSpared)) continue
+        if (all.some(isSpared) || all.some(isRepeated)) continue
         const present = all.filter(id => findLive(doc, id))
         if (!present.length) continue
         const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id)))

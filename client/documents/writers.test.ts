@@ -1,5 +1,7 @@
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { withoutFormerRemovals } from '#shared/documents/content'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 
 type Writer = ReturnType<typeof openWriter>
@@ -41,6 +43,52 @@ test.each([
       settle([mara, jonas])
       for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
     }
+})
+
+test('a point that somebody begins without a connection stays below the one before it when the list becomes another one', () => {
+  for (const hearsFirst of [true, false])
+    for (const key of ['Mod-Shift-7', 'Mod-Shift-8']) {
+      const { mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+      const selectList = () => mara.select(1, (mara.findLines()[1]?.start ?? 0) + 'Cups'.length)
+      selectList()
+      mara.press('Mod-Shift-8')
+      settle([mara, jonas])
+      jonas.leave()
+      jonas.select((jonas.findLines()[0]?.start ?? 0) + 'Milk'.length)
+      jonas.press('Enter')
+      jonas.type('Beans')
+      selectList()
+      mara.press(key)
+      settle([mara])
+      jonas.comeBack(hearsFirst)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Milk', 'Beans', 'Cups', 'Bye.'])
+    }
+})
+
+test.each([
+  ['becomes a list', 'Mod-Shift-8', [line]],
+  ['becomes a heading', 'Mod-Alt-1', [line]],
+  ['is parted', 'Enter', ['We meet', line.slice('We meet'.length)]],
+])('a line that %s outlasts a change that comes twice, and a device that offers all it has', (_case, key, expected) => {
+  const { server, mara, jonas } = openWriters([line])
+  const known = Y.encodeStateVector(mara.doc)
+  mara.select(1 + 'We meet'.length)
+  mara.press(key)
+  const change = Y.encodeStateAsUpdate(mara.doc, known)
+  settle([mara, jonas])
+  server.take(change, null)
+  const heard = Y.encodeStateVector(mara.doc)
+  jonas.goToEnd()
+  jonas.type('!')
+  settle([mara, jonas])
+  for (const lacked of [heard, Y.encodeStateVector(jonas.doc)])
+    server.take(withoutFormerRemovals(Y.encodeStateAsUpdate(jonas.doc, lacked)), null)
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) {
+    const words = writer.getWords().map(each => each.replace('!', ''))
+    expect(words.slice(0, expected.length)).toEqual(expected)
+  }
 })
 
 test('a step back brings nothing that stands elsewhere: somebody else has parted the rest of the line since', () => {

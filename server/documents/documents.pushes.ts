@@ -2,16 +2,17 @@
 
 import { checked } from '#contract/check'
 import { documentStateVector, documentUpdate } from '#contract/documents'
+import { neededRights } from '#contract/rights'
 import { maxStateVectors } from '#contract/socket'
 import { toBase64 } from '#shared/documents/base64'
-import { isEmpty } from '#shared/documents/content'
+import { isEmpty, withoutFormerRemovals } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import { nextRound } from '../core/pieces'
 import { turns } from '../core/turns'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { log } from '../log'
-import { findRight, workspaceTarget } from '../rights/rights'
+import { findRight, permits, workspaceTarget } from '../rights/rights'
 import type { Caller } from '../runtime'
 import { defineService } from '../service'
 import { definePushes, type PushCall } from '../socket/client-pushes'
@@ -74,13 +75,19 @@ export default definePushes({
     comparing(call.runtime).begin(call.caller, () => tellLacking(call, had))
   },
 
-  document({ runtime, caller, message, reply }) {
+  document(call) {
+    const { runtime, caller, message, reply } = call
     const { workspaceId, update } = checked(message.data, documentUpdate)
     turns(runtime)
       .wait(caller)
       // Others have theirs between two documents.
       .then(nextRound)
-      .then(() => runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update as Uint8Array) }))
+      .then(() => {
+        const mayWrite = permits(findRight(call, workspaceTarget(workspaceId)), neededRights.UPDATE_DOCUMENT)
+        const sent = update as Uint8Array
+        const offered = mayWrite ? readingOutside(() => withoutFormerRemovals(sent)) : sent
+        return runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(offered) })
+      })
       .catch(error => {
         if (!(error instanceof TavrikError)) log('Saving a document', error)
         const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
