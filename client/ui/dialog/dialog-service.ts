@@ -129,6 +129,10 @@ export function makeDialogService({
     return Page
   }
 
+  let asked = 0
+  /** When the details of a dialog that came last had been asked for. */
+  const latestDetails = new WeakMap<object, number>()
+
   /** Of the options, the first that are given count most. */
   async function openNow(
     dialog: DialogName | AnyDialog,
@@ -136,6 +140,7 @@ export function makeDialogService({
     ...given: (DialogOptions | undefined)[]
   ): Promise<OpenDialog> {
     const hasLeft = watchLeaving()
+    const order = asked++
     const Page = await findPage(dialog).catch(sayWhatIsMissing)
     // A page that joins an open dialog is shown as that one is.
     const { mode, toggleElement, inlineContainer }: DialogOptions =
@@ -150,6 +155,11 @@ export function makeDialogService({
     if (!options.isStillWanted()) throw reasonsToCloseDialog.cancelButtonClicked
 
     const joined = findByKey(options.containerKey)
+    if (joined && options.useAsDetails) {
+      // Those that come by themselves at the beginning may be slower than a press on others.
+      if (order < (latestDetails.get(joined) ?? 0)) throw reasonsToCloseDialog.cancelButtonClicked
+      latestDetails.set(joined, order)
+    }
     if (!joined && options.mode === 'dropdown') leaveToOneAt(options.toggleElement, Page)
     const recycled = getOpen().find(
       ({ recyclableAs }) => recyclableAs && recyclableAs === options.recyclableAs,
