@@ -153,6 +153,34 @@ test('back from the next page of a dialog the focus is where it was', async () =
   expect(document.activeElement).toBe(before)
 })
 
+test('a press on other details wins over the first ones, which come by themselves and later', async () => {
+  const { dialogs } = start()
+  let loadFirst = (_: object) => {}
+  const first = new Promise<object>(resolve => (loadFirst = resolve))
+  const First = defineDialog('First', {}, () => () => <DialogHeader title="First" />)
+  const Pressed = defineDialog('Pressed', {}, () => () => <DialogHeader title="Pressed" />)
+  const Settings = defineDialog('Settings', { useAsMaster: true }, (_props, _scope, $dialog) => () => (
+    <>
+      <DialogToggle
+        isInitialDetails
+        opens={() => dialogs.createDialog(First, first as never, { containerKey: $dialog.containerKey })}
+      >
+        <button type="button">To the first</button>
+      </DialogToggle>
+      <DialogToggle opens={() => dialogs.createDialog(Pressed, {}, { containerKey: $dialog.containerKey })}>
+        <button type="button">To the other</button>
+      </DialogToggle>
+    </>
+  ))
+  void dialogs.show(Settings, {})
+  await expect.poll(() => button('To the other')).toBeDefined()
+  button('To the other').click()
+  await expect.poll(() => boxes()[0]?.textContent).toContain('Pressed')
+  loadFirst({})
+  await settled()
+  expect(boxes()[0]?.textContent).toContain('Pressed')
+})
+
 test('beside a list of pages Tab leads on in the page that was chosen, opened from it, or lost a control', async () => {
   const [width, height] = [innerWidth, innerHeight]
   onTestFinished(() => page.viewport(width, height))
