@@ -154,6 +154,9 @@ test('back from the next page of a dialog the focus is where it was', async () =
 })
 
 test('a press on other details wins over the first ones, which come by themselves and later', async () => {
+  const [width, height] = [innerWidth, innerHeight]
+  onTestFinished(() => page.viewport(width, height))
+  await page.viewport(1200, 800)
   const { dialogs } = start()
   let loadFirst = (_: object) => {}
   const first = new Promise<object>(resolve => (loadFirst = resolve))
