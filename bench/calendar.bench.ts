@@ -44,8 +44,8 @@ async function scrollAndWatch(page: Page, address: string): Promise<{ asked: num
   const asked: number[] = []
   await page.exposeFunction('noteMonth', (start: number) => asked.push(start))
   await page.evaluate(path => {
-    const { globalEntries } = tavrik
-    tavrik.globalEntries = () => {
+    let { globalEntries } = tavrik
+    const noting: typeof globalEntries = () => {
       const loaders = globalEntries()
       return {
         ...loaders,
@@ -55,6 +55,8 @@ async function scrollAndWatch(page: Page, address: string): Promise<{ asked: num
         },
       }
     }
+    // The calendar brings code with which the store is put together anew.
+    Object.defineProperty(tavrik, 'globalEntries', { get: () => noting, set: made => (globalEntries = made) })
     history.pushState(null, '', path)
     dispatchEvent(new PopStateEvent('popstate'))
   }, address)
