@@ -6,7 +6,7 @@ import { defineWorker } from '../worker'
 import { openDocuments } from './documents'
 
 /** In milliseconds. */
-const restsAfter = 30_000
+export const whenRested = 30_000
 const maxAtOnce = 100
 
 export default defineWorker({
@@ -19,11 +19,9 @@ export default defineWorker({
           FROM documentUpdates GROUP BY workspaceId HAVING COUNT(*) > 1 ORDER BY written_at LIMIT ?`,
         )
         .all(maxAtOnce) as { key: number; written_at: string | null }[]
-    ).map(({ key, written_at }) => ({ key, at: written_at ? Date.parse(written_at) + restsAfter : 0 })),
+    ).map(({ key, written_at }) => ({ key, at: written_at ? Date.parse(written_at) + whenRested : 0 })),
   work:
     async ({ key }, { runtime }) =>
     () =>
       openDocuments(runtime).join(key),
 })
-
-export const whenRested = restsAfter
