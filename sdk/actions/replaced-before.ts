@@ -2,7 +2,7 @@
  * A colleague had changed the same before a change arrived, whose author had not seen that: the later one stays. Taking it
  * back leads to what the colleague had entered, not to what stood there before both.
  */
-import { mapValues, omit } from 'es-toolkit'
+import { compact, mapValues, omit } from 'es-toolkit'
 import type { Data, Replaced, StoredChange } from '../interfaces'
 
 type Undo = StoredChange['undos'][number]
@@ -29,9 +29,9 @@ export function leadBackToReplaced(
   const left = new Map<string | number, Values>()
   for (const each of replaced) {
     if ('replacedName' in each) {
-      const { replacedName: name, id = '', uuid = '' } = each
+      const { replacedName: name, id, uuid } = each
       // Files bear theirs among what is changed of them.
-      for (const key of [id, uuid]) left.set(key, { name, updateParams: { fileName: name } })
+      for (const key of compact([id, uuid])) left.set(key, { name, updateParams: { fileName: name } })
     } else left.set(each.uuid, { ...each.replacedValues, ...left.get(each.uuid) })
   }
   function leadBack(undo: Undo): Undo {
