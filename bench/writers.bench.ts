@@ -1,6 +1,7 @@
 /**
- * Random runs of people who write in one document. Two in a thousand still fail: a word is torn apart while several others move
- * the line in which it is being typed. What is mended joins `client/documents/writers.test.ts`.
+ * Random runs of people who write in one document. One in some thousands still fails: a word is torn apart while several others
+ * move the line in which it is being typed, or take it away. Nothing here looks at the order of lines. What is mended joins
+ * `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'
 import { run } from './writers/run'

@@ -133,7 +133,7 @@ export type OpenContent = ReturnType<typeof openContent>
  */
 export function openContent(updates: readonly Uint8Array[], { keepsWords = false } = {}) {
   // What was deleted stays known by its place only.
-  const doc = keepsWords ? openExactDocument() : new Y.Doc()
+  const doc = keepsWords ? openExactDocument({ isMeeting: true }) : new Y.Doc()
   // Editors tidy up what several have marked at once. Here that would be a second change behind the one that came, and it
   // looks at all marks of a text for each of its parts. The library leaves it to whoever wrote elsewhere.
   doc.on('beforeObserverCalls', transaction => {

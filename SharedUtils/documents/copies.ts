@@ -48,6 +48,9 @@ export const findNotes = ({ changed }: Y.Transaction, fragment: Y.XmlFragment): 
 /** Further away nobody looks for a letter. */
 export const maxNeighbours = 1000
 
+/** Letters of others that were written a moment ago. */
+export const maxWaiting = 100
+
 /** Finds what covers a letter among thousands. */
 class Ranges {
   static readonly #size = 64
@@ -92,9 +95,13 @@ export class Lineage {
   /** Letters that were written among words which somebody has taken away. They may come back elsewhere. */
   waiting: Stray[] = []
   /** Letters that were brought along here before all texts have met. */
-  forNow: Copy[] = []
+  forNow: readonly Copy[] = []
   /** Letters that were left where they are while those before them went elsewhere. */
   readonly #staying = new Set<string>()
+
+  keepForNow(copies: readonly Copy[]): void {
+    this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
+  }
 
   isStaying(letter: Y.ID): boolean {
     return this.#staying.size > 0 && this.findAll(letter).some(id => this.#staying.has(nameOf(id)))

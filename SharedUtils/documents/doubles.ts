@@ -2,10 +2,21 @@
 import * as Y from 'yjs'
 import { type Copy, findNotes, type Lineage, lineageOf, writeNotes } from './copies'
 import { bringAlong } from './follow-words'
-import { findLive, lettersIn, removeLetters } from './letters'
+import { findLive, follow, lettersIn, removeLetters } from './letters'
 import { readSpared } from './removals'
 import { textsIn } from './texts'
 import { findNewBlock, findTwins } from './twins'
+
+/** Whether its words were typed before those of the other one. */
+function wasBefore(lineage: Lineage, text: Y.XmlText, other: Y.XmlText): boolean {
+  const findOriginals = (each: Y.XmlText) => lettersIn(each).flatMap(letter => lineage.findAll(letter)[0] ?? [])
+  const others = findOriginals(other)
+  for (const letter of findOriginals(text)) {
+    const found = others.find(({ client }) => client === letter.client)
+    if (found) return letter.clock < found.clock
+  }
+  return false
+}
 
 /** Two have parted a line at two places. What is left of the upper half may have got below the lower one. */
 function putAbove(change: Y.Transaction, fragment: Y.XmlFragment, text: Y.XmlText, lower: Y.XmlText): void {
@@ -95,7 +106,14 @@ export function removeReplaced(change: Y.Transaction, fragment: Y.XmlFragment): 
   const lineage = lineageOf(fragment)
   if (!lineage.forNow.length || !findNotes(change, fragment).size) return false
   const isOfOther = (id: Y.ID) => id.client !== change.doc.clientID && findLive(change.doc, id) !== null
-  return removeForNow(change, lineage, lineage.forNow, isOfOther)
+  if (!removeForNow(change, lineage, lineage.forNow, isOfOther)) return false
+  // The rest of a word is still on its way: until then it goes where the first letters stand now.
+  const moved: Copy[] = []
+  const isForNow = ({ id }: Y.Item) => lineage.forNow.some(copy => follow(id, copy.id, copy.length, id))
+  bringAlong(change, fragment, lineage, moved, isForNow)
+  if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
+  lineage.keepForNow(moved)
+  return true
 }
 
 /** Takes away what stands there twice. `emptied`: texts that are left without words. */
@@ -159,14 +177,14 @@ export function removeDoubles(
     }
   for (const { id } of doubles) removeLetters(change, id, 1)
   const moved: Copy[] = []
-  if (doubles.length) bringAlong(change, fragment, lineage, moved)
+  bringAlong(change, fragment, lineage, moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
   for (const [text, lower] of lowerHalves)
-    if (text.length && !text._start?.deleted) putAbove(change, fragment, text, lower)
+    if (text.length && !text._start?.deleted && wasBefore(lineage, text, lower)) putAbove(change, fragment, text, lower)
   for (const { text } of doubles) lineage.left.add(text)
   const emptied = [...lineage.left].filter(text => !text.length && !text._item?.deleted)
   lineage.left.clear()
-  return { hasFound: hasFound || doubles.length > 0, emptied }
+  return { hasFound: hasFound || doubles.length > 0 || moved.length > 0, emptied }
 }
 
 /** What the letters stand for that a step back has restored just now. `taken`: what the step had taken away. */

@@ -1,7 +1,16 @@
 /** Letters go along with those among which they were written, wherever somebody else puts these at the same moment. */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { type Copy, findNotes, type Lineage, lineageOf, maxNeighbours, type Stray, writeNotes } from './copies'
+import {
+  type Copy,
+  findNotes,
+  type Lineage,
+  lineageOf,
+  maxNeighbours,
+  maxWaiting,
+  type Stray,
+  writeNotes,
+} from './copies'
 import {
   findLive,
   firstExactId,
@@ -17,8 +26,6 @@ import { itemsOf } from './texts'
 
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
 const minLettersOfLine = 20
-
-const maxWaiting = 100
 
 interface PlaceInText {
   text: Y.XmlText
@@ -104,6 +111,23 @@ interface Arrival {
   isAll: boolean
 }
 
+/** Those that were written beside letters that match, or beside others of them. */
+function findBeside(strays: readonly Stray[], matches: (letter: Y.ID | null) => boolean): Stray[] {
+  const letters = new Set<string>()
+  const found = new Set<Stray>()
+  for (let count = -1; count < found.size; ) {
+    count = found.size
+    for (const stray of strays) {
+      const { id, words, origin, rightOrigin } = stray
+      const neighbour = origin ?? rightOrigin
+      if (found.has(stray) || !(matches(neighbour) || (neighbour && letters.has(nameOf(neighbour))))) continue
+      found.add(stray)
+      for (let at = 0; at < words.length; at++) letters.add(nameOf(Y.createID(id.client, id.clock + at)))
+    }
+  }
+  return [...found]
+}
+
 /** First those whose neighbour stands somewhere: a step back restores a line in any order. */
 function* fromNeighbours(change: Y.Transaction, lineage: Lineage, strays: readonly Stray[]): Generator<Stray> {
   const isBesideOther = ({ origin, rightOrigin }: Stray) => {
@@ -136,9 +160,13 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     const present = letter && !findLive(doc, letter) && lineage.findPresent(change, letter)
     return present ? present.client === doc.clientID : false
   }
-  const isAstray = ({ id, origin, rightOrigin }: Stray) =>
-    isAll ? isUnheard(id) : !Y.isDeleted(update.ds, id) && hasMoved(origin ?? rightOrigin)
-  const strays = readNew(change, update).filter(stray => !findLive(doc, stray.id) && isAstray(stray))
+  const arrived = readNew(change, update).filter(({ id }) => !findLive(doc, id))
+  const strays = isAll
+    ? arrived.filter(({ id }) => isUnheard(id))
+    : findBeside(
+        arrived.filter(({ id }) => !Y.isDeleted(update.ds, id)),
+        hasMoved,
+      )
   const begun: Y.Item[] = []
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
     const type = item instanceof Y.Item && item.content instanceof Y.ContentType ? item.content.type : null
@@ -149,7 +177,9 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     const standing = readStrays(change, item, findStanding)
     strays.push(...standing)
     if (standing.length) return
-    if (!item.parent._item?.deleted || !isKnown(item.id) || !isUnheard(item.lastId)) return
+    // It went with its line, or those who have taken it away say that they did not mean to.
+    const isLost = item.parent._item?.deleted || Y.isDeleted(update.ds, item.lastId)
+    if (!isLost || !isKnown(item.id) || !isUnheard(item.lastId)) return
     // Whoever took the line away may have heard of the first letters of a word.
     let at = 0
     while (!isUnheard(Y.createID(item.id.client, item.id.clock + at))) at++
@@ -177,9 +207,10 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
       .filter(stray => !lineage.findPresent(change, stray.id) && !bringBack(change, lineage, stray, moved))
       .slice(-maxWaiting)
   const isTypedNow = ({ id, origin }: Y.Item) => !isKnown(id) && !lineage.isCopy(id) && hasMoved(origin)
-  bringAlong(change, fragment, lineage, moved, isAll ? () => true : isTypedNow)
+  // Where all texts meet, what stands there twice goes first.
+  if (!isAll) bringAlong(change, fragment, lineage, moved, isTypedNow)
   for (const { of } of moved) found.add(nameOf(of))
-  if (!isAll) lineage.forNow = [...lineage.forNow, ...moved].slice(-maxWaiting)
+  if (!isAll) lineage.keepForNow(moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
   return found
 }
@@ -382,11 +413,17 @@ export function bringAlong(
   for (const text of texts) {
     if (text._item?.deleted) continue
     let before: Y.ID | null = null
+    /** What stood right before and went along. */
+    let along: Y.ID | null = null
+    /** Behind which letters those stand that went along in a row: they keep their order. */
+    const row = new Set<string>()
     for (const item of [...itemsOf(text)]) {
       const { deleted, content, origin, id } = item
       if (deleted || !(content instanceof Y.ContentString)) continue
       const last: Y.ID | null = before
+      const first: Y.ID | null = along
       before = item.lastId
+      along = null
       if (!origin || !(id.client >= firstExactId || lineage.isCopy(id))) continue
       if ((last && Y.compareIDs(origin, last)) || !mayFollow(item)) continue
       if (findLive(doc, origin)) {
@@ -397,7 +434,13 @@ export function bringAlong(
         if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
         if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(change, origin, id)) continue
       }
-      if (bringBack(change, lineage, strayOf(item), moved)) before = last
+      const stray = strayOf(item)
+      const isOfRow = first && row.has(nameOf(origin))
+      if (!isOfRow) row.clear()
+      if (!bringBack(change, lineage, isOfRow ? { ...stray, origin: first } : stray, moved)) continue
+      row.add(nameOf(origin)).add(nameOf(item.lastId))
+      before = last
+      along = item.lastId
     }
   }
 }

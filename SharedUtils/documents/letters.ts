@@ -44,15 +44,20 @@ export function overlap(
 
 /** Such a document writes each letter right behind the one that its writer saw there. */
 export const firstExactId = 2 ** 32
+/**
+ * Where all texts meet, the numbers are smaller than this. Of two letters at the same place the smaller number stands first: so what
+ * comes from there goes before the rest of the word that somebody is still typing.
+ */
+export const firstPageId = 2 ** 33
 
 /**
  * A document for somebody who writes. The library puts letters behind what is gone, wherever that is. Here they stand behind the
  * letter that their writer saw before them, so that they go along with that one. Its number says that it does: other documents
  * have smaller ones.
  */
-export function openExactDocument(): Y.Doc {
+export function openExactDocument({ isMeeting = false } = {}): Y.Doc {
   const doc = new Y.Doc()
-  doc.clientID += firstExactId
+  doc.clientID += isMeeting ? firstExactId : firstPageId
   return doc
 }
 

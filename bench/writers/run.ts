@@ -7,7 +7,7 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protoc
 import * as Y from 'yjs'
 import { fragmentName, joinUpdates, lackedBy, openContent } from '#shared/documents/content'
 import { takeInBesideWords } from '#shared/documents/keep-words'
-import { openExactDocument } from '#shared/documents/letters'
+import { firstPageId, openExactDocument } from '#shared/documents/letters'
 import { makeRandom, type Random } from '#shared/utils/random'
 import { openEditor } from './editor'
 
@@ -271,7 +271,7 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
   const server = openServer()
   const writers = names
     .slice(0, 2 + random.below(3))
-    .map((name, index) => openWriter(server, name, 2 ** 32 + ((index * 7919 + seed * 31) % 100_003)))
+    .map((name, index) => openWriter(server, name, firstPageId + ((index * 7919 + seed * 31) % 100_003)))
   const choices = Object.entries(steps).flatMap(([name, [often]]) =>
     only && !only.includes(name) ? [] : Array.from({ length: often }, () => name),
   )

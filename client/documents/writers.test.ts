@@ -2,14 +2,15 @@ import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { withoutFormerRemovals } from '#shared/documents/content'
+import { firstPageId } from '#shared/documents/letters'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 
 type Writer = ReturnType<typeof openWriter>
 
 function openWriters(lines: readonly string[], ids = { mara: 1, jonas: 2 }) {
   const server = openServer()
-  const mara = openWriter(server, 'mara', 2 ** 32 + ids.mara)
-  const jonas = openWriter(server, 'jonas', 2 ** 32 + ids.jonas)
+  const mara = openWriter(server, 'mara', firstPageId + ids.mara)
+  const jonas = openWriter(server, 'jonas', firstPageId + ids.jonas)
   onTestFinished(() => {
     for (const writer of [mara, jonas]) writer.destroy()
   })
@@ -105,6 +106,23 @@ test('a step back brings nothing that stands elsewhere: somebody else has parted
   for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, room])
 })
 
+test('a line that somebody has joined to another one and gone on writing in keeps its order when somebody else parts that one', () => {
+  for (const hearsFirst of [true, false]) {
+    const { mara, jonas } = openWriters([monday + samples, room])
+    jonas.leave()
+    partBefore(jonas, 'Amira')
+    mara.select(mara.findLines()[1]?.start ?? 0)
+    mara.press('Backspace')
+    mara.select((mara.findLines()[0]?.start ?? 0) + monday.length + samples.length + 'Jonas '.length)
+    mara.type('gladly ')
+    settle([mara])
+    jonas.comeBack(hearsFirst)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas])
+      expect(writer.getWords()).toEqual([monday, `${samples}Jonas gladly books the room.`])
+  }
+})
+
 test('what somebody goes on to write below a line stays below its lower half when somebody else parts it', () => {
   for (const [hers, his] of [
     [1, 2],
@@ -175,6 +193,38 @@ test('what somebody types in words that somebody else has just put elsewhere sho
     const words = expected.flatMap(each => (each.includes(' Or') ? [each.replace('Or Mara.', ''), 'Or Mara.'] : [each]))
     for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(words)
   }
+})
+
+test.each<[string, (mara: Writer) => void]>([
+  ['makes a heading of', ({ press }) => press('Mod-Alt-1')],
+  ['joins', ({ press }) => press('Backspace')],
+  [
+    'cuts and pastes',
+    mara => {
+      const { start = 0, line } = mara.findLines()[1] ?? {}
+      mara.select(start, start + (line?.content.size ?? 0))
+      const words = mara.cut()
+      mara.goToEnd()
+      mara.put(words)
+    },
+  ],
+])('letters keep their order for whoever is typing them while somebody else %s their line', (_case, change) => {
+  const { mara, jonas } = openWriters(['Hello.', line, 'Bye.'])
+  jonas.select((jonas.findLines()[1]?.start ?? 0) + monday.length + samples.length)
+  jonas.type('Or Mara. ')
+  jonas.send()
+  mara.hear()
+  mara.select(mara.findLines()[1]?.start ?? 0)
+  change(mara)
+  while (jonas.hasWork() || mara.hasWork()) {
+    for (const each of [mara, jonas]) {
+      each.send()
+      each.hear()
+    }
+    // The first one is in her hands for a moment.
+    expect(jonas.getWords().join('|')).toContain('r Mara. ')
+  }
+  for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toContain('. Or Mara. Jonas')
 })
 
 test.each([
@@ -275,7 +325,10 @@ test.each([
     1087,
     ...(only
       ? []
-      : [830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337]),
+      : [
+          830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337,
+          902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850,
+        ]),
   ]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import { type Copy, type Lineage, lineageOf, writeNotes } from '#shared/documents/copies'
 import { followRestored, keepRestoredOnce } from '#shared/documents/doubles'
-import { findPlace } from '#shared/documents/follow-words'
+import { bringAlong, findPlace } from '#shared/documents/follow-words'
 import { findContinuation } from '#shared/documents/keep-words'
 import { findLive, insertBehind, removeLetters } from '#shared/documents/letters'
 import { findNewTexts, itemsOf, readGone, readText } from '#shared/documents/texts'
@@ -39,8 +39,8 @@ function restoreBeside(change: Y.Transaction, lineage: Lineage, text: Y.XmlText,
     }
     const place = hasPlace ? findPlace(change, lineage, stray) : null
     hasPlace = place !== null
-    if (!place) {
-      // It stays where this step had put it.
+    if (!place || present.some(letter => Y.getItem(change.doc.store, letter).parent === place.text)) {
+      // It stays where this step had put it, among what others have written there since.
       for (const letter of present) removeFrom(insertions, letter)
       return
     }
@@ -283,6 +283,8 @@ export function openStepsBack(manager: Y.UndoManager) {
     noteRestored(change: Y.Transaction, fragment: Y.XmlFragment): void {
       follow(change)
       keepRestoredOnce(change, fragment, restored)
+      // What others have typed behind these letters goes along.
+      bringAlong(change, fragment, lineageOf(fragment), restored)
       if (restored.length) lineageOf(fragment).know(writeNotes(change, fragment, restored), restored)
     },
     /** In the midst of a step back: what that had written, and those before it that were not taken back. */
