@@ -1,6 +1,6 @@
 import './persons-row.css'
-import { component, directive, isTextField, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, faceOf, holdTypingForNextField, isLetter, Person, userDndTarget } from '#client/ui'
+import { component, directive, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle, faceOf, openByTyping, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
@@ -26,23 +26,17 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
     const persons = withPerson(peek(cell$).element, idsOf(), user.id)
     if (persons) void save({ persons }, { persons: idsOf() })
   }
-  /** Its letters would be shortcuts on the button, which has the focus again. */
-  function assignNextByTyping(): void {
-    const typing = scope.child('typing')
-    typing.after(typingPauseMs, () => typing.end())
-    const begin = (event: KeyboardEvent) => {
-      if (!isLetter(event) || event.key === ' ' || isTextField(event.target)) return
-      typing.end()
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      holdTypingForNextField(event.key)
-      isSelectUserDialogOpen$.setValue(true)
-    }
-    typing.listen<KeyboardEvent>(window, 'keydown', begin, { capture: true })
-  }
+  /** The focus is back on the button, where letters would be shortcuts. */
   function choose(user: Pick<PublicUser, 'id'>): void {
     assignUser(user)
-    assignNextByTyping()
+    const typing = scope.child('typing')
+    typing.after(typingPauseMs, () => typing.end())
+    typing.own(
+      openByTyping(() => {
+        typing.end()
+        isSelectUserDialogOpen$.setValue(true)
+      }),
+    )
   }
   const removeUser = ({ id }: PublicUser) => {
     const persons = idsOf().filter(other => other !== id)

@@ -13,9 +13,8 @@ import {
   DialogToggle,
   DragHandle,
   holdTypingForNextDialog,
-  holdTypingForNextField,
-  isLetter,
   Notice,
+  openByTyping,
   Sortable,
   SwipeAction,
   SwipeMenu,
@@ -190,13 +189,9 @@ export const ReferencesElementControlRows = component<RowProps>(
       peek(canChoose$) &&
       peek(cell$).element.elementData?.allowSearch !== false
     if (peek(props.opensPicker$)) {
-      scope.listen<Event>(document, typedAtPanel, () => canPick() && isAddReferenceDialogOpen$.setValue(true))
-      scope.listen<KeyboardEvent>(document, 'keydown', event => {
-        if (!isInPanel(document.activeElement) || !canPick() || event.key === ' ' || !isLetter(event)) return
-        event.preventDefault()
-        holdTypingForNextField(event.key)
-        isAddReferenceDialogOpen$.setValue(true)
-      })
+      const pick = () => isAddReferenceDialogOpen$.setValue(true)
+      scope.listen<Event>(document, typedAtPanel, () => canPick() && pick())
+      scope.own(openByTyping(pick, () => isInPanel(document.activeElement) && canPick()))
     }
     const drawLine = (entry: ReferencedEntry) => {
       const { element, context } = cell$.getValue()

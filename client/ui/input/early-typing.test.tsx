@@ -11,6 +11,7 @@ import {
   holdTypingForNextDialog,
   holdTypingForNextField,
   insertTypingFor,
+  openByTyping,
   typedInVain,
 } from './early-typing'
 import { Input } from './input'
@@ -101,6 +102,23 @@ test('a field that comes while an input method is writing waits for the end of i
   await expect.poll(() => place.querySelector('input')?.value).toBe('T茶')
   await userEvent.keyboard('!')
   expect(place.querySelector('input')?.value).toBe('T茶!')
+})
+
+test('the first letter of a name opens its choice, and stands in the search with the rest', async () => {
+  const place = show(<Button onPress={() => {}}>Assign</Button>)
+  place.querySelector('button')?.focus()
+  const open = vi.fn()
+  onTestFinished(openByTyping(open, () => !open.mock.calls.length))
+  await userEvent.keyboard(' {Enter}{Tab}{Control>}k{/Control}')
+  expect(open).not.toHaveBeenCalled()
+  await userEvent.keyboard('T')
+  await compose(['ち', 'ちゃ', '茶'])
+  expect(open).toHaveBeenCalledOnce()
+  const field = document.createElement('input')
+  place.append(field)
+  holdTyping().hasOpened(true)
+  field.focus()
+  await expect.poll(() => field.value).toBe('T茶')
 })
 
 test('whoever presses twice what opens a field types into that field', async () => {

@@ -39,6 +39,7 @@ export interface EndedText {
 }
 interface Hold extends EarlyTyping {
   field: HTMLTextAreaElement
+  hear(event: KeyboardEvent): void
   /** Where whoever waits for them carries the keys out. */
   ended: EndedText[]
   whenComposed(): Promise<void>
@@ -223,6 +224,10 @@ export function renewLateKeys(hasText: boolean): void {
 const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
 export const isLetter = (event: KeyboardEvent): boolean =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
+const isOfComposition = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229 || event.key === 'Dead'
+/** Many keyboards write "@" with a key that counts as Ctrl and Alt. */
+const isShortcut = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')
 const isField = (target: EventTarget | null) =>
   target instanceof Element && (isSomeKindOfInput(target) || standIns.has(target))
 function makeField(typed: string): HTMLTextAreaElement {
@@ -312,18 +317,16 @@ function hold(given: HoldOptions): Hold {
     return false
   }
   function hear(event: KeyboardEvent): void {
-    const { target, key, ctrlKey, metaKey, altKey } = event
+    const { target, key } = event
     isMeant = false
     const isOurs = target === field
     if (!isOurs && (isForRecord || (target !== left && isField(target)))) return
-    const isOfComposition = event.isComposing || event.keyCode === 229 || key === 'Dead'
-    // Many keyboards write "@" with a key that counts as Ctrl and Alt.
-    const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
-    const isPaste = (ctrlKey || metaKey) && key.toLowerCase() === 'v'
+    const isComposed = isOfComposition(event)
+    const isPaste = (event.ctrlKey || event.metaKey) && key.toLowerCase() === 'v'
     const isBehindText = field.value !== ''
     // Whoever wants to go elsewhere is not to be held where nothing comes. The record comes, and behind its words Escape ends them.
     const isLeaving = key === 'Escape' ? !(isForRecord && isBehindText) : key === 'Tab' && !isBehindText
-    const leaves = !endsByKeys && !isOfComposition && isLeaving
+    const leaves = !endsByKeys && !isComposed && isLeaving
     if (leaves && (isOurs || isBehindText || hasNoField)) {
       end()
       if (isBehindText) event.preventDefault()
@@ -331,18 +334,18 @@ function hold(given: HoldOptions): Hold {
       return
     }
     if (!isOurs) {
-      const isText = isOfComposition || key.length === 1 || key === 'Backspace'
+      const isText = isComposed || key.length === 1 || key === 'Backspace'
       // Enter and Space after a text belong to the field as well; before one they press what has the focus, but for the
       // field that was just left by one. A button that has the focus again is not meant by whoever writes on.
       const isEnding = key === ' ' || key === 'Enter' || key === 'Tab'
       const isBehindField = target === left ? key !== 'Tab' : hasNoField && key === ' '
       const isForField = isEnding ? isBehindText || isBehindField : isText
-      if (isShortcut ? !isPaste : !isForField) return
+      if (isShortcut(event) ? !isPaste : !isForField) return
       takeFocus()
     }
     isMeant = true
     event.stopImmediatePropagation()
-    if (!isOfComposition && !isShortcut && !take(event)) event.preventDefault()
+    if (!isComposed && !isShortcut(event) && !take(event)) event.preventDefault()
   }
   addEventListener('keydown', hear, options)
   const paste = (event: ClipboardEvent) => {
@@ -360,6 +363,7 @@ function hold(given: HoldOptions): Hold {
 
   return {
     field,
+    hear,
     ended,
     async whenComposed() {
       // The browser writes what was composed behind the event.
@@ -407,6 +411,22 @@ export function holdTypingForNextField(typed = '', left?: Element): () => void {
   // Phones and tablets would open their keyboard.
   if (!tavrikIsOnMobile) heldBefore?.takeFocus()
   return letGo
+}
+/**
+ * For a choice that is opened by the name of what to choose: the first letter that nobody else has a field for does it, and
+ * stands in its search. Call the answer once letters mean something else again.
+ */
+export function openByTyping(open: () => void, isMeant = () => true): () => void {
+  const life = new AbortController()
+  const begin = (event: KeyboardEvent) => {
+    const isText = event.key.length === 1 ? event.key !== ' ' && !isShortcut(event) : isOfComposition(event)
+    if (!isText || isField(event.target) || !isMeant()) return
+    holdTypingForNextDialog()
+    heldBefore?.hear(event)
+    open()
+  }
+  addEventListener('keydown', begin, { capture: true, signal: life.signal })
+  return () => life.abort()
 }
 let behindLastText: Hold | undefined
 /**

@@ -13,6 +13,7 @@ export {
   isTypingHeldFor,
   markOf as markOfPasted,
   offerTypingBehind,
+  openByTyping,
   type PressedKey,
   plain as plainTyped,
   renewLateKeys,
