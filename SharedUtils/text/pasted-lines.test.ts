@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { copiedValuesType, holdsCells, splitPastedCells, splitPastedLines, writeCopiedCells } from './pasted-lines'
+import {
+  copiedValuesType,
+  holdsCells,
+  splitPastedCells,
+  splitPastedLines,
+  writeCellsPlainly,
+  writeCopiedCells,
+} from './pasted-lines'
 
 const pasted = (text: string, html = '', values = '') => {
   const data = new Map([
@@ -29,6 +36,12 @@ test.each([
 test.each([[['7', '', '9']], [['7', '']], [['one\ntwo', '"quoted"', 'a\tb']]])('copied cells come back: %j', texts => {
   expect(splitPastedCells(writeCopiedCells(texts))).toEqual(texts.map(text => [text]))
 })
+
+test.each([
+  ['"Bread\r\nand rolls"\t1\r\nMilk\t2\r\n', 'Bread and rolls\t1\nMilk\t2'],
+  ['"Bread\nand rolls"\n"""Milk"""', 'Bread\nand rolls\n"Milk"'],
+  ['"Milk"\tshe said\r\n', '"Milk"\tshe said'],
+])('cells %j are read by people as %j', (copied, read) => expect(writeCellsPlainly(copied)).toBe(read))
 
 test('several lines are cells where a table was copied, and else one text', () => {
   const address = 'Harbour Street 5\n20457 Hamburg'

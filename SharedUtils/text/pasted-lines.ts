@@ -25,11 +25,29 @@ export function splitPastedCells(pasted: string): string[][] {
   return rows
 }
 
-const writeCopiedCell = (shown: string): string =>
-  /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
+const needsQuotes = (shown: string): boolean => /[\t\n]|^"/.test(shown)
+const writeCopiedCell = (shown: string): string => (needsQuotes(shown) ? `"${shown.replaceAll('"', '""')}"` : shown)
 /** Cells of one column. An empty last one needs a line of its own. */
 export const writeCopiedCells = (texts: readonly string[]): string =>
   texts.map(writeCopiedCell).join('\n') + (texts.at(-1) === '' ? '\n' : '')
+
+/** Cells as people read them: each row a line, without the quotes of spreadsheets. */
+export function writeCellsPlainly(pasted: string): string {
+  const rows = splitPastedCells(pasted)
+  if (!rows.flat().some(needsQuotes)) return normalizeLineEnds(pasted).replace(/\n$/, '')
+  const inOneLine = (cell: string) => cell.replace(/\s*\n\s*/g, ' ')
+  return rows.map(cells => (cells.length > 1 ? cells.map(inOneLine) : cells).join('\t')).join('\n')
+}
+
+/** How many cells of ours were copied. Of a single one the text has no quotes. */
+export function countCopiedCells(pasted: PastedData): number {
+  try {
+    const { values } = JSON.parse(pasted.getData(copiedValuesType))
+    return Array.isArray(values) ? values.length : 0
+  } catch {
+    return 0
+  }
+}
 
 /**
  * Whether several lines are cells. Where none were copied, as from a mail, they belong to one text, and would overwrite what

@@ -3,7 +3,8 @@ import { Extension } from '@tiptap/core'
 import { type Node as DocumentNode, Fragment, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { isSafeAddress } from '#client/core'
+import { ClipboardService, isSafeAddress } from '#client/core'
+import { writeLines } from '#client/rich-text/clipboard'
 import { TextClipboard } from '#client/rich-text/typing'
 import { writeColors } from './print/print-document'
 import { writeBelowInserted } from './schema/pictures'
@@ -34,6 +35,21 @@ function complete(copy: HTMLElement, content: Fragment, view: EditorView): void 
   for (const passage of copy.querySelectorAll('[data-message]')) passage.removeAttribute('data-message')
   for (const table of copy.querySelectorAll('table')) table.border = '1'
   writeColors(copy)
+}
+
+/** In larger tables each letter takes long to appear. */
+const maxPastedCells = 1000
+/** A spreadsheet as a table of words. Nothing where the clipboard holds anything else, or more than a document can bear. */
+export function writePlainCells(clipboardData: DataTransfer): string | undefined {
+  const sheet = ClipboardService.findSheet({ clipboardData })
+  const cells = sheet?.querySelectorAll('td, th') ?? []
+  if (!sheet || cells.length < 2 || cells.length > maxPastedCells) return undefined
+  for (const cell of cells) {
+    const lines = writeLines(cell).split('\n')
+    cell.replaceChildren(...lines.map(line => Object.assign(document.createElement('p'), { textContent: line })))
+    for (const name of cell.getAttributeNames()) if (!/^(col|row)span$/.test(name)) cell.removeAttribute(name)
+  }
+  return sheet.outerHTML
 }
 
 /** Notes hold their pictures in lines, where one at the beginning would leave an empty line behind. */

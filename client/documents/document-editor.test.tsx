@@ -8,6 +8,7 @@ import { ObservableValue, peek } from '#client/core'
 import { holdTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { anEntry } from '#shared/entries/testing'
+import { copiedValuesType } from '#shared/text/pasted-lines'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
@@ -196,6 +197,34 @@ test.each([
   editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   const lines = editor.state.doc.children.map(node => [node.type.name, node.textContent].filter(Boolean))
   expect(lines).toEqual(expected)
+})
+
+test.each([
+  [
+    'a spreadsheet',
+    {
+      'text/html': '<style>td {}</style><table><tr><td>Milk<td><b>2</b><tr><td>Bread<br>and rolls<td></table>',
+      'text/plain': 'Milk\t2\r\n"Bread\nand rolls"\t\r\n',
+    },
+    '<table><tbody><tr><td><p>Milk</p></td><td><p>2</p></td></tr><tr><td><p>Bread</p><p>and rolls</p></td><td><p></p></td></tr></tbody></table><p></p>',
+  ],
+  [
+    'a column of a table of ours',
+    { 'text/plain': '"Bread\nand rolls"\n"""Milk"""', [copiedValuesType]: '{"values":[{},{}]}' },
+    '<p>Bread</p><p>and rolls</p><p>"Milk"</p>',
+  ],
+])('cells are pasted out of %s without its quotes', async (_case, copied, expected) => {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  const clipboardData = new DataTransfer()
+  for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  const withoutLooks = editor
+    .getHTML()
+    .replace(/<colgroup>.*?<\/colgroup>| (?:style|class|colspan|rowspan)="[^"]*"/g, '')
+  expect(withoutLooks).toBe(expected)
 })
 
 test('while others write, the caret stays where it was put last, and one step back takes all that was just written', async () => {

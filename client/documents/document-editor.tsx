@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import {
+  ClipboardService,
   carryOut,
   component,
   directive,
@@ -13,7 +14,7 @@ import {
 import { isCopiedText } from '#client/rich-text/clipboard'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { DocumentClipboard } from './clipboard'
+import { DocumentClipboard, writePlainCells } from './clipboard'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import { Placeholder } from './schema/hints'
 import { SharedWriting } from './schema/shared-writing'
@@ -91,14 +92,19 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
          */
         handleKeyDown: (_, { key, shiftKey, ctrlKey, metaKey }) =>
           key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
-        /** Words come without the looks that they had in other programs. What was copied out of a text of ours comes whole. */
+        /**
+         * Words come without the looks that they had in other programs, in cells where they stood in such. What was copied out
+         * of a text of ours comes whole.
+         */
         handlePaste(view, event) {
           const { clipboardData } = event
           if (isPasting || !clipboardData || files.shouldPastedTextBeIgnored(clipboardData)) return false
           if (isCopiedText(clipboardData.getData('text/html'))) return false
+          const cells = writePlainCells(clipboardData)
           isPasting = true
           try {
-            view.pasteText(clipboardData.getData('text/plain'), event)
+            if (cells) view.pasteHTML(cells, event)
+            else view.pasteText(ClipboardService.readText({ clipboardData }), event)
           } finally {
             isPasting = false
           }

@@ -1,5 +1,6 @@
 /** The text of the next message: grows with it, keeps it until it is sent, and offers people behind an "@". */
 import {
+  ClipboardService,
   component,
   directive,
   getCaretPositionInContentEditableElement,
@@ -100,7 +101,14 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
         if (!props.onEscape()) leaveField(element)
       }
     })
-    life.listen<ClipboardEvent>(element, 'paste', event => props.onPaste(event))
+    life.listen<ClipboardEvent>(element, 'paste', event => {
+      props.onPaste(event)
+      const { clipboardData } = event
+      const words = clipboardData && ClipboardService.readText({ clipboardData })
+      if (!words || words === clipboardData.getData('text/plain') || event.defaultPrevented) return
+      event.preventDefault()
+      insertTextAtCaretPosition(words)
+    })
     life.listen(element, 'pointerdown', () => {
       isCaretPlaced = true
     })

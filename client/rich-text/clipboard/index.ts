@@ -3,6 +3,7 @@
  * As HTML it arrives whole in any other text of the product; elsewhere that reads as it does here. Beside it stands the same
  * as plain text, one line a line.
  */
+import { ClipboardService } from '#client/core'
 import { writeLines } from './write-lines'
 
 export { writeLines }
@@ -88,16 +89,6 @@ export function copySelected(markup: HTMLElement, event: ClipboardEvent): void {
   event.preventDefault()
 }
 
-/** Several cells of a spreadsheet, and nothing beside them. */
-function holdsSheet(html: string): boolean {
-  if (!/<table\b/i.test(html)) return false
-  const body = parse(html)
-  for (const element of body.querySelectorAll('style, script')) element.remove()
-  const [table, ...others] = body.querySelectorAll('table')
-  const isAlone = others.length === 0 && table?.textContent?.trim() === body.textContent?.trim()
-  return isAlone && (table?.querySelectorAll('td, th').length ?? 0) > 1
-}
-
 /** All that is more than lines of words. */
 const formats = ':not(p, br, span)'
 
@@ -105,7 +96,11 @@ const formats = ':not(p, br, span)'
 export function findMarkdown(data: Pick<DataTransfer, 'getData'>): string | undefined {
   const html = data.getData('text/html')
   const origin = findOrigin(html)
-  const isSource =
-    origin === undefined ? !holdsSheet(html) : origin === markdownOrigin || !parse(html).querySelector(formats)
+  if (origin === undefined) {
+    const sheet = ClipboardService.findSheet({ clipboardData: data })
+    const areCells = sheet && sheet.querySelectorAll('td, th').length > 1
+    return areCells ? undefined : ClipboardService.readText({ clipboardData: data })
+  }
+  const isSource = origin === markdownOrigin || !parse(html).querySelector(formats)
   return isSource ? data.getData('text/plain') : undefined
 }

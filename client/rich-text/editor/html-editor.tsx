@@ -1,6 +1,6 @@
 import { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
-import { component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
+import { ClipboardService, component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
 import { TextClipboard } from '../typing'
 import { cleanPasted, keepIndents } from './clean-pasted'
 import { type EngineProps, type Format, type TextEngine, tableChanges } from './engine'
@@ -166,7 +166,13 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
         transformPastedHTML: cleanPasted,
         transformPastedText: (text, _isPlain, { state }) =>
           state.selection.$from.parent.type.spec.code ? text : keepIndents(text),
-        handlePaste: (_view, { clipboardData }) => clipboardData !== null && onTransfer(clipboardData),
+        handlePaste(view, { clipboardData }) {
+          if (!clipboardData) return false
+          if (onTransfer(clipboardData)) return true
+          const words = ClipboardService.readText({ clipboardData })
+          if (clipboardData.getData('text/html') || words === clipboardData.getData('text/plain')) return false
+          return view.pasteText(words)
+        },
         handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
           !isOwn && dataTransfer !== null && onTransfer(dataTransfer),
       },

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { keepBothTexts } from '#shared/text/join-texts'
+import { copiedValuesType } from '#shared/text/pasted-lines'
 import { texts, withKit } from '../../catalogue/testing'
 import { pageServices, show } from '../../core/testing'
 import { makeMarkdownService } from '../texts/markdown-service'
@@ -383,6 +384,21 @@ test('what is copied out of notes is one line a line elsewhere, and arrives whol
   paste(source, into => into.setData('text/html', data.getData('text/html')))
   await expect.poll(() => third.written.text, soon).toContain('4. Cups')
   expect(third.written.text).toContain('![Map](/a.png)')
+})
+
+test.each([
+  ['html', '<p>Bread</p><p>and rolls</p><p>Milk</p>'],
+  ['markdown', 'Bread\nand rolls\nMilk'],
+  ['plain', 'Bread\nand rolls\nMilk'],
+] as const)('cells of a table of ours arrive without quotes in a text of type %s', async (type, expected) => {
+  const { written, field, focus } = open('', type)
+  const editor = await field()
+  await focus()
+  paste(editor, into => {
+    into.setData('text/plain', '"Bread\nand rolls"\nMilk')
+    into.setData(copiedValuesType, '{"values":[{},{}]}')
+  })
+  await expect.poll(() => written.text).toBe(expected)
 })
 
 test('a word out of a list or a table is copied without them', async () => {

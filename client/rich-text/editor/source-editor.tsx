@@ -1,4 +1,12 @@
-import { component, directive, ObservableValue, peek, TavrikTableEditorService, text } from '#client/core'
+import {
+  ClipboardService,
+  component,
+  directive,
+  ObservableValue,
+  peek,
+  TavrikTableEditorService,
+  text,
+} from '#client/core'
 import { growsWithText } from '#client/ui'
 import { findMarkdown } from '../clipboard'
 import type { EngineProps, Format, TextEngine } from './engine'
@@ -151,9 +159,11 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
       event.preventDefault()
       return
     }
-    if (peek(isPlain$) || findMarkdown(clipboardData) !== undefined) return
-    event.preventDefault()
     const words = clipboardData.getData('text/plain')
+    const source = peek(isPlain$) ? ClipboardService.readText({ clipboardData }) : findMarkdown(clipboardData)
+    if (source === words) return
+    event.preventDefault()
+    if (source !== undefined) return insert(source)
     const insertThere = engine.holdPlace()
     const markdown = await scope
       .service('MarkdownService')

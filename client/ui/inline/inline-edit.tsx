@@ -11,6 +11,7 @@
  */
 import './inline-edit.css'
 import {
+  ClipboardService,
   EventKeyCodes,
   getCaretPositionInElement,
   getCaretPositionInRawTextForElement,
@@ -323,7 +324,7 @@ class Edit implements InlineEdit {
     const { clipboardData: pasted } = event
     // Files are for whoever takes files. Office programs send a picture of the text along.
     const isFile = pasted?.files.length && !pasted.types.includes('text/html')
-    const words = pasted?.getData('text/plain')
+    const words = pasted && ClipboardService.readText({ clipboardData: pasted })
     if (!words || isFile || !this.hasKeyListenerAccess(event)) return
     if (!customPaste) {
       event.preventDefault()

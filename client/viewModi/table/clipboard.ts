@@ -26,6 +26,7 @@ import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { FindEntries } from '#shared/exchange/read-for-field'
 import {
   copiedValuesType,
+  countCopiedCells,
   holdsCells,
   normalizeLineEnds,
   splitPastedCells,
@@ -83,11 +84,6 @@ export function readCopiedValues(text: string, element: ListElement): readonly N
   const { elementUuid, values } = parseCopied(text)
   if (elementUuid !== element.uuid || !Array.isArray(values)) return []
   return values.map(each => pickValues(Object(each), element)).filter(each => Object.keys(each).length > 0)
-}
-/** Of this table or another one. */
-function countCopiedCells(text: string): number {
-  const { values } = parseCopied(text)
-  return Array.isArray(values) ? values.length : 0
 }
 
 /** Also whole rows, for those that came too late for the table. */
@@ -197,7 +193,7 @@ export const withClipboard =
     function splitPasted(clipboardData: Pick<DataTransfer, 'getData'>, element: ListElement | undefined): string[][] {
       const pasted = clipboardData.getData('text/plain')
       const holdsLines = element && typeNameOf(element) === 'Textfield'
-      const count = countCopiedCells(clipboardData.getData(copiedValuesType))
+      const count = countCopiedCells(clipboardData)
       // The text of one cell may hold a table, and would overwrite what stands below it in any field.
       const isOneText = count ? count === 1 && element : holdsLines && !holdsCells(clipboardData)
       return isOneText ? [[normalizeLineEnds(pasted).trim()]] : splitPastedCells(pasted)
@@ -233,8 +229,7 @@ export const withClipboard =
       // A single text goes into the editor of a single cell, where it can be corrected.
       const hasEditor = fieldViewOf(element).line !== undefined && entries.length < 2
       const isTyped = (hasEditor && pasted[0]?.[0] !== '') || isEntryValueReadOnlyForElement(element)
-      const isNothing =
-        !clipboardData.getData('text/plain') && !countCopiedCells(clipboardData.getData(copiedValuesType))
+      const isNothing = !clipboardData.getData('text/plain') && !countCopiedCells(clipboardData)
       if (!copied.length && isOneLine && (isTyped || isNothing)) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.
