@@ -7,7 +7,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { findChromium } from '../scripts/chromium.mjs'
 import { readElements } from '../server/elements/elements'
 import type { Figure } from './measure'
-import { openApp } from './reads/app'
+import { openApp, until } from './reads/app'
 
 const listCount = 50
 const tasksPerList = 4
@@ -33,6 +33,8 @@ export default async function personal(): Promise<Figure[]> {
   }
   const view = { name: 'Fifty lists', type: viewTypes.USER_AGENDA }
   await app.act('CREATE_USER_VIEW', { uuid: createUUID() }, view)
+  // A home without entries of its own.
+  await app.act('UPDATE_CURRENT_USER_SETTINGS', {}, { useClassicHomeScreen: true })
 
   // Without a shared worker, whose requests no browser tells of.
   const browser = await chromium.launch({ executablePath: findChromium() })
@@ -43,19 +45,24 @@ export default async function personal(): Promise<Figure[]> {
   // The device would fetch them all by itself, sooner or later.
   await context.route('**/entries/sync', route => route.abort())
   const page = await context.newPage()
+  const asked: string[] = []
+  const copied = new Set<string>()
+  page.on('request', request => {
+    const { pathname } = new URL(request.url())
+    if (/\/lists\/\d+\/views$/.test(pathname)) copied.add(pathname)
+    if (/^\/api\/.*\/entries(?!\/sync)/.test(pathname)) asked.push(pathname)
+  })
   await page.goto(address)
   const link = page.getByRole('link', { name: view.name })
   await link.waitFor({ timeout: 120_000 })
-  const asked: string[] = []
-  page.on('request', request => {
-    const { pathname } = new URL(request.url())
-    if (/^\/api\/.*\/entries(?!\/sync)/.test(pathname)) asked.push(pathname)
-  })
+  asked.length = 0
   await link.click()
   await page
     .getByText(/^Task 0 of/)
     .first()
     .waitFor({ timeout: 60_000 })
+  // The fields and views of each list still come to the device, and none of them may set off the same question again.
+  await until(() => copied.size === listCount)
   await page.waitForTimeout(2000)
   await browser.close()
   await app.close()

@@ -194,6 +194,8 @@ export function openEntriesOfSources(
     const asked = await new Promise<Asked>(resolve =>
       scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
     )
+    // The first question is a change, too, which has begun a load of its own.
+    if (question !== lastQuestion) return describe(asked)
     // A page that is on its way belongs to what is loaded anew.
     if (asked === answered) await loadingMore
     const told = new Map<string, ListEntry | undefined>()

@@ -88,15 +88,17 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
   const planned$ = followPlanned(scope, plannedQuestion$)
   const plannedGaps$ = scope.ComputedObservableValue(() => planned$.getValue().missing, { distinctUntilChanged: true })
 
+  /** Always the same one: with another the question would count as new, and all entries be loaded again. */
+  function retry(): void {
+    const known = peek(fields$)
+    if (known?.missing.length) known.retry()
+    peek(planned$).retry()
+  }
   const question$ = scope.ComputedObservableValue(
     (): PartialResult<SourcesQuestion> | null => {
       const known = fields$.getValue()
       if (!known || isReady$?.getValue() === false) return null
       const missing = [...known.missing, ...plannedGaps$.getValue()]
-      const retry = () => {
-        if (known.missing.length) known.retry()
-        peek(planned$).retry()
-      }
       const fields = partialResult(openUnderNotice(known), { missing, retry })
       return mapResult(fields, listElementsByListId => {
         const sources = lists$.getValue().flatMap(list => {
