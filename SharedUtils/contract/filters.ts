@@ -1,6 +1,7 @@
 /** Filters that somebody has saved in a list, for themselves or for everybody there. */
+import type { Based } from '#contract/base'
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
-import type { Stored } from '#contract/lists'
+import type { Renamed, Stored } from '#contract/lists'
 import { uuid } from '#contract/values'
 import type { FilterTree } from '#shared/filters/filter-tree'
 
@@ -14,6 +15,8 @@ export interface ListFilter extends Stored {
   /** Also with the terms that have no value yet. */
   filterTree: FilterTree
 }
+
+type ChangedFilter = Partial<ListFilter> & Based
 
 /** A filter is sent in its whole written form: of that only these count. */
 export const filterKeys = ['name', 'description', 'isPublic', 'filterTree'] as const
@@ -32,8 +35,8 @@ export const filterActions = actions({
   UPDATE_LIST_FILTER: {
     resource: 'LIST_FILTER',
     identifiers: listFilter,
-    anyPayload: type<Partial<ListFilter>>(),
-    result: type<ListFilter>(),
+    anyPayload: type<ChangedFilter>(),
+    result: type<ListFilter & Renamed>(),
   },
   /** The name is for the message when it fails. */
   DEPRECATE_LIST_FILTER: {
@@ -51,7 +54,10 @@ export const filterRequests = requests({
     answer: type<ListFilter>(),
   },
   'GET lists/:listAllId/filters/:filterAllId': { isOpenToGuests: true, answer: type<ListFilter>() },
-  'PUT lists/:listAllId/filters/:filterAllId': { anyBody: type<Partial<ListFilter>>(), answer: type<ListFilter>() },
+  'PUT lists/:listAllId/filters/:filterAllId': {
+    anyBody: type<ChangedFilter>(),
+    answer: type<ListFilter & Renamed>(),
+  },
   'DELETE lists/:listAllId/filters/:filterAllId': { answer: type<ListFilter>() },
 })
 

@@ -1,7 +1,8 @@
 /** The groups of an organization. A group holds people and other groups, and can be given a role as a person can. */
 import type { Access } from '#contract/accesses'
+import { based } from '#contract/base'
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
-import type { Numbered } from '#contract/lists'
+import type { Numbered, Renamed } from '#contract/lists'
 import type { User } from '#contract/users'
 import { name, optionalText, uuid } from '#contract/values'
 
@@ -38,7 +39,8 @@ export const groupActions = actions({
   /** An empty name leaves the name as it is. */
   UPDATE_GROUP: {
     ...ofGroup,
-    payload: { name: { type: ['string', 'absent'], max: 10_000 }, description: optionalText },
+    payload: { name: { type: ['string', 'absent'], max: 10_000 }, description: optionalText, ...based },
+    result: type<Group & Renamed>(),
   },
   DELETE_GROUP: { ...ofGroup, payload: {} },
   ADD_GROUP_USER: { ...ofGroup, payload: { userId: integer } },
@@ -53,7 +55,10 @@ export const groupRequests = requests({
     body: groupActions.CREATE_GROUP.payload,
     answer: type<CreatedGroup>(),
   },
-  'PUT organizations/:organizationId/groups/:id': { ...group, body: groupActions.UPDATE_GROUP.payload },
+  'PUT organizations/:organizationId/groups/:id': {
+    body: groupActions.UPDATE_GROUP.payload,
+    answer: type<Group & Renamed>(),
+  },
   'DELETE organizations/:organizationId/groups/:id': group,
   'PUT organizations/:organizationId/groups/:id/users/:userId': group,
   'DELETE organizations/:organizationId/groups/:id/users/:userId': group,

@@ -1,4 +1,4 @@
-/** Lists, folders, fields, views and files: of two names the later one stays, and whoever gives it hears of the other. */
+/** Whatever people name: of two names the later one stays, and whoever gives it hears of the other. */
 import { type Based, baseOf } from '#contract/base'
 
 /** Whoever gives something another name has seen the one that it bears. */

@@ -2,6 +2,7 @@
 import { sortBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
+import type { Group } from '#contract/groups'
 import type { ListElement } from '#contract/lists'
 import { archive, constant } from '#shared/automations/testing'
 import { toBase64 } from '#shared/documents/base64'
@@ -703,7 +704,7 @@ test('with a tick goes back what a rule has made of the task because of it, unle
 })
 
 test('what a change replaced unseen is told, and comes back with an undo', async () => {
-  const { mara, jonas, ask, stages, create, byJonas, undo, read, told, addField, field, attach, ...place } =
+  const { mara, jonas, ask, act, stages, create, byJonas, undo, read, told, addField, field, attach, ...place } =
     await openTeam()
   const { listId, list, workspaceId } = place
   const { id, uuid: priceUuid } = await addField('Number')
@@ -714,6 +715,14 @@ test('what a change replaced unseen is told, and comes back with an undo', async
   const fileId = await attach(uuid)
   const elementUuid = field('files').uuid
   const view = (await ask('GET users/me/lists/:listAllId/views', list))[0] as { uuid: string }
+  const ofFilter = { listId, uuid: createUUID() }
+  const filter = { name: 'Mine', isPublic: true, filterTree: {} }
+  await act({ action: 'CREATE_LIST_FILTER', identifiers: ofFilter, payload: filter })
+  const { organizationId } = await ask('GET auth/currentuser')
+  const organization = { organizationId: organizationId as number }
+  const group = { action: 'CREATE_GROUP', identifiers: organization, payload: { uuid: createUUID(), name: 'Print' } }
+  const { id: groupId } = (await mara.optimisticState.dispatch({ ...group, uuid: createUUID() } as never)) as Group
+  const ofGroup = { ...organization, id: groupId }
   await mara.catchUp()
   const one = { listId, uuid }
   const ofView = { listId, uuid: view.uuid }
@@ -730,6 +739,8 @@ test('what a change replaced unseen is told, and comes back with an undo', async
     writeTheirs?(values: { name: string }): Promise<unknown>
     readNow?(): Promise<object>
     notice?: string
+    /** Nobody can take it back. */
+    isLasting?: boolean
   }
   const ofEntry = (uuid: string, payload: object) => ({
     action: 'UPDATE_LIST_ENTRY',
@@ -798,8 +809,24 @@ test('what a change replaced unseen is told, and comes back with an undo', async
       readNow: async () => ({ name: (await ask('GET files/:fileAllId/model', { fileAllId: fileId })).fileName }),
       notice: 'NAME_REPLACED',
     },
+    {
+      change: { action: 'UPDATE_LIST_FILTER', identifiers: ofFilter, payload: { name: 'Open' } },
+      theirs: { name: 'To do' },
+      writeTheirs: values =>
+        jonas.ask('PUT lists/:listAllId/filters/:filterAllId', values, { ...list, filterAllId: ofFilter.uuid }),
+      notice: 'NAME_REPLACED',
+      isLasting: true,
+    },
+    {
+      change: { action: 'UPDATE_GROUP', identifiers: ofGroup, payload: { name: 'Printers' } },
+      theirs: { name: 'Press' },
+      writeTheirs: values => ask('PUT organizations/:organizationId/groups/:id', values, ofGroup),
+      notice: 'NAME_REPLACED',
+      isLasting: true,
+    },
   ]
-  for (const { change, beside, theirs, writeTheirs, readNow = () => read(uuid), notice = 'VALUE_REPLACED' } of cases) {
+  for (const { change, beside, theirs, writeTheirs, readNow = () => read(uuid), ...expected } of cases) {
+    const { notice = 'VALUE_REPLACED', isLasting } = expected
     const known = told().length
     mara.setOnline(false)
     const made = createUUID()
@@ -811,6 +838,7 @@ test('what a change replaced unseen is told, and comes back with an undo', async
     mara.setOnline(true)
     await mara.catchUp()
     expect([change, told().slice(known)]).toEqual([change, [notice]])
+    if (isLasting) continue
     await undo(made)
     expect(await readNow()).toMatchObject(theirs)
   }

@@ -1,7 +1,11 @@
 import { defineAction } from '../../action'
+import { withReplacedName } from '../../lists/replaced-name'
 import { readFilterValues } from '../filters'
-import { at, change, listFilters } from '../shelves'
+import { at, change, getToChange, listFilters } from '../shelves'
 
-export default defineAction('UPDATE_LIST_FILTER', call =>
-  change(call, at(listFilters, call.identifiers.listId), call.identifiers.uuid, readFilterValues(call.payload)),
-)
+export default defineAction('UPDATE_LIST_FILTER', call => {
+  const { identifiers, payload } = call
+  const place = at(listFilters, identifiers.listId)
+  const before = getToChange(call, place, identifiers.uuid)
+  return withReplacedName(payload, before, change(call, place, identifiers.uuid, readFilterValues(payload)))
+})
