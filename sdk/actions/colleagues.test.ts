@@ -581,6 +581,47 @@ test('whoever changes many, or drags a card, without a connection hears where th
   mara.end()
 })
 
+test('whoever moves or copies many without a connection hears which of them a colleague has taken away before', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field, workspaceId } = opened
+  const makeList = (name: string) =>
+    ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'taskList' }, { workspaceAllId: workspaceId })
+  const { id: autumn } = await makeList('Autumn')
+  const { id: winter } = await makeList('Winter')
+  const [tent, sign, van] = Array.from({ length: 3 }, () => createUUID()) as [string, string, string]
+  const titles = { [tent]: 'Tent', [sign]: 'Sign', [van]: 'Van' }
+  const title = `${field('title').uuid}_text` as const
+  const entries = Object.entries(titles).map(([uuid, text]) => ({ uuid, ...toValue(title, text) }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  const listEntryUuids = [tent, sign, van]
+  const nameAnew = () => Object.fromEntries(listEntryUuids.map(uuid => [uuid, createUUID()]))
+  const move = (targetListId: number | undefined, deprecateSourceEntries: boolean) => ({
+    listEntryUuids,
+    listEntryUuidMap: nameAnew(),
+    targetListId: targetListId as number,
+    deprecateSourceEntries,
+  })
+  const mara = await openPerson(opened, opened.signInSample())
+  mara.setOnline(false)
+  const changes: AnyAction[] = [
+    { action: 'COPY_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids } },
+    { action: 'MOVE_LIST_ENTRIES_TO_LIST', identifiers: { listId }, payload: move(autumn, false) },
+    { action: 'MOVE_LIST_ENTRIES_TO_LIST', identifiers: { listId }, payload: move(autumn, true) },
+  ]
+  for (const change of changes)
+    await mara.optimisticState.dispatch({ ...change, waitForServerResponse: false, uuid: createUUID() } as never)
+  const left = { ...move(winter, true), listEntryUuids: [sign] }
+  await ask('PUT lists/:listAllId/entries-bulk/move', left, list)
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [van] }, list)
+  mara.setOnline(true)
+  await mara.catchUp()
+  const told = mara.events.flatMap(event => (event.name === 'workerError' ? event : []))
+  const data = { count: 2, entries: 'Sign, Van', listId }
+  expect(told).toEqual(changes.map(() => ({ name: 'workerError', workerErrorType: 'ENTRIES_LEFT_BEHIND', data })))
+  mara.end()
+})
+
 test('what was written for many into a field that is archived by now can still be read and copied', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

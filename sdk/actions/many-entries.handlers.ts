@@ -41,6 +41,7 @@ import {
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, findKnownUntil, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
+import { tellOfLeftBehind } from './left-behind'
 import { maxUndoneEntries } from './undo'
 
 interface Selected extends Based {
@@ -354,8 +355,11 @@ export default defineHandlers(collaborators => ({
     /** What was made of them in the other list. */
     optimisticServerResponse: (data, { payload: { listEntryUuidMap, targetListId } }) =>
       findEntries(entryData(data), targetListId, Object.values((listEntryUuidMap ?? {}) as Record<string, string>)),
-    save: ({ ask, identifiers: { listId }, payload }) =>
-      ask('PUT lists/:listAllId/entries-bulk/move', payload, { listAllId: listId }),
+    async save({ ask, identifiers: { listId }, payload }) {
+      const made = await ask('PUT lists/:listAllId/entries-bulk/move', payload, { listAllId: listId })
+      await tellOfLeftBehind(collaborators, ask, { listId, payload, made })
+      return made
+    },
     merge: takeEntries,
     getErrorMessage(data, { identifiers, payload: { listEntryUuids, shouldMoveAll, deprecateSourceEntries } }) {
       const list = data.get('LIST', { id: identifiers.listId }) ?? null
@@ -385,8 +389,11 @@ export default defineHandlers(collaborators => ({
       listEntryUuidMap
         ? undoOfNewEntries(data, collaborators, listId, Object.values(listEntryUuidMap) as string[])
         : null,
-    save: ({ ask, identifiers: { listId }, payload }) =>
-      ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
+    async save({ ask, identifiers: { listId }, payload }) {
+      const made = await ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId })
+      await tellOfLeftBehind(collaborators, ask, { listId, payload, made })
+      return made
+    },
     merge: takeEntries,
   },
   BULK_ACTION_LIST_ENTRIES: {

@@ -1,5 +1,4 @@
 /** The entries of one list: from the copy on this device where the list is kept here, else from the server. */
-import { chunk } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import { isSameEntry, type ListEntry, type NewEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
@@ -7,6 +6,7 @@ import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { runAbortable } from '../queries/abortable'
 import { loadAllPages } from '../queries/all-pages'
+import { askForEntries } from '../transport/entries'
 import { makeEntryLoader } from './entry.loaders'
 
 export default defineLoaders(collaborators => ({ LIST_ENTRIES: makeEntriesLoader(collaborators) }))
@@ -43,20 +43,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
           .filter(entry => allowDeprecated || !entry.deprecated_at)
         if (!allowDeprecated || found.length === uuids.length) return found
       }
-      // They travel in the address, and servers refuse long ones.
-      const askInTurn = async () => {
-        const found: ListEntry[] = []
-        for (const some of chunk(uuids, 100))
-          found.push(
-            ...(await tavrikFetch('GET lists/:listAllId/entriesViaUUIDs', {
-              listAllId: listId,
-              uuids: some,
-              allowDeprecated,
-            })),
-          )
-        return found
-      }
-      return localLists.arrived(askInTurn())
+      return localLists.arrived(askForEntries(tavrikFetch, listId, { uuids: uuids as string[], allowDeprecated }))
     },
     async loadEntryUsingAllId({ listId }, { listEntryAllId }) {
       if (listEntryAllId === '') throw new TavrikError('NOT_FOUND')

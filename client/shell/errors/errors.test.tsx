@@ -81,6 +81,8 @@ test.each([
   ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 2 } }, '“Logo” was moved to “Autumn”'],
   ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done', movedTo: { listId: 3 } }, 'a place that you can’t open'],
   ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done' }, '“Logo” was archived'],
+  ['ENTRIES_LEFT_BEHIND', { count: 1, entries: 'Logo', listId: 1 }, '“Logo” was archived or moved meanwhile'],
+  ['ENTRIES_LEFT_BEHIND', { count: 2, entries: 'Logo, Sign', listId: 1 }, 'they stay there: Logo, Sign'],
 ] as const)('%s of the store is told', (type, data, words) => {
   const toast = wordWorkerError(type, data, {
     isApp: false,
@@ -88,6 +90,7 @@ test.each([
     findWorkspaceName: id => (id === 5 ? 'Notes' : undefined),
     findListName: id => (id === 2 ? 'Autumn' : undefined),
     copy: () => {},
+    openArchive: () => {},
   })
   expect(toast?.message).toContain(words)
 })

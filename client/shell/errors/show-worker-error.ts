@@ -1,5 +1,5 @@
 import { pick } from 'es-toolkit'
-import { copyToClipboardWithToast, findService, type Needs, peek, type Services } from '#client/core'
+import { carryOut, copyToClipboardWithToast, findService, type Needs, peek, type Services } from '#client/core'
 import type { LostValue } from '#contract/store'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
 import { wordWorkerError } from './worker-errors'
@@ -22,6 +22,10 @@ export async function showWorkerError(
   const { movedTo, place, value = '' } = (data ?? {}) as Partial<LostValue>
   // The lists may not be there yet, or this one was made meanwhile.
   const target = movedTo && (await places?.getList({ id: movedTo.listId }).catch(() => {}))
+  async function openArchive(id: number): Promise<void> {
+    const list = await places?.getList({ id })
+    if (list) await Injector.get('TavrikUiDialogService').show('ListArchiveDialog', { list })
+  }
   const toasts = Injector.get('ToastService')
   const told = ofArchived.get(toasts) ?? new Map<string, { id: string; value: string }>()
   ofArchived.set(toasts, told)
@@ -35,6 +39,7 @@ export async function showWorkerError(
     findWorkspaceName: id => places && peek(places.allWorkspacesById$)[id ?? Number.NaN]?.name,
     findListName: () => target?.name,
     copy: copied => void copyToClipboardWithToast(copied, toasts),
+    openArchive: listId => carryOut(openArchive(listId)),
   })
   if (!toast) return
   if (present) {

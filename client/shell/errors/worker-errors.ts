@@ -1,7 +1,7 @@
 /** What goes wrong in the store beside every request, told in a notice. */
 import { joinSentences, text } from '#client/core'
 import type { ToastOptions } from '#client/ui'
-import type { LeftOut, LostValue, TooMany, WorkerErrorType } from '#contract/store'
+import type { LeftBehind, LostValue, TooMany, WorkerErrorType } from '#contract/store'
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
 import { noSpaceLeft } from './error-words'
@@ -13,8 +13,9 @@ interface ErrorContext {
   findWorkspaceName(id: number | undefined): string | undefined
   findListName(id: number | undefined): string | undefined
   copy(text: string): void
+  openArchive(listId: number): void
 }
-interface WorkerErrorDetail extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>>, Partial<TooMany> {
+interface WorkerErrorDetail extends Partial<LostValue>, Partial<LeftBehind>, Partial<TooMany> {
   name?: string
   message?: string
   error?: { name?: string; message?: string; description?: string }
@@ -93,6 +94,17 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     // Of what was chosen or moved there is nothing to copy.
     return told.value ? offerValue(told, surroundings, words) : { ...words, showOkayButton: true }
   },
+  ENTRIES_LEFT_BEHIND: ({ count = 1, entries, listId }, { openArchive }) => ({
+    type: 'warning',
+    message:
+      count === 1
+        ? text('ACTION_FAILED.LEFT_BEHIND', { name: entries || textEllipsis })
+        : text('ACTION_FAILED.MANY_LEFT_BEHIND', { names: entries || textEllipsis }),
+    showLinkButton: true,
+    linkText: text('SHELL.SHOW_CHANGES'),
+    onLinkButtonClicked: () => listId !== undefined && openArchive(listId),
+    showOkayButton: true,
+  }),
   TOO_MANY_TOGETHER: ({ count = 0, most = 0 }) => ({
     title: text('CONTROLS.NOT_SAVED'),
     message: text('ACTION_FAILED.TOO_MANY_TOGETHER', { count, most }),
