@@ -7,7 +7,7 @@ import { makeStepWords } from '../words/step-words'
 
 interface AutomationsListProps {
   automations: Load<readonly Automation[]>
-  /** The one that stands open beside the list. */
+  /** The one that stands open beside the list. A new one has an empty one. */
   openUuid?: string
   onOpen: (automation: Automation) => void
   /** Without it, nobody is offered to make the first one. */
@@ -45,7 +45,12 @@ export const AutomationsList = component<AutomationsListProps>('tavrikAutomation
       empty={
         <Empty icon="bolt" title={text('AUTOMATIONS.NONE.TITLE')} text={text('AUTOMATIONS.NONE.TEXT')}>
           {canCreate$.getValue() && (
-            <Button kind="primary" icon="plus" onPress={() => onCreate()}>
+            // Beside an open one, its Save is the next step.
+            <Button
+              kind={openUuid$.getValue() === undefined ? 'primary' : undefined}
+              icon="plus"
+              onPress={() => onCreate()}
+            >
               {text('AUTOMATION_CREATE')}
             </Button>
           )}

@@ -36,14 +36,15 @@ export const AutomationsPage = component<AutomationsPageProps>('tavrikAutomation
 
   async function open(automation?: Partial<Automation>): Promise<void> {
     const organizationId = automation?.organizationId ?? peek(organizationId$)
+    const uuid = automation?.uuid ?? ''
     let isOpened = false
     const closing = beside.open(next => {
       isOpened = true
-      openUuid$.setValue(automation?.uuid)
+      openUuid$.setValue(uuid)
       return dialogs.createDialog('AutomationDetailsDialog', { organizationId, automation, beside: next })
     })
     await closing.catch(ignoreCancel)
-    if (isOpened && peek(openUuid$) === automation?.uuid) openUuid$.setValue(undefined)
+    if (isOpened && peek(openUuid$) === uuid) openUuid$.setValue(undefined)
   }
   const create = () => void props.propose().then(open).catch(ignoreCancel)
 
