@@ -1,6 +1,6 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
-import { component, ObservableValue, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, findOut, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
 import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { showOrganization } from '../show-organization'
@@ -17,13 +17,22 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
 
 /**
  * The personal views come after home. Their room is kept from the start: else what stands below them would move away from
- * the pointer. On a new device it is the room of those that everybody begins with.
+ * the pointer. On a new device their number tells it.
  */
-export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 205 }
+export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 0 }
+const headingHeightPx = 37
+const viewHeightPx = 28
+/** Until they are counted. */
+const likelyHeightPx = headingHeightPx + 6 * viewHeightPx
 
 export const NavigationContent = component('tavrikNavigation', (_, scope) => {
   const hasPersonalViews = scope.service('appConfig').getComponent('tavrik-navigation-personal-views') !== null
-  const height$ = hasPersonalViews ? scope.PersistedObservableValue(heightOfPersonalViews) : ObservableValue(0)
+  const height$ = scope.PersistedObservableValue(heightOfPersonalViews)
+  if (hasPersonalViews && !peek(height$)) {
+    void findOut(scope.service('TavrikStore').userViews().load(), []).then(views => {
+      if (views) height$.setValue(headingHeightPx + views.length * viewHeightPx)
+    })
+  }
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
   return () => (
@@ -44,7 +53,10 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
-        <div class="tavrik-navigation__late" style={{ '--tavrik-late-height': `${peek(height$)}px` }}>
+        <div
+          class="tavrik-navigation__late"
+          style={{ '--tavrik-late-height': hasPersonalViews ? `${height$.getValue() || likelyHeightPx}px` : undefined }}
+        >
           <LateButton component="tavrik-navigation-personal-views" />
         </div>
         <RecentLists />
