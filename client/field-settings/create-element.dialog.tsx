@@ -99,13 +99,12 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
       isPicking$.setValue(false)
       typeButton?.focus()
     }
-    /** Enter goes on to the settings first: nobody has seen them yet. */
-    const goOn = () => (peek(isPicking$) ? isPicking$.setValue(false) : $dialog.submit())
+    const isNamed = () => ![text(peek(type$).titleTranslateId), ''].includes(peek(name$).trim())
+    /** Whoever has typed nothing goes on to the settings first: nobody has seen them yet. */
+    const goOn = () => (peek(isPicking$) && !isNamed() ? isPicking$.setValue(false) : $dialog.submit())
 
     const hasChanges = () =>
-      ![text(peek(type$).titleTranslateId), ''].includes(peek(name$).trim()) ||
-      peek(description$).trim() !== '' ||
-      !isEqual(peek(element$), startWith(peek(type$)))
+      isNamed() || peek(description$).trim() !== '' || !isEqual(peek(element$), startWith(peek(type$)))
     scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
     const askToSave = () => scope.service('TavrikConfirmService').confirmUnsavedChanges()
 

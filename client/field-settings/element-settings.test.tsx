@@ -62,14 +62,32 @@ test('a name that is typed for a field goes along when somebody converts it inst
   await expect.poll(() => forms().map(form => form.querySelector('input')?.value)).toEqual(['Rent', 'Rent'])
 })
 
-async function openNewField(application: Awaited<ReturnType<typeof openTestPage>>['application']): Promise<void> {
-  const selectableElementcategories = [elementcategoriesByName.Number]
+async function openNewField(
+  application: Awaited<ReturnType<typeof openTestPage>>['application'],
+  selectableElementcategories = [elementcategoriesByName.Number],
+): Promise<void> {
   void application
     .get('TavrikUiDialogService')
     .show('CreateElementDialog', { listId: 1, selectableElementcategories })
     .catch(() => {})
   await expect.element(page.getByRole('button', { name: 'Add field', exact: true })).toBeVisible()
 }
+
+test('Enter makes the field whose name was typed, and before a name it shows the settings', async () => {
+  const { application } = await openTestPage({})
+  const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch')
+  await openNewField(application, [elementcategoriesByName.Textfield, elementcategoriesByName.Number])
+  const types = page.getByRole('listbox')
+  await expect.element(types).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(types).not.toBeInTheDocument()
+  await userEvent.click(page.getByRole('button', { name: 'Text', exact: true }))
+  await userEvent.fill(page.getByRole('textbox', { name: 'Name' }), 'Weight')
+  await userEvent.keyboard('{Enter}')
+  await expect
+    .poll(() => dispatch.mock.calls.map(([{ payload }]) => payload))
+    .toEqual([expect.objectContaining({ name: 'Weight' })])
+})
 
 test.each([
   ['readOnlyListUser', 'all fields', 1],
