@@ -16,7 +16,7 @@ import {
 const TavrikUserSettingTabs = {
   profile: { dialog: 'ProfileSettingsDialog', title: 'PROFILE.SETTINGS.TITLE', icon: 'user' },
   security: { dialog: 'UserAuthenticationDialog', title: 'SECURITY.TITLE', icon: 'shield-lock' },
-  notifications: { dialog: 'NotificationSettingsDialog', title: 'NOTIFICATION_SETTINGS', icon: 'bell' },
+  notifications: { dialog: 'NotificationSettingsDialog', title: 'NOTIFICATIONS.POPUP.HEADER', icon: 'bell' },
   appearance: { dialog: 'AppearanceSettingsDialog', title: 'APPEARANCE.TITLE', icon: 'palette' },
   app: { dialog: 'AppSettingsDialog', title: 'APP_SETTINGS.TITLE', icon: 'adjustments' },
   tags: { dialog: 'UserTagsSettingsDialog', title: 'USER_TAGS_CONTROL.HEADING', icon: 'star' },
