@@ -52,6 +52,8 @@ test('several lines are cells where a table was copied, and else one text', () =
 test.each([
   ['lines', pasted('Milk\r\nBread\n \nEggs '), ['Milk', 'Bread', 'Eggs']],
   ['a list', pasted('- Milk\n  two litres\n- Bread'), ['Milk\n  two litres', 'Bread']],
+  ['a list of a mail', pasted('•\tMilk\r\n  two litres\r\n•\tBread'), ['Milk\n  two litres', 'Bread']],
+  ['a list below its heading', pasted('To buy:\n • Milk\n • Bread'), ['To buy:', 'Milk', 'Bread']],
   ['one line', pasted('one line'), ['one line']],
   [
     'rows, with a cell of two lines',

@@ -35,7 +35,7 @@ export const writeCopiedCells = (texts: readonly string[]): string =>
 export function writeCellsPlainly(pasted: string): string {
   const rows = splitPastedCells(pasted)
   if (!rows.flat().some(needsQuotes)) return normalizeLineEnds(pasted).replace(/\n$/, '')
-  const inOneLine = (cell: string) => cell.replace(/\s*\n\s*/g, ' ')
+  const inOneLine = (cell: string) => cell.split('\n').filter(Boolean).join(' ')
   return rows.map(cells => (cells.length > 1 ? cells.map(inOneLine) : cells).join('\t')).join('\n')
 }
 
@@ -59,6 +59,16 @@ export const holdsCells = (pasted: PastedData): boolean =>
   pasted.getData(copiedValuesType) !== ''
 
 // ---- Entries
+/** As mails and word processors write them. Nobody types one as a part of a title. */
+const bullet = /^[•◦‣▪●○·](?=\s|$)/
+export const writeBulletsAsTyped = (text: string): string =>
+  text
+    .split('\n')
+    .map(line => {
+      const words = line.trimStart()
+      return bullet.test(words) ? `${line.slice(0, -words.length)}-${words.slice(1)}` : line
+    })
+    .join('\n')
 const listMarker = /^\s*[*+-](\s+|$)/
 
 /**
@@ -70,13 +80,13 @@ export function splitPastedLines(pasted: PastedData): string[] {
   const lines = holdsCells(pasted)
     ? splitPastedCells(text).map(cells => cells.join('\t'))
     : normalizeLineEnds(text).split('\n')
-  const isList = listMarker.test(lines[0] ?? '')
+  const isList = listMarker.test(writeBulletsAsTyped(lines[0] ?? ''))
   const entries = isList
-    ? lines.reduce<string[]>((items, line) => {
+    ? lines.map(writeBulletsAsTyped).reduce<string[]>((items, line) => {
         if (listMarker.test(line)) items.push(line.replace(listMarker, ''))
         else items.push(`${items.pop() ?? ''}\n${line}`)
         return items
       }, [])
     : lines
-  return entries.map(entry => entry.trim()).filter(Boolean)
+  return entries.map(entry => entry.trim().replace(bullet, '').trimStart()).filter(Boolean)
 }

@@ -4,6 +4,7 @@ import { MultilineTextService } from '#client/rich-text'
 import { findMarkdown } from '#client/rich-text/clipboard'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import { writeBulletsAsTyped } from '#shared/text/pasted-lines'
 import { type CopiedBlocks, readCopiedBlocks } from '../copy-blocks'
 import type { OutlineController } from '../outline-controller'
 import { replaceRange } from './text-edits'
@@ -62,8 +63,9 @@ async function pasteText(
   const markdown = scope.service('MarkdownService')
   // At once wherever that can be: the next key may follow in a millisecond.
   const pasted = findMarkdown(clipboardData) ?? (await markdown.extractMarkdownFromClipboard(clipboardData))
-  if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(pasted)) {
-    const lines = getTextAndIndentationPerLine({ text: widenIndentation(pasted) })
+  const list = writeBulletsAsTyped(pasted)
+  if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(list)) {
+    const lines = getTextAndIndentationPerLine({ text: widenIndentation(list) })
     take(({ root }, written) => steps().paste(root, written, lines))
     return
   }
