@@ -11,6 +11,7 @@ import { isEqual, isPlainObject, omit, omitBy, pick, union, uniq, without } from
 import { type Based, baseOf } from '#contract/base'
 import { maxChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
+import { mergeValues } from '../utils/merge'
 import { replaceSettings } from '../views/map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
@@ -22,7 +23,7 @@ interface FieldChange extends Based {
   businessData?: object | null | undefined
   changedSettings?: unknown[] | undefined
 }
-type FieldSettings = Pick<ListElement, 'elementData' | 'businessData'>
+type FieldSettings = Pick<ListElement, 'elementData' | 'businessData'> & Partial<Pick<ListElement, 'description'>>
 
 const parts = ['elementData', 'businessData'] as const
 const order = 'predefinedCategories'
@@ -172,7 +173,10 @@ export function withOtherSettings<Change extends FieldChange>(
   held: FieldSettings,
   given: Change,
 ): Omit<Change, 'changedSettings'> {
-  const { changedSettings, ...change } = leaveToOthers(held, given)
+  const { changedSettings, ...wanted } = leaveToOthers(held, given)
+  // What an undo brings back is decided by now.
+  const words = baseOf(given).undoes ? {} : mergeValues(held, pick(given, ['description']), baseOf(given))
+  const change = { ...wanted, ...words }
   if (!changedSettings) return change
   const changed = new Set<unknown>(changedSettings)
   const settings = parts.flatMap(part => {

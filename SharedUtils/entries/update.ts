@@ -3,9 +3,8 @@ import { isEqual, isPlainObject } from 'es-toolkit'
 import { type Base, baseOf, withoutBase } from '#contract/base'
 import type { EntryChange, EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import { asParagraph } from '../text/escape'
-import { keepBothTexts } from '../text/join-texts'
 import { isMarkup, withoutMarkup } from '../text/without-markup'
-import { type Join, mergeValue, type Versions } from '../utils/merge'
+import { type Join, joinTexts, mergeValue, type Versions } from '../utils/merge'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
@@ -15,15 +14,6 @@ import { findEntry, getEntry, type ListRules, readRules, type SubentryTree, writ
 import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
 import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
-
-/** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
-const maxJoinedLength = 1_000_000
-
-function joinTexts(versions: Versions, isUndo: boolean): unknown {
-  const texts = versions.map(text => text ?? '')
-  const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= maxJoinedLength
-  return (canBeJoined && keepBothTexts(...(texts as [string, string, string]), { isUndo })) || versions[2]
-}
 
 /** A line that was typed where a colleague has written with markup meanwhile becomes a paragraph of that. */
 function joinWithMarkup([began, stored, written]: Versions, isUndo: boolean): unknown {

@@ -4,6 +4,7 @@
  */
 import { isEqual, isPlainObject } from 'es-toolkit'
 import { type Base, type Based, baseOf, withoutBase } from '#contract/base'
+import { keepBothTexts } from '../text/join-texts'
 
 /** What a user began with, what is stored by now, and what the user made of it. */
 export type Versions = readonly [began: unknown, stored: unknown, written: unknown]
@@ -18,6 +19,21 @@ export function mergeValue([began, stored, written]: Versions, isUndo: boolean, 
   return isUndo ? stored : written
 }
 
+/** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
+const maxJoinedLength = 1_000_000
+
+export function joinTexts(versions: Versions, isUndo: boolean, maxLength = maxJoinedLength): unknown {
+  const texts = versions.map(text => text ?? '')
+  const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= maxLength
+  return (canBeJoined && keepBothTexts(...(texts as [string, string, string]), { isUndo })) || versions[2]
+}
+
+/** So what comes of them is never longer than a description may be. */
+const maxJoinedDescriptions = 60_000
+/** An undo leaves what others have written as it is. */
+const joinsOf = (name: string, isUndo: boolean): Join | undefined =>
+  name === 'description' && !isUndo ? versions => joinTexts(versions, isUndo, maxJoinedDescriptions) : undefined
+
 /** The same for each value that a change writes, and for those of settings, which are written one by one. */
 export function mergeValues<Values extends object>(stored: object, written: Values, base: Base): Values {
   const seen = base.values as Record<string, unknown> | undefined
@@ -28,7 +44,8 @@ export function mergeValues<Values extends object>(stored: object, written: Valu
     const versions = [seen[name], held[name], value] as const
     if (name === 'settings' && versions.every(isPlainObject))
       return [name, mergeValues(held[name] as object, value, { ...base, values: seen[name] as object })]
-    return [name, mergeValue(versions, base.undoes !== undefined)]
+    const isUndo = base.undoes !== undefined
+    return [name, mergeValue(versions, isUndo, joinsOf(name, isUndo))]
   })
   return Object.fromEntries(merged)
 }

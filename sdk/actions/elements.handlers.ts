@@ -15,7 +15,7 @@ import { moveColumn, moveElement } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readBoardSurroundings } from '../queries/local-lists'
 import { takeElements } from '../storage/merge'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 import { inRow } from './rows'
 
 type Identifiers = IdentifiersFor<'LIST_ELEMENT'>
@@ -111,7 +111,7 @@ export default defineHandlers(() => ({
       ),
     narrow(data, { identifiers, payload }) {
       const held = data.get('LIST_ELEMENT', identifiers)
-      return held ? withNameSeen(held, narrowFieldChange(held, payload)) : payload
+      return held ? withWordsSeen(held, narrowFieldChange(held, payload)) : payload
     },
     optimistic: (step, action) =>
       change(step, action, held => {

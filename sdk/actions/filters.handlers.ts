@@ -1,7 +1,7 @@
 import { pick } from 'es-toolkit'
 import { filterKeys } from '#contract/filters'
 import { type Data, defineHandlers } from '../interfaces'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 
 interface OnFilter {
   identifiers: { listId: number; uuid: string }
@@ -22,7 +22,7 @@ export default defineHandlers(() => ({
     getErrorMessage: failed('CREATE'),
   },
   UPDATE_LIST_FILTER: {
-    narrow: (data, { identifiers, payload }) => withNameSeen(data.get('LIST_FILTER', identifiers), payload),
+    narrow: (data, { identifiers, payload }) => withWordsSeen(data.get('LIST_FILTER', identifiers), payload),
     isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(data.get('LIST_FILTER', identifiers)),
     optimistic(step, { identifiers, payload, timestamp }) {
       const filter = step.get('LIST_FILTER', identifiers)

@@ -6,7 +6,7 @@ import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, inOrder, withArrivedList, withMoved } from '#shared/places/order'
 import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import { type Data, type DataStep, defineHandlers } from '../interfaces'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 import {
   changeList,
   formOf,
@@ -70,7 +70,7 @@ export default defineHandlers(collaborators => {
     },
     UPDATE_LIST: {
       ...ofList,
-      narrow: (data, { identifiers, payload }) => withNameSeen(data.get('LIST', identifiers), payload),
+      narrow: (data, { identifiers, payload }) => withWordsSeen(data.get('LIST', identifiers), payload),
       isOptimisticUpdatePossible: isListHeld,
       optimistic: (step, { identifiers, payload }) =>
         changeList(step, identifiers.id, givenValues(listFields, payload, step.get('LIST', identifiers))),

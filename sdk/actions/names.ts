@@ -1,12 +1,19 @@
-/** Whatever people name: of two names the later one stays, and whoever gives it hears of the other. */
+/**
+ * Whatever people name and describe: of two names the later one stays, and whoever gives it hears of the other. The words of
+ * two descriptions are joined.
+ */
 import { type Based, baseOf } from '#contract/base'
 
-/** Whoever gives something another name has seen the one that it bears. */
-export function withNameSeen<Payload extends Based & { name?: string | undefined }>(
-  named: { name: string } | undefined,
-  payload: Payload,
-): Payload {
+interface Words {
+  name?: string | undefined
+  description?: string | null | undefined
+}
+
+/** Whoever writes these has seen what stands there. */
+export function withWordsSeen<Payload extends Based & Words>(held: Words | undefined, payload: Payload): Payload {
   const base = baseOf(payload)
-  if (!named || payload.name === undefined || base.undoes) return payload
-  return { ...payload, base: { ...base, values: { name: named.name, ...base.values } } }
+  const written = (['name', 'description'] as const).filter(word => payload[word] !== undefined)
+  if (!held || !written.length || base.undoes) return payload
+  const seen = Object.fromEntries(written.map(word => [word, held[word] ?? null]))
+  return { ...payload, base: { ...base, values: { ...seen, ...base.values } } }
 }

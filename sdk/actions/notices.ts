@@ -2,6 +2,7 @@
 import { groupBy, uniq } from 'es-toolkit'
 import type { ListEntry, ReplacedInEntry } from '#contract/entries'
 import type { LostValue, QueuedAction, StoreEvent } from '#contract/store'
+import type { SavedView } from '#contract/views'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import type { Data, Replaced } from '../interfaces'
 import { findManner } from './describe-change'
@@ -48,6 +49,13 @@ function findReplaced(data: Data, replaced: readonly Replaced[]): StoreEvent[] {
   return [...ofFields, ...ofNames]
 }
 
+/** Nobody brings back a view or a saved filter: what somebody else changed in it unseen went with it. */
+function findGoneViews(actions: readonly QueuedAction[], result: unknown): StoreEvent[] {
+  const { deprecated_at, name } = (result ?? {}) as Partial<SavedView>
+  const isChange = actions.some(({ action }) => /^UPDATE_(LIST|WORKSPACE|USER)_(VIEW|FILTER)$/.test(action))
+  return isChange && deprecated_at ? [{ name: 'workerError', workerErrorType: 'VIEW_GONE', data: { name } }] : []
+}
+
 /** `data`: with the server's answer. `result`: that answer, where it was one action's. */
 export function findNotices(
   data: Data,
@@ -58,6 +66,7 @@ export function findNotices(
   const leftAlone = findLeftAlone(data, actions, getHandler, result)
   return [
     ...findReplaced(data, replaced),
+    ...findGoneViews(actions, result),
     ...(leftAlone ? [{ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone } as const] : []),
     ...findWrittenIntoArchive(data, actions).map(
       lost => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data: lost }) as const,

@@ -6,7 +6,7 @@ import type { Organization } from '#contract/organizations'
 import type { User } from '#contract/users'
 import { type DataStep, defineHandlers } from '../interfaces'
 import { findAccesses, setAccesses, takeAccess, takeGroup, takeUsers } from '../storage/people'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 
 /** The access that came with a new group. */
 const accessOf = new WeakMap<Group, Access>()
@@ -40,7 +40,7 @@ export default defineHandlers(() => ({
   },
   UPDATE_GROUP: {
     ...onGroup,
-    narrow: (data, { identifiers: { id }, payload }) => withNameSeen(data.get('GROUP', { id }), payload),
+    narrow: (data, { identifiers: { id }, payload }) => withWordsSeen(data.get('GROUP', { id }), payload),
     isOptimisticUpdatePossible: (data, { identifiers: { id } }) => Boolean(data.get('GROUP', { id })),
     optimistic(step, { identifiers: { id }, payload: { name, description } }) {
       const group = step.get('GROUP', { id })

@@ -857,6 +857,79 @@ test('what a change replaced unseen is told, and comes back with an undo', async
   mara.end()
 })
 
+test('two descriptions are joined, and who changes what was deleted meanwhile is told', async () => {
+  const { mara, jonas, ask, act, told, addField, listId, list, workspaceId } = await openTeam()
+  const { id, uuid } = await addField('Number')
+  const [view] = await ask('GET users/me/lists/:listAllId/views', list)
+  const ofView = { listId, uuid: view?.uuid as string }
+  const ofFilter = { listId, uuid: createUUID() }
+  const filter = { name: 'Mine', isPublic: true, filterTree: {} }
+  await act({ action: 'CREATE_LIST_FILTER', identifiers: ofFilter, payload: filter })
+  const folder = { workspaceAllId: workspaceId }
+  const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+  await ask('POST workspaces/:workspaceAllId/accesses', access, folder)
+  await mara.catchUp()
+  const viewPath = { ...list, viewAllId: ofView.uuid }
+  const filterPath = { ...list, filterAllId: ofFilter.uuid }
+  interface Described {
+    description?: string | null
+  }
+  const cases: [action: string, identifiers: object, write: (values: { description: string }) => Promise<Described>][] =
+    [
+      ['UPDATE_LIST', { id: listId }, values => jonas.ask('PUT lists/:listAllId', values, list)],
+      ['UPDATE_WORKSPACE', { id: workspaceId }, values => jonas.ask('PUT workspaces/:workspaceAllId', values, folder)],
+      [
+        'UPDATE_LIST_ELEMENT',
+        { listId, uuid },
+        async values => {
+          const path = { ...list, elementAllId: id }
+          const fields = await jonas.ask('PUT lists/:listAllId/elements/:elementAllId', values, path)
+          return fields.find(each => each.id === id) ?? {}
+        },
+      ],
+      ['UPDATE_LIST_VIEW', ofView, values => jonas.ask('PUT lists/:listAllId/views/:viewAllId', values, viewPath)],
+      [
+        'UPDATE_LIST_FILTER',
+        ofFilter,
+        values => jonas.ask('PUT lists/:listAllId/filters/:filterAllId', values, filterPath),
+      ],
+    ]
+  /** Mara writes it without a connection, while Jonas does something else. */
+  async function meet(action: string, identifiers: object, payload: object, doTheirs: () => Promise<unknown>) {
+    mara.setOnline(false)
+    const change = { action, identifiers, payload, uuid: createUUID(), waitForServerResponse: false }
+    const answer = mara.optimisticState.dispatch(change as never)
+    await doTheirs()
+    mara.setOnline(true)
+    await mara.catchUp()
+    await answer
+  }
+  for (const [action, identifiers, write] of cases) {
+    await meet(action, identifiers, { description: 'For the fair in May' }, () =>
+      write({ description: 'Ask Priya first' }),
+    )
+    // Nothing is changed by an empty one: it only reads.
+    const { description } = await write({} as never)
+    expect([action, description]).toEqual([action, expect.stringMatching(/Ask Priya first.*For the fair in May/s)])
+  }
+  expect(told()).toEqual([])
+  const rename = { name: 'Later' }
+  await meet('UPDATE_LIST_FILTER', ofFilter, rename, () =>
+    jonas.ask('DELETE lists/:listAllId/filters/:filterAllId', filterPath),
+  )
+  const another = await ask(
+    'POST lists/:listAllId/views',
+    { uuid: createUUID(), name: 'Board', type: 2, isPublic: true },
+    list,
+  )
+  await mara.catchUp()
+  await meet('UPDATE_LIST_VIEW', { listId, uuid: another.uuid }, rename, () =>
+    jonas.ask('DELETE lists/:listAllId/views/:viewAllId', { ...list, viewAllId: another.uuid }),
+  )
+  expect(told()).toEqual(['VIEW_GONE', 'VIEW_GONE'])
+  mara.end()
+})
+
 test('an order that was kept can be taken back, but for what a colleague has moved since', async () => {
   const { mara, jonas, ask, act, create, undo, read, list, listId, field } = await openTeam()
   for (const name of ['D', 'B', 'C', 'A']) await create(name)

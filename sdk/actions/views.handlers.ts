@@ -10,7 +10,7 @@ import { changeView, undoOfView } from '#shared/views/change-view'
 import { bySortOrder, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/take-views'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 import { inRow } from './rows'
 
 const kinds = {
@@ -68,7 +68,7 @@ function handle(kind: keyof typeof kinds) {
   return {
     update: {
       narrow: <Payload extends Based>(data: Data, { identifiers, payload }: ViewAction<Payload>): Payload =>
-        withNameSeen(find(data, identifiers), payload),
+        withWordsSeen(find(data, identifiers), payload),
       isOptimisticUpdatePossible: isHeld,
       optimistic(step: DataStep, { identifiers, payload, timestamp }: ViewAction) {
         const view = find(step, identifiers)

@@ -11,7 +11,7 @@ import { isLeftToOthers, mergeChange, takingBack } from '#shared/utils/merge'
 import type { Move } from '#shared/utils/row'
 import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOutdated } from '../storage/merge'
-import { withNameSeen } from './names'
+import { withWordsSeen } from './names'
 import {
   changeWorkspace,
   formOf,
@@ -84,7 +84,7 @@ export default defineHandlers(collaborators => {
     },
     UPDATE_WORKSPACE: {
       ...ofWorkspace,
-      narrow: (data, { identifiers, payload }) => withNameSeen(data.get('WORKSPACE', identifiers), payload),
+      narrow: (data, { identifiers, payload }) => withWordsSeen(data.get('WORKSPACE', identifiers), payload),
       isOptimisticUpdatePossible: isWorkspaceHeld,
       optimistic: (step, { identifiers, payload }) =>
         changeWorkspace(step, identifiers.id, givenValues(placeFields, payload, step.get('WORKSPACE', identifiers))),

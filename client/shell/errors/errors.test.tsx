@@ -83,6 +83,7 @@ test.each([
   ['ENTRY_ARCHIVED', { entry: 'Logo', value: 'Done' }, '“Logo” was archived'],
   ['ENTRIES_LEFT_BEHIND', { count: 1, entries: 'Logo', listId: 1 }, '“Logo” was archived or moved meanwhile'],
   ['ENTRIES_LEFT_BEHIND', { count: 2, entries: 'Logo, Sign', listId: 1 }, 'they stay there: Logo, Sign'],
+  ['VIEW_GONE', { name: 'Board' }, '“Board” was deleted meanwhile'],
 ] as const)('%s of the store is told', (type, data, words) => {
   const toast = wordWorkerError(type, data, {
     isApp: false,

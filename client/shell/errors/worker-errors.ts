@@ -105,6 +105,11 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     onLinkButtonClicked: () => listId !== undefined && openArchive(listId),
     showOkayButton: true,
   }),
+  VIEW_GONE: ({ name }) => ({
+    type: 'warning',
+    message: text('ACTION_FAILED.VIEW_GONE', { name: name || textEllipsis }),
+    showOkayButton: true,
+  }),
   TOO_MANY_TOGETHER: ({ count = 0, most = 0 }) => ({
     title: text('CONTROLS.NOT_SAVED'),
     message: text('ACTION_FAILED.TOO_MANY_TOGETHER', { count, most }),

@@ -1,3 +1,5 @@
+import { baseOf } from '#contract/base'
+import { mergeValues } from '#shared/utils/merge'
 import { defineAction } from '../../action'
 import { withReplacedName } from '../../lists/replaced-name'
 import { readFilterValues } from '../filters'
@@ -7,5 +9,6 @@ export default defineAction('UPDATE_LIST_FILTER', call => {
   const { identifiers, payload } = call
   const place = at(listFilters, identifiers.listId)
   const before = getToChange(call, place, identifiers.uuid)
-  return withReplacedName(payload, before, change(call, place, identifiers.uuid, readFilterValues(payload)))
+  const values = mergeValues(before, readFilterValues(payload), baseOf(payload))
+  return withReplacedName(payload, before, change(call, place, identifiers.uuid, values))
 })
