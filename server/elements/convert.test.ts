@@ -125,6 +125,25 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   expect(entries.map(entry => readValue(entry, `${uuid}_${fromKey}`))).toEqual(values)
 })
 
+test('labels with a semicolon are the same again after they were a text', async () => {
+  const opened = await openList()
+  const field = await opened.addField('Textfield')
+  const texts = ['R&D; sales', 'Cups\nR&D; sales', 'Cups']
+  await fill(opened, field.uuid, 'text', texts)
+  const convertTo = async (uuid: string, type: FieldTypeName, key: string) => {
+    const { createdElement } = await opened.ask(
+      'PUT lists/:listAllId/elements/:elementAllId/migrate',
+      { newElementPrototype: { elementcategory: elementcategoriesByName[type].id } },
+      { ...opened.list, elementAllId: uuid },
+    )
+    const values = (await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_${key}`))
+    return { uuid: createdElement.uuid, values }
+  }
+  const labels = await convertTo(field.uuid, 'Categories', 'categories_sort')
+  expect(labels.values).toEqual([['R&D; sales'], ['Cups', 'R&D; sales'], ['Cups']])
+  expect((await convertTo(labels.uuid, 'Textfield', 'text')).values).toEqual(texts)
+})
+
 const german = {
   timezone: 'Europe/Berlin',
   settings: { language: 'de', decimalFormat: 0, dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' },

@@ -74,15 +74,19 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
 /** "red, green" says two things, unless one of the texts is a name that is known as a whole. */
 export function makeSplit(texts: readonly string[], isKnown: (name: string) => boolean): (text: string) => string[] {
   const isInNames = texts.some(text => comma.test(text) && isKnown(text))
-  const whole = findNamesWithComma(texts)
+  const linesOf = (text: string) => text.split('\n').map(line => line.trim())
+  const whole = findNamesWithComma(texts.flatMap(linesOf))
   return text => {
     if (isKnown(text) || whole.has(text)) return [text]
     const names = partsOf(text)
     if (names.every(isKnown)) return names
-    const lines = text.split(/[;\n]/)
+    const lines = linesOf(text).flatMap(line => (whole.has(line) ? line : line.split(';')))
     return isInNames || text.includes('; ') ? lines : lines.flatMap(splitNewNames)
   }
 }
+/** Where one of them holds the mark that would stand between them, each has a line, so that they are found again. */
+const joinNames = (names: readonly string[]): string =>
+  names.length > 1 && names.some(name => name.includes(';')) ? names.join('\n') : joinValues(names)
 const partsOf = (text: string): string[] => text.split(/[,;\n、，]/).map(part => part.trim())
 
 /** "Soler, Ana" is one person, in a column where no name behind a comma stands anywhere by itself. */
@@ -171,7 +175,7 @@ export function convert(all: readonly ConvertibleValue[], target: ConversionTarg
       const held = element.elementData?.multiple === false ? found.slice(0, 1) : found
       return texts.length ? nameValues({ [type.toLowerCase()]: held }) : undefined
     })
-  const texts = all.map(said => joinValues(said.texts))
+  const texts = all.map(said => joinNames(said.texts))
   const own = notationOf(reader)
   const { dateFormat = 'month', timeFormat = 'no_time' } = parameters
   const given = type === 'Date' ? { ...own, dateFormat: dateFormatByOrder[dateFormat] } : own
