@@ -88,12 +88,12 @@ function removeForNow(
   replaces: (id: Y.ID) => boolean,
 ) {
   let hasFound = false
-  for (const { id, length, of } of copies)
+  for (const { id, length } of copies)
     for (let at = 0; at < length; at++) {
       const copy = Y.createID(id.client, id.clock + at)
       const isOther = (other: Y.ID) => !Y.compareIDs(other, copy) && replaces(other)
       const text = findLive(change.doc, copy)?.parent
-      if (!text || !lineage.findCopies(Y.createID(of.client, of.clock + at)).some(isOther)) continue
+      if (!text || !lineage.findAll(copy).some(isOther)) continue
       if (!lineage.findAll(copy).some(other => !Y.compareIDs(other, copy) && findLive(change.doc, other))) continue
       lineage.left.add(text as Y.XmlText)
       removeLetters(change, copy, 1)

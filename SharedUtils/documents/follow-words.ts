@@ -1,6 +1,6 @@
 /** Letters go along with those among which they were written, wherever somebody else puts these at the same moment. */
 import * as Y from 'yjs'
-import { spend } from '../utils/effort'
+import { beginLine, isPoint } from './begun-lines'
 import {
   type Copy,
   findNotes,
@@ -14,7 +14,6 @@ import {
 import {
   findLive,
   firstExactId,
-  follow,
   insertBehind,
   isExactLetter,
   isNext,
@@ -263,102 +262,6 @@ function findMissing(change: Y.Transaction, lineage: Lineage, stray: Stray): Str
   return missing
 }
 
-/** The text that goes on with what stood before this item, in the same block or above it. */
-function findAbove(change: Y.Transaction, lineage: Lineage, start: Y.Item | null): Y.XmlText | null {
-  function search(item: Y.Item): Y.XmlText | null {
-    if (item.content instanceof Y.ContentType) {
-      const inside = [...itemsOf(item.content.type as Y.XmlFragment)]
-      for (const each of inside.reverse()) {
-        const found = search(each)
-        if (found) return found
-      }
-      return null
-    }
-    const present = item.parentSub === null ? lineage.findPresent(change, item.lastId) : null
-    return present && (Y.getItem(change.doc.store, present).parent as Y.XmlText)
-  }
-  for (let item = start; item; item = (item.parent as Y.XmlElement)._item)
-    for (let { left } = item; left; { left } = left) {
-      spend(1)
-      const found = search(left)
-      if (found) return found
-    }
-  return null
-}
-
-const pointNames = new Set(['listItem', 'taskItem'])
-
-const isPoint = (type: unknown): type is Y.XmlElement => type instanceof Y.XmlElement && pointNames.has(type.nodeName)
-
-/** Of a list that is gone nothing is left to look through. What was sent still says behind which point this line was begun. */
-function findAboveSent(
-  change: Y.Transaction,
-  lineage: Lineage,
-  { structs }: SentUpdate,
-  line: Y.ID | null,
-): Y.XmlText | null {
-  const { store } = change.doc
-  let id = line
-  for (let count = 0; id && count < maxNeighbours; count++) {
-    const place: Y.ID = id
-    const sent = structs.find(({ id, length }) => follow(place, id, length, id))
-    if (!(sent instanceof Y.Item)) return null
-    const { origin, parent } = sent
-    // What is inside of something was made right behind it.
-    const end = origin ? Math.min(origin.clock + maxNeighbours, Y.getState(store, origin.client)) : 0
-    for (let clock = origin?.clock ?? 0; origin && clock < end; clock++) {
-      spend(1)
-      const present = lineage.findPresent(change, Y.createID(origin.client, clock))
-      if (present) return Y.getItem(store, present).parent as Y.XmlText
-    }
-    id = origin ?? (parent instanceof Y.ID ? parent : null)
-  }
-  return null
-}
-
-/** Somebody has taken the line away while these were written in it: they get another one, below the same line as before. */
-function beginLine(
-  change: Y.Transaction,
-  fragment: Y.XmlFragment,
-  lineage: Lineage,
-  { parent, origin, rightOrigin }: Stray,
-  update: SentUpdate,
-): PlaceInText {
-  const { store } = change.doc
-  let above: Y.XmlText | null = null
-  let place = fragment.length
-  // What is inside of something was made right behind it.
-  for (let letter = parent ?? origin ?? rightOrigin; letter && letter.clock >= 0; ) {
-    const item: Y.Item | Y.GC = Y.getItem(store, letter)
-    if (item instanceof Y.Item) {
-      above = findAbove(change, lineage, item)
-      let top: Y.Item | null = item
-      while (top && top.parent !== fragment) top = (top.parent as Y.XmlElement | null)?._item ?? null
-      if (top) {
-        place = 0
-        for (let left = top.left; left; { left } = left) if (!left.deleted && left.countable) place += left.length
-        break
-      }
-    }
-    above = findAboveSent(change, lineage, update, letter)
-    if (above) break
-    letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
-  }
-  const line = new Y.XmlElement('paragraph')
-  const text = new Y.XmlText()
-  line.insert(0, [text])
-  const block = above?.parent as Y.XmlElement | undefined
-  const point = isPoint(block?.parent) ? block.parent : null
-  const beside = point ?? block
-  const list = beside?.parent as Y.XmlFragment | undefined
-  if (beside && list) {
-    const added = point ? new Y.XmlElement(point.nodeName) : line
-    if (point) added.insert(0, [line])
-    list.insert(list.toArray().indexOf(beside) + 1, [added])
-  } else fragment.insert(place, [line])
-  return { text, behind: null }
-}
-
 function bringBack(
   change: Y.Transaction,
   lineage: Lineage,
@@ -369,10 +272,10 @@ function bringBack(
   const isAlone =
     mayBegin &&
     stray.id.client >= firstExactId &&
-    (!stray.origin || !isNext(stray.origin, 1, stray.id) || stray.words.length >= minLettersOfLine)
+    (!stray.origin || !lineage.isNext(change, stray.origin, stray.id) || stray.words.length >= minLettersOfLine)
   const place =
     findPlace(change, lineage, stray) ??
-    (isAlone ? beginLine(change, mayBegin.fragment, lineage, stray, mayBegin.update) : null)
+    (isAlone ? { text: beginLine(change, mayBegin.fragment, lineage, stray, mayBegin.update), behind: null } : null)
   if (!place) return false
   const { id: of, words } = stray
   const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }

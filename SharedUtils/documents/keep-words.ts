@@ -9,6 +9,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
+import { keepPointsWhole } from './begun-lines'
 import { hasNotes } from './copies'
 import { putHalvesTogether, removeDoubles, removeReplaced } from './doubles'
 import { followWords } from './follow-words'
@@ -282,6 +283,7 @@ export function takeInBesideWords(
     for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
     if (doubles?.emptied.length) joinEmptyLines(transaction, texts)
     const hasOrdered = isExact && joinsTwins && putHalvesTogether(transaction, fragment, texts)
+    const hasMended = keepPointsWhole(transaction)
     // Else the library takes what is written here for that of somebody else with the same number.
     const hasWritten = [
       hasNoted,
@@ -291,6 +293,7 @@ export function takeInBesideWords(
       hasJoined,
       hasOrdered,
       hasReplaced,
+      hasMended,
       doubles?.hasFound,
     ].some(Boolean)
     if (hasWritten) transaction.local = true

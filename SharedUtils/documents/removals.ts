@@ -108,7 +108,8 @@ export function followRemovals(
         const present = all.filter(id => findLive(doc, id))
         if (!present.length) continue
         const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id)))
-        if (wasThere && present.some(isNew)) continue
+        // They have put it elsewhere themselves, perhaps into a line that is gone.
+        if (wasThere && all.some(id => isNew(id) && !Y.isDeleted(sent, id))) continue
         for (const id of present) {
           removeLetters(change, id, 1)
           removed.add(nameOf(id))

@@ -68,6 +68,67 @@ test('a point that somebody begins without a connection stays below the one befo
 })
 
 test.each([
+  ['below another point', 'Cups', 'Tab', ['Milk', 'Drinks', '> Tea', '> Coffee', 'Cups', '> Beans']],
+  [
+    'above the points below which it began',
+    'Coffee',
+    'Shift-Tab',
+    ['Milk', 'Drinks', '> Tea', '> Coffee', 'Beans', 'Cups'],
+  ],
+  ['with those behind it', 'Tea', 'Shift-Tab', ['Milk', 'Drinks', '> Tea', '> Coffee', 'Beans', 'Cups']],
+])(
+  'a point keeps the level on which it began when somebody else makes another list of it: %s',
+  (_case, above, key, expected) => {
+    for (const hearsFirst of [true, false]) {
+      const { mara, jonas } = openWriters(['Milk', 'Drinks', 'Tea', 'Coffee', 'Cups', 'Bye.'])
+      const endOf = ({ findLines }: Writer, words: string) =>
+        (findLines().find(({ line }) => line.textContent === words)?.start ?? 0) + words.length
+      mara.select(1, endOf(mara, 'Cups'))
+      mara.press('Mod-Shift-8')
+      mara.select(endOf(mara, 'Tea'), endOf(mara, 'Coffee'))
+      mara.press('Tab')
+      settle([mara, jonas])
+      jonas.leave()
+      jonas.select(endOf(jonas, above))
+      jonas.press('Enter')
+      jonas.press(key)
+      jonas.type('Beans')
+      mara.select(1, endOf(mara, 'Cups'))
+      mara.press('Mod-Shift-7')
+      settle([mara])
+      jonas.comeBack(hearsFirst)
+      settle([mara, jonas])
+      for (const { editor, findLines } of [mara, jonas]) {
+        const lines = findLines().map(({ line, start }) => {
+          const isBelow = editor.state.doc.resolve(start).depth > 3
+          return `${isBelow ? '> ' : ''}${line.textContent}`
+        })
+        expect(lines).toEqual([...expected, 'Bye.'])
+      }
+    }
+  },
+)
+
+test('the second line of a point stays when somebody makes a heading of it, and somebody else takes the first one out', () => {
+  for (const hearsFirst of [true, false]) {
+    const { mara, jonas } = openWriters(['Milk', 'Bye.'])
+    mara.select(1)
+    mara.press('Mod-Shift-8')
+    mara.select((mara.findLines()[0]?.start ?? 0) + 'Milk'.length)
+    mara.paste(['', 'Cups'])
+    settle([mara, jonas])
+    jonas.leave()
+    jonas.select(jonas.findLines()[0]?.start ?? 0)
+    jonas.press('Mod-Alt-1')
+    mara.press('Mod-Alt-1')
+    settle([mara])
+    jonas.comeBack(hearsFirst)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Milk', '', 'Cups', 'Bye.'])
+  }
+})
+
+test.each([
   ['becomes a list', 'Mod-Shift-8', [line]],
   ['becomes a heading', 'Mod-Alt-1', [line]],
   ['is parted', 'Enter', ['We meet', line.slice('We meet'.length)]],
@@ -327,7 +388,7 @@ test.each([
       ? []
       : [
           830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337,
-          902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850,
+          902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029,
         ]),
   ]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])

@@ -215,6 +215,30 @@ function followWritten(change: Y.Transaction, fragment: Y.XmlFragment, step: Ste
   step.insertions = Y.mergeDeleteSets([insertions, elsewhere])
 }
 
+/** Of a line that was moved while somebody else had just begun a word in it: the first letters of that stay with the rest. */
+function leaveBegunWords(change: Y.Transaction, fragment: Y.XmlFragment, { insertions }: Step): void {
+  const lineage = lineageOf(fragment)
+  const isOfStep = (letter: Y.ID) => Y.isDeleted(insertions, letter)
+  const isOwn = (letter: Y.ID) => lineage.findAll(letter)[0]?.client === change.doc.clientID
+  const texts = new Set<Y.XmlText>()
+  Y.iterateDeletedStructs(change, insertions, item => {
+    if (item instanceof Y.Item && !item.deleted && item.parent instanceof Y.XmlText) texts.add(item.parent)
+  })
+  for (const text of texts) {
+    let next: Y.ID | null = null
+    for (const { id, content, deleted, length } of [...itemsOf(text)].reverse()) {
+      if (deleted || !(content instanceof Y.ContentString)) continue
+      for (let at = length - 1; at >= 0; at--) {
+        const letter = Y.createID(id.client, id.clock + at)
+        const isBeforeOthers = next !== null && !isOfStep(next) && isOfStep(letter) && content.str[at] !== ' '
+        if (isBeforeOthers && !isOwn(letter) && lineage.isNext(change, letter, next as Y.ID))
+          removeFrom(insertions, letter)
+        next = letter
+      }
+    }
+  }
+}
+
 /** Completes the steps back of one editor. */
 export function openStepsBack(manager: Y.UndoManager) {
   const { doc } = manager
@@ -233,6 +257,7 @@ export function openStepsBack(manager: Y.UndoManager) {
     step = stack.at(-1)
     const fragment = manager.scope[0] as Y.XmlFragment
     if (step) followWritten(change, fragment, step)
+    if (step) leaveBegunWords(change, fragment, step)
     restored = step ? restoreElsewhere(change, fragment, step) : []
     isRestored = false
     moved = []
