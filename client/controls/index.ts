@@ -59,7 +59,7 @@ export { rebaseSettings } from './settings/rebase-settings'
 export { markText } from './text/marked-text'
 export { toPlainText } from './text/plain-text'
 export { valuesOfPlainText } from './text/text-value'
-export { uploadIntoText } from './text/upload-into-text'
+export { type TextUploads, uploadIntoSettings, uploadIntoText } from './text/upload-into-text'
 export { type ElementsTextTemplates, writeElement } from './text-templates'
 export { getCopiedText, getValueText } from './value-text'
 

@@ -13,6 +13,13 @@ export interface TextUploads {
   settle(written: string | null | undefined): void
 }
 
+/** For a text in the settings of a view or dashboard: whoever reads it can open what it names. */
+export const uploadIntoSettings = (scope: Scope): TextUploads => ({
+  file: file => scope.service('TavrikFileUploadService').uploadUserFile({ file }),
+  // What no text names goes by itself.
+  settle() {},
+})
+
 /** Files that are put into a text lie in the first field for files of the same entry. */
 export function uploadIntoText(scope: Scope, getEntry: () => ListEntry): TextUploads {
   const store = scope.service('TavrikStore')

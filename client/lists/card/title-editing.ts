@@ -103,7 +103,13 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
     whileEditing = editing
     editing.listen<ClipboardEvent>(document, 'paste', event => {
       const files = pastedFiles(event)
-      if (files.length) onFilesPasted(files)
+      if (!files.length) return
+      onFilesPasted(files)
+      // A new entry that stays without a title would go again, and take them along.
+      const edit = getEdit()
+      if (!isFirstTitle || edit?.getValue()) return
+      edit?.setValue(files[0]?.name ?? '')
+      edit?.focus()
     })
     // The editor is in the page by then.
     if (isLifted)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { keepBothTexts } from '#shared/text/join-texts'
 import { copiedValuesType } from '#shared/text/pasted-lines'
@@ -226,6 +226,14 @@ test('a dropped picture stands where it was dropped, however much is written mea
   await expect.poll(() => written.text).toBe('xya![b.png](/files/abc)b')
   await userEvent.keyboard('z')
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
+})
+
+test('a text that can’t hold files says so', async () => {
+  const { field, focus } = open('', 'html')
+  const editor = await field()
+  await focus()
+  pastePictures(editor, 'b.png')
+  await expect.element(page.getByText('This text can’t hold files')).toBeVisible()
 })
 
 test('a pasted picture that arrives late stands before what was typed meanwhile', async () => {

@@ -243,7 +243,13 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     /^https?:\/\/\S+$/.test(url) && localEmbedProviders.some(({ urlParser }) => urlParser(url))
   function takeTransfer(data: DataTransfer): boolean {
     const areFilesMeant = data.files.length && !scope.service('TavrikFileService').shouldPastedFilesBeIgnored(data)
-    if (areFilesMeant) return takeFiles([...data.files])
+    if (areFilesMeant) {
+      const isTaken = takeFiles([...data.files])
+      // Of a picture that was copied out of a page its address is left.
+      if (!isTaken && !data.getData('text/html'))
+        scope.service('ToastService').create({ type: 'warning', title: text('RICH_TEXT_EDITOR.TAKES_NO_FILES') })
+      return isTaken
+    }
     storeEmbeddedPictures(data.getData('text/html'))
     const url = data.getData('text/plain').trim()
     const engine = peek(engine$)

@@ -137,6 +137,18 @@ test('ideas are typed one after the other, each is one step to undo, and a press
   await expect.poll(names).toEqual([])
 })
 
+test('a picture that is pasted as all of a new idea names it, so that it stays', async () => {
+  const { place, store } = await openMapPage()
+  place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-input')?.textContent).toBe('')
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], 'Shop.png', { type: 'image/png' }))
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  await userEvent.keyboard('{Enter}')
+  const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
+  await expect.poll(names).toContain('Shop.png')
+})
+
 test('Escape that is pressed while the map is still busy with the next title takes that idea back', async () => {
   const { place, store } = await openMapPage()
   const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)

@@ -1,4 +1,4 @@
-import { followPermission } from '#client/controls'
+import { followPermission, uploadIntoSettings } from '#client/controls'
 import { component, peek, text } from '#client/core'
 import { textTypes } from '#shared/constants/data-model/fields'
 import type { WikiController } from './wiki-controller'
@@ -21,6 +21,7 @@ export const WikiLandingPage = component<{ wiki: WikiController }>('tavrikWikiVi
       throw error
     }
   }
+  const upload = uploadIntoSettings(scope)
   return () => (
     <WikiText
       stored={stored$.getValue()}
@@ -35,6 +36,7 @@ export const WikiLandingPage = component<{ wiki: WikiController }>('tavrikWikiVi
           {list$.getValue().name}
         </h1>
       }
+      upload={upload}
       list={list$.getValue()}
     />
   )

@@ -6,7 +6,7 @@
  * unless people say so.
  */
 import type { ComponentChildren } from 'preact'
-import type { uploadIntoText } from '#client/controls'
+import type { TextUploads } from '#client/controls'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text, uniqueName } from '#client/core'
 import {
   type ButtonInterface,
@@ -47,7 +47,7 @@ interface WikiTextProps {
   /** Above the text. */
   head: ComponentChildren
   /** Stores files that are put into the text. */
-  upload?: ReturnType<typeof uploadIntoText>
+  upload?: TextUploads
   list?: List
   listEntry?: ListEntry
 }

@@ -1,4 +1,5 @@
 import './texts.css'
+import { uploadIntoSettings } from '#client/controls'
 import { component, ignoreCancel, peek, text } from '#client/core'
 import { RichText, type TextType } from '#client/rich-text'
 import { Button, Empty } from '#client/ui'
@@ -18,7 +19,8 @@ export const RichTextWidget = component<WidgetProps>('tavrikRichTextWidget', (pr
     }
   })
   async function openEditor(): Promise<void> {
-    const input = { title: peek(widget$).title, ...peek(written$), allowSwitchingTextType: true }
+    const upload = uploadIntoSettings(scope)
+    const input = { title: peek(widget$).title, ...peek(written$), allowSwitchingTextType: true, upload }
     const edited = await dialogs.createDialog('RichTextEditorDialog', input).open().catch(ignoreCancel)
     if (edited) update({ settings: { text: edited.text, textType: edited.textType } })
   }
