@@ -103,11 +103,14 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
     askForId()
   }
 
+  let isStarted = false
   const startup = () => {
+    isStarted = true
     if (!settings.pretendToBeOffline && !ended.aborted) socket.open()
   }
-  // The server answers again: the socket need not wait for the end of its pause.
-  connectionChecker.onConnectionChanged(({ onLine }) => onLine && startup())
+  // The server answers again: the socket need not wait for the end of its pause. Before it was started nobody knows who is
+  // signed in, and it would join once more for them.
+  connectionChecker.onConnectionChanged(({ onLine }) => onLine && isStarted && startup())
   ended.addEventListener('abort', socket.end)
 
   return {

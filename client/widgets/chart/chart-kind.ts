@@ -3,7 +3,7 @@
  * settings. All else is the same.
  */
 import { fieldViewOf } from '#client/controls'
-import { type Observable, peek, type Scope, text } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { findPeopleById, type IconName, iconOf, load, openUnderNotice } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -57,19 +57,37 @@ function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User |
   const { currentUser$ } = scope.service('AuthenticationService')
   const [list] = dashboard.scope === 'listView' ? peek(dashboard.lists$) : []
   const [users, members] = [store.users(), list?.id === undefined ? undefined : store.listUsers({ listId: list.id })]
-  const loaded = load(
-    scope,
-    (): Promise<readonly User[]> =>
-      members?.load({ includeParentAccesses: true }) ?? users.loadSuggestionsForAssignmentsView({ limit: maxUsers }),
-  )
-  scope.own(members ? members.subscribe(loaded.reload) : users.onReloadNeeded(loaded.reload))
+  const others$ = ObservableValue<readonly User[] | null>(null)
+  function loadOthers(): void {
+    const { state$, reload } = load(
+      scope,
+      (): Promise<readonly User[]> =>
+        members?.load({ includeParentAccesses: true }) ?? users.loadSuggestionsForAssignmentsView({ limit: maxUsers }),
+    )
+    scope.own(members ? members.subscribe(reload) : users.onReloadNeeded(reload))
+    scope.own(
+      state$.stream(state => {
+        if (state.at === 'loaded') others$.setValue(state.value)
+        else if (state.at === 'failed') others$.setValue(peek(others$) ?? [])
+      }),
+    )
+  }
   const known$ = scope.ComputedObservableValue(() => {
     const user = currentUser$.getValue()
-    const state = loaded.state$.getValue()
-    return byId([...(user ? [user as User] : []), ...(state.at === 'loaded' ? state.value : [])])
+    return byId([...(user ? [user as User] : []), ...(others$.getValue() ?? [])])
   })
-  const isAnswered$ = scope.ComputedObservableValue(() => loaded.state$.getValue().at !== 'loading')
-  return findPeopleById(scope, { known$, isAnswered$, listId: list?.id })
+  const isAnswered$ = scope.ComputedObservableValue(() => others$.getValue() !== null)
+  const find = findPeopleById(scope, { known$, isAnswered$, listId: list?.id })
+  let isAsked = false
+  return id => {
+    const user = find(id)
+    // Most charts name nobody. The page is being drawn.
+    if (!user && !isAsked) {
+      isAsked = true
+      queueMicrotask(() => scope.isEnded || loadOthers())
+    }
+    return user
+  }
 }
 
 export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
