@@ -9,6 +9,7 @@ import { isEqual } from 'es-toolkit'
 import { chromium, type Page } from 'playwright'
 import { build, preview } from 'vite'
 import { findChromium } from '../../scripts/chromium.mjs'
+import { virtualModules } from '../../vite.config'
 import { type Figure, median } from '../measure'
 import type { bench as Bench } from './start/page'
 
@@ -16,13 +17,14 @@ declare const bench: typeof Bench
 
 export default async function measureStart(): Promise<Figure[]> {
   const out = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
-  const page = {
-    outDir: out,
-    emptyOutDir: true,
-    copyPublicDir: false,
-    rolldownOptions: { input: 'bench/store/start/page.html' },
-  }
-  const options = { logLevel: 'error', build: page, environments: { client: { build: page } } } as const
+  // Not with the whole of the app's configuration: it divides the app's own files, which this page lacks.
+  const options = {
+    configFile: false,
+    publicDir: false,
+    logLevel: 'error',
+    plugins: virtualModules(),
+    build: { outDir: out, emptyOutDir: true, rolldownOptions: { input: 'bench/store/start/page.html' } },
+  } as const
   await build(options)
   const server = await preview({ ...options, preview: { port: 0, open: false } })
   const context = await chromium.launchPersistentContext(join(out, 'profile'), { executablePath: findChromium() })
