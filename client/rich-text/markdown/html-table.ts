@@ -8,6 +8,7 @@ const unevenHeader = 'The header must contain the same number of cells as the ot
 function readCell(cell: Element): string {
   const copy = cell.cloneNode(true) as Element
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  for (const paragraph of copy.querySelectorAll('p, div')) paragraph.append('\n')
   const text = (copy.textContent ?? '').trim().replace('\t', '')
   return escapeHtml(text)
     .replaceAll('&quot;', '"')

@@ -73,6 +73,7 @@ test.each([
     row('th', 'a', 'b') + row('td', '1', 'x | y<br>z'),
     { markdown: '|a|b|\n|--- |--- |\n|1|x \\| y<br>z|\n' },
   ],
+  ['with paragraphs', row('td', '<p>1</p>', '<p>x</p><p>y</p>'), { markdown: '|||\n|--- |--- |\n|1|x<br>y|\n' }],
   ['without one', row('td', '1', '2'), { markdown: '|||\n|--- |--- |\n|1|2|\n' }],
   [
     'uneven',
