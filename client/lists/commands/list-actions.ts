@@ -80,7 +80,9 @@ export function makeListActions(injector: Injector) {
 
     async renameList(list: List): Promise<boolean> {
       const name = await askForName(text('PLACES.RENAME_LIST', named(list)), list.name)
-      return name !== undefined && carryOut(actionsOf(list).update({ name }))
+      // Another name may have come while this one was typed.
+      const base = { values: { name: list.name } }
+      return name !== undefined && carryOut(actionsOf(list).update({ name, base }))
     },
 
     async moveList(list: List): Promise<boolean> {

@@ -96,7 +96,9 @@ export function makeWorkspaceActions(injector: Injector) {
 
     async renameWorkspace(workspace: Workspace): Promise<boolean> {
       const name = await askForName(text('PLACES.RENAME_WORKSPACE', named(workspace)), workspace.name)
-      return name !== undefined && carryOut(actionsOf(workspace).update({ name }))
+      // Another name may have come while this one was typed.
+      const base = { values: { name: workspace.name } }
+      return name !== undefined && carryOut(actionsOf(workspace).update({ name, base }))
     },
 
     async moveWorkspace(workspace: Workspace): Promise<boolean> {
