@@ -48,6 +48,8 @@ export const MenuDialog = defineDialog<MenuProps>(
   {
     mode: 'dropdown',
     showHeader: false,
+    // Its items answer keys, too.
+    bringsField: true,
     showDropdownArrow: false,
     maxWidthInDropdownMode: device.isPhone ? null : 350,
     windowClassNames: ['tavrik-ui-action-sheet-window'],

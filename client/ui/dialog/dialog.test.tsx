@@ -2,10 +2,18 @@ import '../styles/layers.css'
 import { memoryLocationPlugin } from '@uirouter/core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { applicationScope, component, createRouter, device, MissingFileError, ObservableValue } from '#client/core'
+import {
+  applicationScope,
+  component,
+  createRouter,
+  device,
+  MissingFileError,
+  ObservableValue,
+  pressKey,
+} from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
 import { drawn, pageServices, painted, show } from '../../core/testing'
-import { MenuToggle } from '../action-sheet/menu'
+import { MenuDialog, MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { ConfirmDialog } from '../confirm/confirm-dialog'
 import { TextField } from '../field'
@@ -540,6 +548,24 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(boxes()).toHaveLength(1)
   await press('{Escape}')
   expect(document.activeElement).toBe(button('More'))
+})
+
+test.each([
+  ['its first letters', ['d', 'u', 'Enter'], 'Duplicate'],
+  ['arrows', ['ArrowDown', 'ArrowDown', 'Enter'], 'Delete'],
+  ['a word that stands nowhere', ['d', 'x', 'Enter'], undefined],
+  ['the same key twice', ['Enter'], undefined],
+])('%s, pressed before the menu is there, choose what they would in it', async (_, keys, expected) => {
+  const { scope, dialogs } = start()
+  const pressed = vi.fn()
+  const items = ['Rename', 'Duplicate', 'Delete'].map(title => ({ title, onPress: () => pressed(title) }))
+  show(<Button>More</Button>, scope)
+  button('More').focus()
+  void dialogs.show(MenuDialog, { items: () => items }, { toggleElement: button('More') })
+  for (const key of keys) pressKey(document.activeElement as Element, key)
+  await settled()
+  expect(pressed.mock.calls.flat()).toEqual(expected ? [expected] : [])
+  expect(boxes()).toHaveLength(expected ? 0 : 1)
 })
 
 test('a double click on an action of a menu carries it out once', async () => {

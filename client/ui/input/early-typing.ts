@@ -189,6 +189,19 @@ async function playIntoFields(typed: string, first: HTMLElement): Promise<void> 
   }
 }
 
+/** Letters and arrows lead to an item there. Enter presses it, unless a letter before it led nowhere. */
+async function playIntoMenu(keys: readonly PressedKey[]): Promise<void> {
+  let isLost = false
+  for (const { key, shiftKey } of keys) {
+    const item = document.activeElement
+    if (!(item instanceof HTMLElement) || !item.closest('[role=menu]')) return
+    const isFree = pressKey(item, key, shiftKey)
+    if (isFree && key === 'Enter' && !isLost) item.click()
+    isLost ||= isFree
+    await undefined
+  }
+}
+
 /** Whoever has only a mouse ends none of them by a key. */
 let renewing: AbortController | undefined
 /**
@@ -221,6 +234,7 @@ export function renewLateKeys(hasText: boolean): void {
 
 // ---- Holding them
 const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
+const leadingKeys = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End'])
 export const isLetter = (event: KeyboardEvent): boolean =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 const isOfComposition = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229 || event.key === 'Dead'
@@ -256,6 +270,9 @@ function hold(given: HoldOptions): Hold {
   const field = makeField(typed + takeFollowing())
   standIns.set(field, before)
   const ended: EndedText[] = []
+  /** The dialog may turn out to be a menu, where arrows lead as well. Once it has the focus, they are its own. */
+  const pressed: PressedKey[] = []
+  let isOnItsWay = mayBeSecret
   /** Also in the field from which the dialog is opened, as over a cell. */
   let hasText = field.value !== ''
   addEventListener('input', () => (hasText = true), options)
@@ -284,6 +301,11 @@ function hold(given: HoldOptions): Hold {
     else if (!mayBeSecret) offer(typed)
   }
   function playInto(element: Element | null): boolean {
+    if (element !== before && element?.closest('[role=menu]')) {
+      end()
+      void playIntoMenu(pressed)
+      return true
+    }
     if (element === field || !isTextField(element)) return false
     const typed = field.value
     // The dialog that brought the field asks, too.
@@ -331,16 +353,24 @@ function hold(given: HoldOptions): Hold {
       if (isBehindText) event.stopImmediatePropagation()
       return
     }
+    const isLeading = isOnItsWay && leadingKeys.has(key) && !isShortcut(event)
+    if (isLeading) pressed.push(event)
+    if (isLeading && !isOurs) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      return
+    }
     if (!isOurs) {
       const isText = isComposed || key.length === 1 || key === 'Backspace'
       // Enter and Space after a text belong to the field as well; before one they press what has the focus, but for the
       // field that was just left by one. A button that has the focus again is not meant by whoever writes on.
       const isEnding = key === ' ' || key === 'Enter' || key === 'Tab'
       const isBehindField = target === left ? key !== 'Tab' : hasNoField && key === ' '
-      const isForField = isEnding ? isBehindText || isBehindField : isText
+      const isForField = isEnding ? isBehindText || isBehindField || pressed.length > 0 : isText
       if (isShortcut(event) ? !isPaste : !isForField) return
       takeFocus()
     }
+    if (!isLeading && (key !== 'Enter' || pressed.length)) pressed.push(event)
     isMeant = true
     event.stopImmediatePropagation()
     if (!isComposed && !isShortcut(event) && !take(event)) event.preventDefault()
@@ -376,7 +406,11 @@ function hold(given: HoldOptions): Hold {
           return
         }
         // Once the field has the caret.
-        addEventListener('focusin', () => queueMicrotask(() => playInto(document.activeElement)), options)
+        const arrive = () => {
+          isOnItsWay = false
+          playInto(document.activeElement)
+        }
+        addEventListener('focusin', () => queueMicrotask(arrive), options)
       }),
   }
 }
