@@ -97,6 +97,10 @@ export function cleanPasted(html: string): string {
     if (isInline || isPlain) unwrap(element)
   }
   for (const picture of body.querySelectorAll('img')) linkForeignPicture(picture)
+  // A spreadsheet copies a single cell as a table, too.
+  const [cell, ...others] = body.querySelectorAll('td, th')
+  if (cell && !others.length && cell.textContent?.trim() === body.textContent?.trim())
+    body.replaceChildren(...cell.childNodes)
   return body.innerHTML
 }
 

@@ -355,6 +355,11 @@ test.each([
     '<p data-copied-from="minutes" data-pm-slice="0 0 []" style="color: red">One <span data-comment-uuid="a" class="b">two</span></p>',
     '<p style="color: red;">One two</p>',
   ],
+  [
+    'one cell of a spreadsheet',
+    '<style>td {}</style><table border=0><tr><td height=20>Bread<br>and rolls</td></tr></table>',
+    /^<p>Bread<br>and rolls<\/p>$/,
+  ],
 ])('what is pasted from %s keeps its structure, and only its own looks', async (_case, html, expected) => {
   const { written, field, focus } = open('', 'html')
   const editor = await field()
