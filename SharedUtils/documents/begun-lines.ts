@@ -138,9 +138,9 @@ export function beginLine(
  * The editor takes out a point of a list that does not begin with a paragraph, and all words below it. Two people may leave one so:
  * one makes a heading of its second line, the other takes the first one away. Answers whether there was any.
  */
-export function keepPointsWhole({ changed }: Y.Transaction): boolean {
+export function keepPointsWhole(types: Iterable<unknown>): boolean {
   let hasFound = false
-  for (const type of changed.keys() as Iterable<unknown>) {
+  for (const type of types) {
     if (!isPoint(type) || !type.length || type._item?.deleted) continue
     const first = type.get(0)
     if (first instanceof Y.XmlElement && first.nodeName === 'paragraph') continue

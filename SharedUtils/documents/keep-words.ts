@@ -9,7 +9,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { keepPointsWhole } from './begun-lines'
+import { isPoint, keepPointsWhole } from './begun-lines'
 import { hasNotes } from './copies'
 import { putHalvesTogether, removeDoubles, removeReplaced } from './doubles'
 import { followWords } from './follow-words'
@@ -230,6 +230,16 @@ function forgetPlaces({ changed }: Y.Transaction): void {
 }
 
 /**
+ * What the store has of the text. It holds what was typed here last, which the server may not have joined to the rest yet. What that
+ * lacks is a change of its own: whoever sent the whole text would take away all that was ever gone.
+ */
+export function takeInStored(fragment: Y.XmlFragment, content: Uint8Array, origin: unknown): void {
+  const doc = fragment.doc as Y.Doc
+  Y.applyUpdate(doc, content, origin)
+  doc.transact(() => keepPointsWhole([...fragment.createTreeWalker(isPoint)]))
+}
+
+/**
  * Takes in what comes from others, and puts back what was written in lines that they had replaced or taken away before they
  * heard of it. Answers whether there was any. `isOurs`: what this copy answers for, so that it is put back once. `isNews`:
  * written a moment ago, or without a connection.
@@ -283,7 +293,7 @@ export function takeInBesideWords(
     for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
     if (doubles?.emptied.length) joinEmptyLines(transaction, texts)
     const hasOrdered = isExact && joinsTwins && putHalvesTogether(transaction, fragment, texts)
-    const hasMended = keepPointsWhole(transaction)
+    const hasMended = keepPointsWhole(transaction.changed.keys())
     // Else the library takes what is written here for that of somebody else with the same number.
     const hasWritten = [
       hasNoted,

@@ -6,7 +6,7 @@ import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { fragmentName, joinUpdates, lackedBy, openContent } from '#shared/documents/content'
-import { takeInBesideWords } from '#shared/documents/keep-words'
+import { takeInBesideWords, takeInStored } from '#shared/documents/keep-words'
 import { firstPageId, openExactDocument } from '#shared/documents/letters'
 import { makeRandom, type Random } from '#shared/utils/random'
 import { openEditor } from './editor'
@@ -44,7 +44,7 @@ export function openWriter(server: Server, name: string, clientID: number) {
   doc.clientID = clientID
   const awareness = new Awareness(doc)
   const fragment = doc.getXmlFragment(fragmentName)
-  if (server.getContent().countParts()) Y.applyUpdate(doc, server.read(), 'stored')
+  if (server.getContent().countParts()) takeInStored(fragment, server.read(), 'stored')
   const editor = openEditor(doc, awareness, name)
   let isOnline = true
   let aloneSince = Number.POSITIVE_INFINITY

@@ -9,7 +9,7 @@ import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { fragmentName } from '#shared/documents/content'
-import { takeInBesideWords } from '#shared/documents/keep-words'
+import { takeInBesideWords, takeInStored } from '#shared/documents/keep-words'
 import { openExactDocument } from '#shared/documents/letters'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -57,7 +57,7 @@ export function DocumentEditorLogic(
     try {
       const { content } = await TavrikStore.getDocument({ workspaceId })
       if (scope.isEnded) return
-      if (content) Y.applyUpdate(doc, content, origins.stored)
+      if (content) takeInStored(doc.getXmlFragment(fragmentName), content, origins.stored)
       initialLoadDone$.setValue(true)
     } catch (error) {
       hasError$.setValue(true)
