@@ -96,6 +96,16 @@ test('pasted lines become entries when the person says so, stand in their order,
   await expect.poll(titles).toEqual([])
 })
 
+test('one cell of a spreadsheet comes without the quotes around its lines', async () => {
+  const { field } = await open()
+  field.focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/html', '<table><tr><td>Bread<br>and rolls</td></tr></table>')
+  clipboardData.setData('text/plain', '"Bread\nand rolls"\r\n')
+  field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  expect(field.value).toBe('Bread\nand rolls')
+})
+
 test('an entry made among those of the user is theirs, too', async () => {
   const people = taskFields.find(({ uuid }) => uuid === 'people')
   const isMine = { elementId: people?.id, modus: 'containsCurrentUser' } as const

@@ -1,7 +1,9 @@
 import './add-item-control.css'
 import {
+  ClipboardService,
   component,
   directive,
+  insertTextAtCaretPosition,
   type Observable,
   ObservableValue,
   peek,
@@ -75,6 +77,12 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
     } else if (lines.length > 1) {
       await new Promise(resolve => setTimeout(resolve))
       await controller.createEntriesForLines(pasted, lines)
+    } else if (event.clipboardData) {
+      // One cell of a spreadsheet has quotes where it holds lines.
+      const words = ClipboardService.readText({ clipboardData: event.clipboardData })
+      if (words === pasted) return
+      event.preventDefault()
+      insertTextAtCaretPosition(words)
     }
   }
   /** What had the focus before the line. */
