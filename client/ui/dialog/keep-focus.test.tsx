@@ -20,6 +20,15 @@ const cases = {
     },
     next: 'Show dashboard',
   },
+  'the card that went to another column': {
+    page: '<main><p><button id=pressed list-entry-uuid=7a>Flyers</button></p><button>Stand</button><p></p></main>',
+    press: (button: Element) => {
+      button.remove()
+      const column = document.querySelector('p:last-child')
+      if (column) column.innerHTML = '<button list-entry-uuid=7a>Flyers, done</button>'
+    },
+    next: 'Flyers, done',
+  },
   'the screen that a link opened': {
     page: '<nav><button>Search</button></nav><main><button id=pressed>Rebrand</button></main>',
     press: (button: Element) => {

@@ -102,10 +102,18 @@ function findNext(visited: readonly Visited[]): HTMLElement | undefined {
   const within = screen?.isConnected ? screen : document.body
   for (const each of visited) {
     const isThere = within.contains(each.element) && isReachable(each.element) && !each.element.matches(writable)
-    const next = isThere ? each.element : findSuccessor(each)
+    const next = isThere ? each.element : (findMoved(each, within) ?? findSuccessor(each))
     if (next) return next
   }
   return screen?.isConnected && screen instanceof HTMLElement ? focusable(screen) : focusableScreen()
+}
+
+/** The card of an entry that went to another column is a new element there. */
+function findMoved({ element }: Visited, within: Element): HTMLElement | undefined {
+  const uuid = element.getAttribute('list-entry-uuid')
+  if (element.isConnected || !uuid) return undefined
+  const same = `${element.localName}[list-entry-uuid="${CSS.escape(uuid)}"]`
+  return [...within.querySelectorAll<HTMLElement>(same)].find(isReachable)
 }
 
 /**
