@@ -6,7 +6,7 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { findLive, follow, isNext, nameOf } from './letters'
+import { findLive, follow, isNext, nameOf, type SentUpdate } from './letters'
 import { countLetters } from './texts'
 
 /** So many letters from `id` on stand for those from `of` on. */
@@ -94,6 +94,8 @@ export class Lineage {
   readonly left = new Set<Y.XmlText>()
   /** Letters that were written among words which somebody has taken away. They may come back elsewhere. */
   waiting: Stray[] = []
+  /** What its own writer has taken away again: whatever was typed behind it begins with a whole word. */
+  takenBack = Y.createDeleteSet()
   /** Letters that were brought along here before all texts have met. */
   forNow: readonly Copy[] = []
   /** Letters that were left where they are while those before them went elsewhere. */
@@ -101,6 +103,14 @@ export class Lineage {
 
   keepForNow(copies: readonly Copy[]): void {
     this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
+  }
+
+  noteTakenBack({ structs, ds }: SentUpdate): void {
+    for (const client of new Set(structs.map(({ id }) => id.client))) {
+      const ranges = [...(this.takenBack.clients.get(client) ?? []), ...(ds.clients.get(client) ?? [])]
+      if (ranges.length) this.takenBack.clients.set(client, ranges.slice(-maxWaiting))
+    }
+    this.takenBack = Y.mergeDeleteSets([this.takenBack])
   }
 
   isStaying(letter: Y.ID): boolean {

@@ -153,6 +153,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const { doc, beforeState } = change
   const lineage = lineageOf(fragment)
   lineage.read(fragment, findNotes(change, fragment))
+  if (isAll) lineage.noteTakenBack(update)
   const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
   /** Whoever has put words elsewhere takes along what others write there, and need not wait until all texts have met. */
   const hasMoved = (letter: Y.ID | null) => {
@@ -269,10 +270,9 @@ function bringBack(
   moved: Copy[],
   mayBegin?: { fragment: Y.XmlFragment; update: SentUpdate },
 ): boolean {
-  const isAlone =
-    mayBegin &&
-    stray.id.client >= firstExactId &&
-    (!stray.origin || !lineage.isNext(change, stray.origin, stray.id) || stray.words.length >= minLettersOfLine)
+  const { origin } = stray
+  const isRest = origin && lineage.isNext(change, origin, stray.id) && !Y.isDeleted(lineage.takenBack, origin)
+  const isAlone = mayBegin && stray.id.client >= firstExactId && (!isRest || stray.words.length >= minLettersOfLine)
   const place =
     findPlace(change, lineage, stray) ??
     (isAlone ? { text: beginLine(change, mayBegin.fragment, lineage, stray, mayBegin.update), behind: null } : null)
