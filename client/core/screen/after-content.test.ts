@@ -58,6 +58,22 @@ test('a figure whose chart comes a moment later is not all there yet, however lo
   expect(action).toHaveBeenCalledOnce()
 })
 
+test('a screen whose files come slowly is not given up, but when no more of them come', () => {
+  const { scope, action, globals } = open()
+  const files: PerformanceEntry[] = []
+  vi.spyOn(performance, 'getEntriesByType').mockImplementation(() => [...files])
+  globals.transition = undefined
+  noteLoading(scope.child('figure'))
+  afterContent(scope, action)
+  for (let file = 0; file < 4; file++) {
+    vi.advanceTimersByTime(4000)
+    files.push({} as PerformanceEntry)
+  }
+  expect(action).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(11_000)
+  expect(action).toHaveBeenCalledOnce()
+})
+
 test('a part that never comes holds nothing up for ever, and an end of its own stops the waiting', () => {
   const { scope, action } = open()
   noteLoading(scope.child('lost'))

@@ -7,7 +7,7 @@ import type { Scope } from '../reactive/scope'
 import { RouterContext } from '../router'
 import { afterPaint } from './after-paint'
 
-/** In milliseconds. Where nothing begins or ends to load for so long, the rest may never come. */
+/** In milliseconds. Where nothing begins or ends to load for so long, and no file comes, the rest may never come. */
 const maxSilenceMs = 5000
 /** A part that begins anew again and again must not hold up the others for ever. */
 const maxWaitMs = 30_000
@@ -19,6 +19,9 @@ let lastChange = 0
 const noteChange = () => {
   lastChange = performance.now()
 }
+
+/** How many have come. */
+const countFiles = () => performance.getEntriesByType('resource').length
 
 /** For as long as this scope lives. */
 export function noteLoading(scope: Scope): void {
@@ -35,9 +38,17 @@ export function afterContent(outer: Scope, action: () => void): Stop {
   const scope = outer.child('giving way to content')
   const globals = scope.find(RouterContext)?.globals
   const from = performance.now()
+  let files = countFiles()
+  let lastFile = from
   function isGivenUp(): boolean {
     const now = performance.now()
-    return now - Math.max(from, lastChange) > maxSilenceMs || now - from > maxWaitMs
+    if (now - from > maxWaitMs) return true
+    if (now - Math.max(lastFile, lastChange) <= maxSilenceMs) return false
+    // On a slow line a screen can wait longer than that for its files alone.
+    const filesBefore = files
+    files = countFiles()
+    lastFile = now
+    return files === filesBefore
   }
   /** Of the last look, if all was there: a part that is there often brings the next one, such as a figure its chart. */
   let settled: number | undefined
