@@ -21,13 +21,14 @@ test('whoever has chosen how to compare types the number next', async () => {
   expect(document.activeElement).toHaveProperty('value', '12')
 })
 
-test('whoever means one field says so where it reads any', async () => {
+const owner = aField('Persons', 'owner', { name: 'Owner' })
+test.each([hours, owner])('whoever means $name alone says so where a term reads any field', async field => {
   const filter = new ListFilter(1)
   filter.addTerm(anyElement)
   const opened = await openTestPage()
-  opened.show(<FilterEditor filter={filter} listElements={[hours]} />)
+  opened.show(<FilterEditor filter={filter} listElements={[field]} />)
   await page.getByRole('button', { name: 'Any field' }).click()
-  await page.getByText('Hours').click()
-  await expect.poll(() => filter.findTerms().map(({ element }) => element.name)).toEqual(['Hours'])
+  await page.getByText(field.name).click()
+  await expect.poll(() => filter.findTerms().map(({ element }) => element.name)).toEqual([field.name])
   await expect.poll(() => document.activeElement?.closest('.tavrik-term__value')).toBeTruthy()
 })

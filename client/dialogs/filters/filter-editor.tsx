@@ -7,6 +7,9 @@ import { Button, DialogToggle, Notice } from '#client/ui'
 import type { List } from '#contract/lists'
 import { isMultiLevelFilter } from '#shared/filters/filter-tree'
 
+const valuePauseMs = 50
+const maxValueWaitMs = 3000
+
 interface FilterEditorProps {
   filter: ListFilter
   list?: List
@@ -38,11 +41,16 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
   /** Whoever adds one goes on with its value: text fields take the focus by themselves. */
   function add(option: Parameters<typeof addFilterTerm>[1]): void {
     addFilterTerm(filter$.getValue(), option)
-    scope.after(0, () => {
-      const value = [...(foot?.parentElement?.querySelectorAll('.tavrik-term__value') ?? [])].at(-1)
-      if (value && !value.contains(document.activeElement))
-        value.querySelector<HTMLElement>('button, select, input')?.focus()
-    })
+    scope.after(0, () => goOnAtValue(maxValueWaitMs))
+  }
+  /** The first one of its kind has to be fetched. By then people may be elsewhere. */
+  function goOnAtValue(timeLeft: number): void {
+    const value = [...(foot?.parentElement?.querySelectorAll('.tavrik-term__value') ?? [])].at(-1)
+    const control = value?.querySelector<HTMLElement>('button, select, input')
+    const isElsewhere = timeLeft < maxValueWaitMs && !document.activeElement?.matches('body, .tavrik-ui-dialog')
+    if (isElsewhere || value?.contains(document.activeElement)) return
+    if (control) control.focus()
+    else if (timeLeft > 0) scope.after(valuePauseMs, () => goOnAtValue(timeLeft - valuePauseMs))
   }
   function replace(term: ListFilterTerm, option: Parameters<typeof addFilterTerm>[1]): void {
     filter$.getValue().removeTerms([term])
