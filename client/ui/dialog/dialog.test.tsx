@@ -568,6 +568,23 @@ test.each([
   expect(boxes()).toHaveLength(expected ? 0 : 1)
 })
 
+test('arrows belong to a part of the dialog that has the focus already, and choose nothing', async () => {
+  const { dialogs } = start()
+  const pressed = vi.fn()
+  const Size = defineDialog('Size', { bringsField: true }, () => () => (
+    <DialogContent>
+      <Button onKeyDown={(event: KeyboardEvent) => pressed(event.key)}>2 rows</Button>
+      <input aria-label="Rows" />
+    </DialogContent>
+  ))
+  void dialogs.show(Size, {})
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog input')).not.toBeNull()
+  button('2 rows').focus()
+  await settled()
+  pressKey(button('2 rows'), 'ArrowDown')
+  expect(pressed.mock.calls).toEqual([['ArrowDown']])
+})
+
 test('a double click on an action of a menu carries it out once', async () => {
   const { scope } = start()
   const duplicate = vi.fn()

@@ -355,7 +355,9 @@ function hold(given: HoldOptions): Hold {
       if (isBehindText) event.stopImmediatePropagation()
       return
     }
-    const isLeading = isOnItsWay && leadingKeys.has(key) && !isShortcut(event)
+    // Whatever else has the focus by now is a part of what has come.
+    const isEarly = isOurs || target === before || target === document.body
+    const isLeading = isOnItsWay && isEarly && leadingKeys.has(key) && !isShortcut(event)
     if (isLeading) pressed.push(event)
     if (isLeading && !isOurs) {
       event.preventDefault()
