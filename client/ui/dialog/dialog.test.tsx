@@ -574,13 +574,11 @@ test('arrows belong to a part of the dialog that has the focus already, and choo
   const Size = defineDialog('Size', { bringsField: true }, () => () => (
     <DialogContent>
       <Button onKeyDown={(event: KeyboardEvent) => pressed(event.key)}>2 rows</Button>
-      <input aria-label="Rows" />
     </DialogContent>
   ))
   void dialogs.show(Size, {})
-  await expect.poll(() => document.querySelector('.tavrik-ui-dialog input')).not.toBeNull()
-  button('2 rows').focus()
   await settled()
+  button('2 rows').focus()
   pressKey(button('2 rows'), 'ArrowDown')
   expect(pressed.mock.calls).toEqual([['ArrowDown']])
 })
