@@ -17,6 +17,7 @@ import { baseOfMove, isRightBehindAnchor } from '#shared/entries/reorder'
 import { toValue } from '#shared/entries/rules'
 import { isDecided } from '#shared/entries/update'
 import { hasChange } from '#shared/text/join-texts'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import { findLeft, type Move } from '#shared/utils/row'
 import { isLeftToOthersIn as isViewLeftToOthers } from '#shared/views/change-view'
 import { isMapLeftToOthers } from '#shared/views/join-maps'
@@ -38,6 +39,13 @@ function isTakenBack(began: unknown, former: unknown, stored: unknown): boolean 
   if (![made, before, held].every(Array.isArray)) return false
   const [added, removed] = [difference(made as [], before as []), difference(before as [], made as [])]
   return !intersection(added, held as []).length && !difference(removed, held as []).length
+}
+
+/** A text was joined with it, unless a colleague had changed the same words. These can stand whole among changed tags. */
+function isTextLeft(...values: [began: unknown, former: unknown, stored: unknown]): boolean {
+  const texts = values.map(text => String(text ?? '')) as [string, string, string]
+  const words = texts.map(text => (isMarkup(text) ? withoutMarkup(text) : text)) as typeof texts
+  return !hasChange(...texts) || (words[0] !== words[1] && !hasChange(...words))
 }
 
 /** An entry, and for some of its values what may stand there now. */
@@ -192,8 +200,7 @@ export function findLeftAlone(
       const [began, stored] = [seen, entry].map(
         values => (values as EntryValues | undefined)?.[name as keyof EntryValues],
       )
-      // A text was joined with it, unless a colleague had changed the same words.
-      if (name.endsWith('_text')) return !hasChange(String(began ?? ''), String(wanted[0] ?? ''), String(stored ?? ''))
+      if (name.endsWith('_text')) return isTextLeft(began, wanted[0], stored)
       return isDecided(elements, name) && !wanted.some(value => isTakenBack(began, value, stored))
     }
     if (entry && values.some(isLeft)) leftAlone.set(uuid, entry)

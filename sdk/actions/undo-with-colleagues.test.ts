@@ -162,6 +162,25 @@ test('what a colleague has archived stays so when somebody takes their own archi
   mara.end()
 })
 
+test('words that stay because a colleague went on in their paragraph are no undone ones', async () => {
+  const { mara, create, act, byJonas, undo, read, told, field, listId } = await openTeam()
+  const notes = `${field('notes').uuid}_text` as const
+  const written = (text: string) => ({ ...toValue(notes, text), [`${notes}Type`]: 'html' }) as EntryValues
+  for (const [theirs, left, notices] of [
+    ['<p>Print it in blue. Ask Priya.</p>', '<p>Print it in blue. Ask Priya.</p>', ['CHANGED_SINCE']],
+    ['<p>Print it in blue.</p><p>Ask Priya.</p>', '<p>Ask Priya.</p>', []],
+  ] as const) {
+    const [uuid] = await create('Poster')
+    const payload = written('<p>Print it in blue.</p>')
+    const change = await act({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction)
+    await byJonas(uuid, written(theirs))
+    const known = told().length
+    await undo(change)
+    expect([(await read(uuid))[notes], told().slice(known)]).toEqual([left, notices])
+  }
+  mara.end()
+})
+
 test('nobody is taken for a colleague whose own change was dropped before it was sent', async () => {
   const { mara, title, create, read, listId, told, ...opened } = await openTeam()
   const price = `${(await opened.addField('Number')).uuid}_number` as const
