@@ -1,8 +1,9 @@
 import './documents.css'
 import type { Editor } from '@tiptap/core'
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { yCursorPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import { holdTypingFor } from '#client/ui'
@@ -265,6 +266,40 @@ test('while others write, the caret stays where it was put last, and one step ba
   expect(editor.getText()).toContain('Cups and plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Cups plates')
+})
+
+test('what was selected by keys a moment ago stays selected when the caret of somebody else comes', async () => {
+  const doc = new Y.Doc()
+  const synced = openAlone(doc)
+  const { appear, editor$ } = await open()
+  appear('minutes', synced)
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Opening words</p>')
+  editor.commands.focus('end')
+  await expect.poll(() => getSelection()?.anchorOffset).toBe('Opening words'.length)
+
+  const theirs = new Awareness(new Y.Doc())
+  onTestFinished(() => theirs.destroy())
+  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
+  for (const [at, [start, end]] of [
+    [2, [0, 7]],
+    [5, [7, 7]],
+  ] as const) {
+    const place = Y.createRelativePositionFromTypeIndex(words, at)
+    theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
+    applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
+    // As a key does it: the browser tells of it later.
+    const text = (offset: number) => {
+      const { node, offset: inside } = editor.view.domAtPos(1 + offset)
+      return [node, inside] as const
+    }
+    getSelection()?.setBaseAndExtent(...text(start), ...text(end))
+    editor.view.dispatch(editor.state.tr.setMeta(yCursorPluginKey, { awarenessUpdated: true }))
+    expect(editor.view.dom.querySelector('.ui-peer')).not.toBeNull()
+    const { from, to } = editor.state.selection
+    expect([from - 1, to - 1]).toEqual([start, end])
+  }
 })
 
 test('the caret stays at the end of its line when others begin one above, or write into the same', async () => {

@@ -8,12 +8,14 @@ import {
   defaultProtectedNodes,
   getRelativeSelection,
   type ProsemirrorBinding,
+  yCursorPluginKey,
   ySyncPluginKey,
   yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { noteCopies } from '#shared/documents/guess-copies'
 import { noteStanding, rememberRemoved } from '#shared/documents/removals'
+import { readNativeCaret } from '../sync/native-caret'
 import { revertTo } from '../versions/revert'
 import {
   behindLetter,
@@ -72,6 +74,12 @@ function giveTextToNewLines({ nodes }: Schema, { doc, beforeState, changed }: Y.
  */
 export const WritingAmongOthers = Extension.create({
   name: 'writingAmongOthers',
+  /** The library draws the carets of others a moment after it has heard of them. */
+  dispatchTransaction({ transaction, next }) {
+    const carets: unknown = transaction.getMeta(yCursorPluginKey)
+    if (carets) readNativeCaret()
+    next(carets ? this.editor.state.tr.setMeta(yCursorPluginKey, carets) : transaction)
+  },
   addProseMirrorPlugins() {
     let line: Y.Item | null = null
     /** Behind which the caret stood before others changed the text. */

@@ -12,6 +12,7 @@ import { fragmentName } from '#shared/documents/content'
 import { takeInBesideWords, takeInStored } from '#shared/documents/keep-words'
 import { openExactDocument } from '#shared/documents/letters'
 import { TavrikError } from '#shared/errors/errors'
+import { readNativeCaret } from './native-caret'
 
 const origins = {
   sockets: 'sockets',
@@ -122,14 +123,9 @@ export function DocumentEditorLogic(
   /** From here on nobody has read what was written without a connection, until a moment after that is back. */
   let aloneSince = 0
   let readAt = wasOnline ? 0 : Number.POSITIVE_INFINITY
-  /**
-   * Browsers tell a moment late where a key has put the caret. Whoever draws the text in between would put it back, and
-   * the next letters would tear a sentence apart.
-   */
-  const hearOfCaret = () => document.dispatchEvent(new Event('selectionchange'))
   scope.own(
     ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
-      hearOfCaret()
+      readNativeCaret()
       takeInBesideWords(doc.getXmlFragment(fragmentName), update, {
         origin: origins.sockets,
         isOurs: ({ client }) => client === doc.clientID,
@@ -138,10 +134,9 @@ export function DocumentEditorLogic(
     }),
   )
   scope.own(
-    ApplicationEventBus.on(`tavrik-awareness-update-${workspaceId}`, ({ update }) => {
-      hearOfCaret()
-      applyAwarenessUpdate(awareness, update, origins.sockets)
-    }),
+    ApplicationEventBus.on(`tavrik-awareness-update-${workspaceId}`, ({ update }) =>
+      applyAwarenessUpdate(awareness, update, origins.sockets),
+    ),
   )
   tellPresence()
 
