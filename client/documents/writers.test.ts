@@ -398,3 +398,20 @@ test.each([
   ]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })
+
+test('a caret at the end of a line stays behind its words when somebody else joins the next line to them', () => {
+  for (const last of ['', '!']) {
+    const { mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+    jonas.select(1 + 'Milk'.length)
+    jonas.type(last)
+    settle([mara, jonas])
+    mara.select(mara.findLines()[1]?.start ?? 0)
+    mara.press('Backspace')
+    settle([mara, jonas])
+    mara.type(', ')
+    settle([mara, jonas])
+    jonas.type(' up')
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([`Milk${last} up, Cups`, 'Bye.'])
+  }
+})

@@ -23,6 +23,7 @@ import {
   endOfLine,
   inContinuation,
   inTwin,
+  isJoinedBehind,
   letterAtCaret,
   lineEndingAtCaret,
   lineOfCaret,
@@ -179,6 +180,7 @@ export const WritingAmongOthers = Extension.create({
           const binding = ySyncPluginKey.getState(before)?.binding
           const isInEmptyLine = !before.selection.$head.parent.content.size
           if (binding && (isInEmptyLine || !hasJustWritten)) line = lineEndingAtCaret(before, binding) ?? line
+          if (binding && line && letter && isJoinedBehind(letter, binding)) line = null
           const caret =
             binding &&
             ((letter && behindLetter(letter, tr, binding)) ??

@@ -7,8 +7,9 @@ import {
   relativePositionToAbsolutePosition,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { findMoved } from '#shared/documents/copies'
+import { findMoved, lineageOf } from '#shared/documents/copies'
 import { findContinuation, findTwin } from '#shared/documents/keep-words'
+import { findLive } from '#shared/documents/letters'
 import { findLetter } from '#shared/documents/texts'
 
 export type Caret = ReturnType<typeof getRelativeSelection>
@@ -87,6 +88,14 @@ export function behindLetter(letter: Y.ID, { doc }: Transaction, binding: Prosem
   const place = findMoved(binding.type, letter)
   const position = place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
   return position === null ? null : TextSelection.create(doc, position)
+}
+
+/** Whether somebody has put words behind this letter that stood elsewhere: those of the next line, say. */
+export function isJoinedBehind(letter: Y.ID, { doc, type }: ProsemirrorBinding): boolean {
+  const lineage = lineageOf(type)
+  for (let item = findLive(doc, letter)?.right; item; item = item.right)
+    if (!item.deleted && lineage.isCopy(item.id)) return true
+  return false
 }
 
 export function endOfLine(
