@@ -138,7 +138,10 @@ test('ideas are typed one after the other, each is one step to undo, and a press
 })
 
 test('a picture that is pasted as all of a new idea names it, so that it stays', async () => {
-  const { place, store } = await openMapPage()
+  const { place, scope, store } = await openMapPage()
+  const upload = vi
+    .spyOn(scope.service('TavrikFileUploadService'), 'uploadFilesForEntry')
+    .mockResolvedValue(ideas[0] as ListEntry)
   place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
   await expect.poll(() => place.querySelector('.tavrik-inline-edit-input')?.textContent).toBe('')
   const clipboardData = new DataTransfer()
@@ -147,6 +150,7 @@ test('a picture that is pasted as all of a new idea names it, so that it stays',
   await userEvent.keyboard('{Enter}')
   const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
   await expect.poll(names).toContain('Shop.png')
+  await expect.poll(() => upload.mock.calls[0]?.[0].files).toMatchObject([{ name: 'Shop.png' }])
 })
 
 test('Escape that is pressed while the map is still busy with the next title takes that idea back', async () => {
