@@ -14,6 +14,7 @@ import {
 import {
   findLive,
   firstExactId,
+  follow,
   insertBehind,
   isExactLetter,
   isNext,
@@ -292,8 +293,14 @@ function bringBack(
 /** Whether somebody has put something between these two, and knew both. Pages with former code don't say what they knew. */
 function isWrittenBetween(lineage: Lineage, letter: Y.ID, next: Y.Item): boolean {
   const isGuess = ({ id }: Y.Item) => !isExactLetter(id) && !lineage.isCopy(id)
-  for (let { left } = next; left && !Y.compareIDs(left.lastId, letter); { left } = left)
-    if (!left.deleted && (isGuess(left) || Y.compareIDs(left.rightOrigin, next.id))) return true
+  /** The later one, and what stood before it and is gone: whoever wrote before that knew both as well. */
+  const known = [next]
+  for (let { left } = next; left && !Y.compareIDs(left.lastId, letter); { left } = left) {
+    const { deleted, rightOrigin } = left
+    const isKnown = rightOrigin && known.some(({ id, length }) => follow(rightOrigin, id, length, id))
+    if (!deleted && (isGuess(left) || isKnown)) return true
+    if (isKnown) known.push(left)
+  }
   return false
 }
 

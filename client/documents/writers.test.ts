@@ -415,3 +415,17 @@ test('a caret at the end of a line stays behind its words when somebody else joi
     for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([`Milk${last} up, Cups`, 'Bye.'])
   }
 })
+
+test('a letter that is typed again within a line stays where it was typed', () => {
+  const { mara, jonas } = openWriters(['Milk and cups', 'Bye.'])
+  const place = 1 + 'Milk'.length
+  for (let times = 1; times <= 3; times++) {
+    mara.select(place)
+    mara.type('!')
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Milk! and cups', 'Bye.'])
+    mara.select(place, place + 1)
+    mara.press('Backspace')
+    settle([mara, jonas])
+  }
+})
