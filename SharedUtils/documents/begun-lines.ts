@@ -2,7 +2,7 @@
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { type Lineage, maxNeighbours, type Stray } from './copies'
-import { follow, type SentUpdate } from './letters'
+import { follow } from './letters'
 import { itemsOf } from './texts'
 
 const pointNames = new Set(['listItem', 'taskItem'])
@@ -54,17 +54,12 @@ function findAbove(change: Y.Transaction, lineage: Lineage, start: Y.Item | null
 }
 
 /** Of a list that is gone nothing is left to look through. What was sent still says behind which point this line was begun. */
-function findAboveSent(
-  change: Y.Transaction,
-  lineage: Lineage,
-  { structs }: SentUpdate,
-  line: Y.ID | null,
-): Beginning | null {
+function findAboveSent(change: Y.Transaction, lineage: Lineage, line: Y.ID | null): Beginning | null {
   const { store } = change.doc
   let id = line
   for (let count = 0; id && count < maxNeighbours; count++) {
     const place: Y.ID = id
-    const sent = structs.find(({ id, length }) => follow(place, id, length, id))
+    const sent = lineage.sent.find(({ id, length }) => follow(place, id, length, id))
     if (!(sent instanceof Y.Item)) return null
     const { origin, parent } = sent
     const type = typeIn(sent)
@@ -103,8 +98,7 @@ export function beginLine(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
   lineage: Lineage,
-  { parent, origin, rightOrigin }: Stray,
-  update: SentUpdate,
+  { parent, origin, rightOrigin }: Omit<Stray, 'id' | 'words'>,
 ): Y.XmlText {
   const { store } = change.doc
   let beginning: Beginning | null = null
@@ -122,7 +116,7 @@ export function beginLine(
         break
       }
     }
-    beginning = findAboveSent(change, lineage, update, letter)
+    beginning = findAboveSent(change, lineage, letter)
     if (beginning) break
     letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
   }

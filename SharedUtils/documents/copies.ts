@@ -96,6 +96,8 @@ export class Lineage {
   waiting: Stray[] = []
   /** What its own writer has taken away again: whatever was typed behind it begins with a whole word. */
   takenBack = Y.createDeleteSet()
+  /** What has just come, and the latest lines and lists before it: their words may still be on their way. */
+  sent: readonly (Y.Item | Y.GC | Y.Skip)[] = []
   /** Letters that were brought along here before all texts have met. */
   forNow: readonly Copy[] = []
   /** Letters that were left where they are while those before them went elsewhere. */
@@ -103,6 +105,11 @@ export class Lineage {
 
   keepForNow(copies: readonly Copy[]): void {
     this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
+  }
+
+  keepBegun(): void {
+    const isBegun = (struct: unknown) => struct instanceof Y.Item && struct.content instanceof Y.ContentType
+    this.sent = this.sent.filter(isBegun).slice(-maxNeighbours)
   }
 
   noteTakenBack({ structs, ds }: SentUpdate): void {

@@ -116,7 +116,7 @@ export function removeReplaced(change: Y.Transaction, fragment: Y.XmlFragment): 
   return true
 }
 
-/** Takes away what stands there twice. `emptied`: texts that are left without words. */
+/** Takes away what stands there twice. `emptied`: texts that are left without words, the last one first. */
 export function removeDoubles(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
@@ -182,7 +182,9 @@ export function removeDoubles(
   for (const [text, lower] of lowerHalves)
     if (text.length && !text._start?.deleted && wasBefore(lineage, text, lower)) putAbove(change, fragment, text, lower)
   for (const { text } of doubles) lineage.left.add(text)
-  const emptied = [...lineage.left].filter(text => !text.length && !text._item?.deleted)
+  // What stands in a point below its first line goes before that.
+  const texts = lineage.left.size ? [...textsIn(fragment)].reverse() : []
+  const emptied = texts.filter(text => !text.length && lineage.left.has(text))
   lineage.left.clear()
   return { hasFound: hasFound || doubles.length > 0 || moved.length > 0, emptied }
 }

@@ -154,6 +154,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const { doc, beforeState } = change
   const lineage = lineageOf(fragment)
   lineage.read(fragment, findNotes(change, fragment))
+  lineage.sent = [...lineage.sent, ...update.structs]
   if (isAll) lineage.noteTakenBack(update)
   const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
   /** Whoever has put words elsewhere takes along what others write there, and need not wait until all texts have met. */
@@ -189,7 +190,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const found = new Set<string>()
   const moved: Copy[] = []
   for (const { id } of begun) {
-    beginLine(change, fragment, lineage, { id, words: '', origin: null, rightOrigin: null, parent: id }, update)
+    beginLine(change, fragment, lineage, { origin: null, rightOrigin: null, parent: id })
     found.add(nameOf(id))
   }
   for (const stray of fromNeighbours(change, lineage, strays)) {
@@ -198,7 +199,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     // Of pages that don't say what they write anew nothing more is known.
     const isWhole = !isExactLetter(id)
     const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
-    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, { fragment, update })
+    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, fragment)
     const astray = missing.filter(part => !isBack(part))
     if (!astray.length) found.add(nameOf(last))
     else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
@@ -213,6 +214,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   for (const { of } of moved) found.add(nameOf(of))
   if (!isAll) lineage.keepForNow(moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
+  lineage.keepBegun()
   return found
 }
 
@@ -269,14 +271,15 @@ function bringBack(
   lineage: Lineage,
   stray: Stray,
   moved: Copy[],
-  mayBegin?: { fragment: Y.XmlFragment; update: SentUpdate },
+  /** Where a line of their own may begin. */
+  fragment?: Y.XmlFragment,
 ): boolean {
   const { origin } = stray
   const isRest = origin && lineage.isNext(change, origin, stray.id) && !Y.isDeleted(lineage.takenBack, origin)
-  const isAlone = mayBegin && stray.id.client >= firstExactId && (!isRest || stray.words.length >= minLettersOfLine)
+  const isAlone = fragment && stray.id.client >= firstExactId && (!isRest || stray.words.length >= minLettersOfLine)
   const place =
     findPlace(change, lineage, stray) ??
-    (isAlone ? { text: beginLine(change, mayBegin.fragment, lineage, stray, mayBegin.update), behind: null } : null)
+    (isAlone ? { text: beginLine(change, fragment, lineage, stray), behind: null } : null)
   if (!place) return false
   const { id: of, words } = stray
   const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }

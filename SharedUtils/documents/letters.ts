@@ -14,7 +14,9 @@ export const isFromExact = ({ structs }: SentUpdate): boolean => structs.every((
 /** The letter as far behind `to` as this one is behind `from`, if it is one of so many. */
 export function follow(letter: Y.ID, from: Y.ID, length: number, to: Y.ID): Y.ID | null {
   const offset = letter.clock - from.clock
-  return offset >= 0 && offset < length ? Y.createID(to.client, to.clock + offset) : null
+  return letter.client === from.client && offset >= 0 && offset < length
+    ? Y.createID(to.client, to.clock + offset)
+    : null
 }
 
 export function findLive({ store }: Y.Doc, { client, clock }: Y.ID): Y.Item | null {

@@ -56,7 +56,7 @@ export function readStanding(
     let found: Y.ID | null = null
     for (const { id, length, of } of notes) {
       const standing = follow(found ?? letter, id, -length, of)
-      if (id.client === (found ?? letter).client && standing) found = standing
+      if (standing) found = standing
     }
     return found && !Y.isDeleted(sent, found) ? found : null
   }
@@ -64,8 +64,7 @@ export function readStanding(
 
 export function readSpared(change: Y.Transaction, fragment: Y.XmlFragment): (letter: Y.ID) => boolean {
   const ranges = [...findNotes(change, fragment)].flatMap(name => readNote(fragment, name)).filter(isSpare)
-  return letter =>
-    ranges.some(({ id, length }) => id.client === letter.client && follow(letter, id, length, id) !== null)
+  return letter => ranges.some(({ id, length }) => follow(letter, id, length, id) !== null)
 }
 
 const isSpare = ({ of }: Copy) => of.clock === spared.clock

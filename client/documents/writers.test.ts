@@ -24,6 +24,11 @@ function partBefore({ findLines, select, press }: Writer, words: string): void {
   select(found.start + found.line.textContent.indexOf(words))
   press('Enter')
 }
+const endOf = ({ findLines }: Writer, words: string) =>
+  (findLines().find(({ line }) => line.textContent === words)?.start ?? 0) + words.length
+/** Those of a point below another one begin with '>'. */
+const readLevels = ({ editor, findLines }: Writer) =>
+  findLines().map(({ line, start }) => `${editor.state.doc.resolve(start).depth > 3 ? '> ' : ''}${line.textContent}`)
 
 const line = 'We meet on Monday. Amira brings the samples. Jonas books the room.'
 const [monday, samples, room] = ['We meet on Monday. ', 'Amira brings the samples. ', 'Jonas books the room.'] as const
@@ -81,8 +86,6 @@ test.each([
   (_case, above, key, expected) => {
     for (const hearsFirst of [true, false]) {
       const { mara, jonas } = openWriters(['Milk', 'Drinks', 'Tea', 'Coffee', 'Cups', 'Bye.'])
-      const endOf = ({ findLines }: Writer, words: string) =>
-        (findLines().find(({ line }) => line.textContent === words)?.start ?? 0) + words.length
       mara.select(1, endOf(mara, 'Cups'))
       mara.press('Mod-Shift-8')
       mara.select(endOf(mara, 'Tea'), endOf(mara, 'Coffee'))
@@ -98,16 +101,30 @@ test.each([
       settle([mara])
       jonas.comeBack(hearsFirst)
       settle([mara, jonas])
-      for (const { editor, findLines } of [mara, jonas]) {
-        const lines = findLines().map(({ line, start }) => {
-          const isBelow = editor.state.doc.resolve(start).depth > 3
-          return `${isBelow ? '> ' : ''}${line.textContent}`
-        })
-        expect(lines).toEqual([...expected, 'Bye.'])
-      }
+      for (const writer of [mara, jonas]) expect(readLevels(writer)).toEqual([...expected, 'Bye.'])
     }
   },
 )
+
+test('points whose words arrive letter by letter stay in the list of which somebody else makes another one', () => {
+  for (const hearsFirst of [true, false]) {
+    const { mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+    mara.select(1, endOf(mara, 'Cups'))
+    mara.press('Mod-Shift-8')
+    settle([mara, jonas])
+    mara.press('Mod-Shift-7')
+    settle([mara])
+    jonas.select(endOf(jonas, 'Cups'))
+    jonas.press('Enter')
+    for (const letter of 'Drinks') jonas.type(letter)
+    jonas.press('Enter')
+    jonas.press('Tab')
+    for (const letter of 'Tea') jonas.type(letter)
+    if (hearsFirst) jonas.hear()
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(readLevels(writer)).toEqual(['Milk', 'Cups', 'Drinks', '> Tea', 'Bye.'])
+  }
+})
 
 test('the second line of a point stays when somebody makes a heading of it, and somebody else takes the first one out', () => {
   for (const hearsFirst of [true, false]) {
