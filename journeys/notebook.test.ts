@@ -77,6 +77,8 @@ test('what is written in a notebook is found by the search, and pages open besid
     await page.keyboard.type(words)
     await page.keyboard.press('Enter')
   }
+  // A page that is left before its outline is there has no title yet.
+  await page.getByRole('textbox').last().waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('link', { name: 'Garden' }).last().click()
   const rows = page.getByRole('main')
