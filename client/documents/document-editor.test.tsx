@@ -33,6 +33,12 @@ async function open(doc = new Y.Doc()) {
     )
   return { scope, appear, editor$ }
 }
+async function openEditor(): Promise<Editor> {
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  return peek(editor$) as Editor
+}
 
 test('what is typed while a new document is on its way begins its text', async () => {
   const doc = new Y.Doc()
@@ -86,10 +92,7 @@ test.each<[string, ((editor: Editor) => unknown)[]]>([
   ['words came back in a heading', [makeHeading, write(5, ' for us'), remove(5, 12), takeBack, remove(5, 6)]],
   ['a letter comes back behind words that came back', [write(1, 'Our '), remove(5, 6), makeHeading]],
 ])('whoever writes alone takes all back and finds the line as it was, also after %s', async (_case, changes) => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
   editor.commands.insertContent('Cups')
   for (const change of changes) {
@@ -104,10 +107,7 @@ test.each<[string, ((editor: Editor) => unknown)[]]>([
 })
 
 test('going back to a version is a step that can be taken back: words stood twice, and the newer ones were lost', async () => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
   const read = () => editor.getText().trim()
   editor.commands.insertContent('Doors open at 18:30')
@@ -139,10 +139,7 @@ test('what is copied reads elsewhere as it did, and arrives whole in any text, b
     { type: 'table', content: [row('Who', 'What'), row('Jonas', 'Menu')] },
     paragraph(words('Today', { type: 'textStyle', attrs: { color: '#0089d1' } })),
   ]
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   editor.commands.setContent({ type: 'doc', content })
   const before = editor.getJSON()
   await expect.element(page.getByRole('button', { name: 'Logo' })).toBeVisible()
@@ -184,10 +181,7 @@ test.each([
   ],
   ['another page', '', [['paragraph', 'Plain']]],
 ])('pictures come along out of %s', async (_case, origin, expected) => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   const clipboardData = new DataTransfer()
   const picture = '<img src="/api/v1/files/abc">'
   clipboardData.setData('text/plain', 'Plain')
@@ -215,10 +209,7 @@ test.each([
     '<p>Bread</p><p>and rolls</p><p>"Milk"</p>',
   ],
 ])('cells are pasted out of %s without its quotes', async (_case, copied, expected) => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   const clipboardData = new DataTransfer()
   for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
   editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
@@ -383,10 +374,7 @@ test.each<[string, presses: [on: string | null, side: 'left' | 'right', how?: Mo
     ['!', 'Cups'],
   ],
 ])('a press in the margin puts the caret there, or selects: %s', async (_case, presses, expected) => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   editor.commands.setContent('<p>Agenda</p><p>Cups</p>')
   const paper = editor.view.dom.parentElement as Element
   const around = paper.getBoundingClientRect()
@@ -531,10 +519,7 @@ test.each([
   ['down', 'start', 'ArrowDown'],
   ['up', 'end', 'ArrowUp'],
 ] as const)('keys select %s past a table', async (_case, from, key) => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).toBeTruthy()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   editor.commands.setContent('<p>Above</p><table><tr><td><p>Cups</p></td></tr></table><p>Below</p>')
   editor.commands.focus(from)
   await userEvent.keyboard(`{Shift>}${`{${key}}`.repeat(4)}{/Shift}`)
@@ -543,10 +528,7 @@ test.each([
 })
 
 test('a picture that was cut and pasted stays when its author goes on typing', async () => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).toBeTruthy()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   editor.commands.setContent('<img src="/one.png"><p>Cups</p><p>Plates</p>')
   const clipboardData = new DataTransfer()
   const press = (name: string) =>
@@ -582,10 +564,7 @@ test('a whole text with a table becomes a list, and lines again', async () => {
 })
 
 test('a table stays as it is when the caret comes into it', async () => {
-  const { appear, editor$ } = await open()
-  appear()
-  await expect.poll(() => peek(editor$)).toBeTruthy()
-  const editor = peek(editor$) as Editor
+  const editor = await openEditor()
   const rows = [
     ['Room', 'Who'],
     ['Yard', 'Ann'],
