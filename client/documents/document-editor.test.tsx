@@ -293,6 +293,27 @@ test('what was selected by keys a moment ago stays selected when the caret of so
   }
 })
 
+test('a line that the browser itself begins, as on phones, is empty also where a colleague has the caret', async () => {
+  const doc = new Y.Doc()
+  const synced = openAlone(doc)
+  const { appear, editor$ } = await open()
+  appear('minutes', synced)
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent('<p>Cups</p>')
+  const theirs = new Awareness(new Y.Doc())
+  onTestFinished(() => theirs.destroy())
+  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
+  const place = Y.createRelativePositionFromTypeIndex(words, 'Cups'.length)
+  theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
+  applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
+  await expect.poll(() => editor.view.dom.querySelector('.ui-peer')).not.toBeNull()
+  editor.commands.focus('end')
+  await expect.poll(() => getSelection()?.anchorOffset).toBe('Cups'.length)
+  document.execCommand('insertParagraph')
+  await expect.poll(() => editor.getHTML()).toBe('<p>Cups</p><p></p>')
+})
+
 test('the caret stays at the end of its line when others begin one above, or write into the same', async () => {
   const doc = new Y.Doc()
   const { appear, editor$ } = await open(doc)

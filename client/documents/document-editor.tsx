@@ -15,6 +15,7 @@ import { isCopiedText } from '#client/rich-text/clipboard'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, writePlainCells } from './clipboard'
+import { drawCaret } from './schema/carets-of-others'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import { Placeholder } from './schema/hints'
 import { SharedWriting } from './schema/shared-writing'
@@ -36,13 +37,6 @@ interface DocumentEditorProps {
   canEdit$: ObservableValue<boolean | null>
   /** Set again after each change. */
   editor$: ObservableValue<Editor | null>
-}
-
-function drawCaret({ name, color }: Partial<PresentUser>): HTMLElement {
-  const caret = Object.assign(document.createElement('span'), { className: 'ui-peer' })
-  caret.dataset.color = color
-  caret.append(Object.assign(document.createElement('span'), { textContent: name ?? '' }))
-  return caret
 }
 
 /** The text itself. It is made once, and follows what its user may do. */

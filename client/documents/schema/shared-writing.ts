@@ -9,6 +9,7 @@ import { CollaborationCaret, type CollaborationCaretOptions } from '@tiptap/exte
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
 import { WritingAmongOthers } from './among-others'
+import { CaretsOfOthers } from './carets-of-others'
 import { EditorTrailingNodeExtension } from './hints'
 import { LinesOfOthers } from './lines-of-others'
 
@@ -20,6 +21,7 @@ interface Input extends Partial<Pick<CollaborationCaretOptions, 'user' | 'render
 export const SharedWriting = ({ doc, awareness, ...carets }: Input): Extensions => [
   Collaboration.configure({ document: doc }),
   CollaborationCaret.configure({ provider: { awareness }, ...carets }),
+  CaretsOfOthers,
   EditorTrailingNodeExtension,
   WritingAmongOthers,
   LinesOfOthers.configure({ awareness }),
