@@ -28,6 +28,7 @@ import {
   keptFromToasts,
   Loaded,
   load,
+  whenComposed,
 } from '#client/ui'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
 import { MeetingButton } from '../meetings/meeting-button'
@@ -102,7 +103,8 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
   // One that stood open already: whoever chooses it again writes there.
   scope.own(
     docked.onOpen((opened, leavesCaret) => {
-      if (opened === uuid && !leavesCaret) scope.after(0, () => line()?.focus({ preventScroll: true }))
+      if (opened === uuid && !leavesCaret)
+        scope.after(0, () => whenComposed(() => line()?.focus({ preventScroll: true })))
     }),
   )
   const isScrolled$ = ObservableValue(false)

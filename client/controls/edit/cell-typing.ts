@@ -19,7 +19,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { isLetter, type PressedKey, typeKeys } from '#client/ui'
+import { isLetter, type PressedKey, typeKeys, whenComposed } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -243,9 +243,12 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const isStillWanted = () => !opening.isEnded
     const toggleElement = field
     const list = peek(list$)
-    openCellDialog(scope, { list, cell, toggleElement, isTyped, onToggle: followDialog, isStillWanted, onTab })
+    // Behind Tab somebody may already compose a word for the next cell.
+    const onToggle = (change: { isOpen: boolean }) =>
+      change.isOpen ? followDialog(change) : whenComposed(() => followDialog(change))
+    openCellDialog(scope, { list, cell, toggleElement, isTyped, onToggle, isStillWanted, onTab })
       .catch(ignoreCancel)
-      .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
+      .finally(() => whenComposed(() => !opening.isEnded && followDialog({ isOpen: false })))
   }
 
   const isAtPanel = (target: EventTarget | null): boolean => isDialogOpen && isInPanel(target)

@@ -10,6 +10,10 @@ import type { Point } from '../utils/tween'
 export const sendToBrowser = <Answer>(command: string, given?: object): Promise<Answer> =>
   (cdp() as unknown as { send(command: string, given?: object): Promise<Answer> }).send(command, given)
 
+/** What an input method has put together so far. `Input.insertText` ends it. */
+export const compose = (text: string): Promise<unknown> =>
+  sendToBrowser('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+
 export function middleOf(element: Element, by: Partial<Point> = {}): Point {
   const { left, top, width, height } = element.getBoundingClientRect()
   return { x: left + width / 2 + (by.x ?? 0), y: top + height / 2 + (by.y ?? 0) }

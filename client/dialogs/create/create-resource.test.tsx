@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { takeTypingFor } from '#client/ui'
+import { compose, sendToBrowser } from '../../core/pointer/testing'
+import { painted } from '../../core/testing'
 import { openTestPage } from '../../testing'
 
 test('Enter chooses the first that a search finds or what arrows lead to, and nothing before anybody searches', async () => {
@@ -46,6 +48,24 @@ test('lines that are typed while a document is being made begin its text, and it
   answer()
   const { uuid = '', name } = (await made) ?? {}
   expect([name, takeTypingFor(uuid)]).toEqual(['Rules', 'Be there at eight.\nBring'])
+})
+
+test('an input method finishes its word before a document that is there takes it', async () => {
+  const { application, server } = await openTestPage()
+  const workspacePrototype = { resourceType: 'document', parentWorkspaceId: 1 }
+  const made = application.get('TavrikUiDialogService').show('CreateWorkspaceDialog', { workspacePrototype })
+  await expect.poll(() => document.activeElement?.closest('.tavrik-ui-dialog form')).toBeTruthy()
+  const answer = server.hold()
+  await userEvent.keyboard('Rules{Enter}')
+  await compose('ち')
+  answer()
+  const { workspacesById$ } = application.get('WorkspacesAndListsLiveCache')
+  await expect.poll(() => Object.values(workspacesById$.getValue()).map(place => place?.name)).toContain('Rules')
+  await painted()
+  await compose('ちゃ')
+  await sendToBrowser('Input.insertText', { text: '茶' })
+  const { uuid = '' } = (await made) ?? {}
+  expect(takeTypingFor(uuid)).toBe('茶')
 })
 
 test('whoever has no folder yet makes one on the way, and goes on with the name', async () => {

@@ -14,6 +14,7 @@ import {
   makeForm,
   Notice,
   TextField,
+  whenComposed,
 } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
@@ -54,7 +55,10 @@ export function creating<Name extends ActionName>(
       .catch(error => void failure$.setValue(TavrikError.from(error)))
     if (!record) return behind.stop()
     await onCreated(record)
-    if (beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(uuid, behind.take())
+    if (beginsWithWriting && !tavrikIsOnMobile) {
+      await new Promise<void>(whenComposed)
+      holdTypingFor(uuid, behind.take())
+    }
     resolve(record)
   })
 

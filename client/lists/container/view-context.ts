@@ -1,7 +1,7 @@
 import { followNow } from '#client/controls'
 import { allIdOf, batch, type CallbackSet, carryOut, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { asPasted, hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
+import { asPasted, hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor, whenComposed } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { dayAt, getZone } from '#shared/dates/zones'
@@ -85,11 +85,12 @@ function makeCommands(
     holdTypingForNextField()
     createInView?.()
   }
+  const createSoon = () => scope.after(0, () => whenComposed(() => createInView?.()))
   function onCreateEntry(create: () => void, getValues = noValues): Stop {
     createInView = create
     getValuesInView = getValues
-    if (isAskedFor) scope.after(0, create)
-    else beginNewList()
+    if (isAskedFor) createSoon()
+    else whenComposed(beginNewList)
     isAskedFor = false
     return scope.own(() => {
       if (createInView !== create) return
@@ -106,9 +107,9 @@ function makeCommands(
     if (entryService.useDialogForCreationOfEntriesInList({ list })) return
     // As keys, the tabs of a table would lead into the next row where it has more columns than the list.
     holdTypingForNextField(typed.includes('\t') ? asPasted(typed) : typed)
-    scope.after(0, () => createInView?.())
+    createSoon()
   }
-  scope.own(rights.canCreate$.onChange(beginNewList))
+  scope.own(rights.canCreate$.onChange(() => whenComposed(beginNewList)))
 
   const archive: ListCommands['archive'] = leaving => archiveEntries(scope.service('Injector'), peek(list$), leaving)
 

@@ -28,14 +28,20 @@ export const letTypeOver = (field: Element): unknown => typedOver.add(field)
 /** Once: whatever stands there afterwards is theirs. */
 export const takeTypedOver = (field: Element): boolean => typedOver.delete(field)
 
-/** Unseen fields in which an input method is writing. */
-export const composing = new WeakSet<Element>()
-/** Whoever moves the focus away from under an input method cuts its text off. */
+/** The field in which an input method is writing. */
+let composed: EventTarget | null = null
+const followComposition = ({ type, target }: Event) => {
+  // Keyboards on a screen compose every word, and end it only when its field is left.
+  const isFollowed = !tavrikIsOnMobile || (target as Element).ariaHidden === 'true'
+  composed = type === 'compositionstart' && isFollowed ? target : null
+}
+for (const type of ['compositionstart', 'compositionend'])
+  globalThis.addEventListener?.(type, followComposition, { capture: true })
+
+/** Whoever moves the focus away from under an input method, or takes its text, cuts its word off. */
 export function whenComposed(run: () => void): void {
-  const present = document.activeElement
-  // Not every browser has written it when that ends.
-  if (present && composing.has(present))
-    present.addEventListener('compositionend', () => setTimeout(() => whenComposed(run)), { once: true })
+  // Not every browser has written the word when that ends.
+  if (composed && composed === document.activeElement) requestAnimationFrame(() => whenComposed(run))
   else run()
 }
 

@@ -96,6 +96,8 @@ test('a field that comes while an input method is writing waits for the end of i
   holdTypingForNextField()
   await userEvent.keyboard('T')
   await write('ち')
+  // What the press has opened waits for its own field.
+  holdTypingForNextField()
   const place = show(<Input value$={ObservableValue('')} autofocus />)
   await painted()
   await compose(['ちゃ', '茶'])

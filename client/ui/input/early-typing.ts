@@ -19,7 +19,7 @@ import {
   tavrikIsOnMobile,
 } from '#client/core'
 import { focusedElement, reachable, standIns } from '../dialog/focus'
-import { composing, takeTypedOver, whenComposed } from './autofocus'
+import { takeTypedOver, whenComposed } from './autofocus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
 const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
@@ -42,7 +42,6 @@ interface Hold extends EarlyTyping {
   hear(event: KeyboardEvent): void
   /** Where whoever waits for them carries the keys out. */
   ended: EndedText[]
-  whenComposed(): Promise<void>
   isEnded(): boolean
   /** Before the first key, so that an input method can begin with it. */
   takeFocus(): void
@@ -271,8 +270,6 @@ function hold(given: HoldOptions): Hold {
   const field = makeField(typed + takeFollowing())
   standIns.set(field, before)
   const ended: EndedText[] = []
-  field.addEventListener('compositionstart', () => composing.add(field))
-  field.addEventListener('compositionend', () => composing.delete(field))
   /** The dialog may turn out to be a menu, where arrows lead as well. Once it has the focus, they are its own. */
   const pressed: PressedKey[] = []
   let isOnItsWay = mayBeSecret
@@ -284,11 +281,12 @@ function hold(given: HoldOptions): Hold {
   let isMeant = false
   field.addEventListener('keypress', event => isMeant || event.preventDefault())
 
-  function takeFocus(): void {
-    if (life.signal.aborted) return
-    if (!field.isConnected) document.body.append(field)
-    field.focus({ preventScroll: true })
-  }
+  const takeFocus = () =>
+    whenComposed(() => {
+      if (life.signal.aborted) return
+      if (!field.isConnected) document.body.append(field)
+      field.focus({ preventScroll: true })
+    })
   function end(): void {
     life.abort()
     if (document.activeElement === field && before?.isConnected) before.focus({ preventScroll: true })
@@ -397,10 +395,6 @@ function hold(given: HoldOptions): Hold {
     field,
     hear,
     ended,
-    async whenComposed() {
-      // The browser writes what was composed behind the event.
-      while (composing.has(field) && !life.signal.aborted) await new Promise(requestAnimationFrame)
-    },
     isEnded: () => life.signal.aborted,
     takeFocus,
     end,
@@ -506,10 +500,6 @@ export function giveUpTypingFor(uuid: string): void {
 /** The next text that a key has ended. Nothing while people are still typing one. */
 export const takeEndedTextFor = (uuid: string): EndedText | undefined =>
   forRecord?.uuid === uuid ? forRecord.held.ended.shift() : undefined
-/** An input method may still be writing: taken away from under it, its text would be cut off. */
-export async function waitForTypingFor(uuid: string): Promise<void> {
-  if (forRecord?.uuid === uuid) await forRecord.held.whenComposed()
-}
 function takeFor(uuid: string): string {
   if (forRecord?.uuid !== uuid || forRecord.held.isEnded()) return ''
   const { held } = forRecord

@@ -1,4 +1,4 @@
-export { type Autofocus, autofocused } from './autofocus'
+export { type Autofocus, autofocused, whenComposed } from './autofocus'
 export { DecimalFormatContext } from './decimal-format'
 export { DynamicInput } from './dynamic-input'
 export {
@@ -21,7 +21,6 @@ export {
   takeTypingFor,
   typedInVain,
   typeKeys,
-  waitForTypingFor,
 } from './early-typing'
 export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'

@@ -5,7 +5,7 @@
  * the text that was written before it, which is a change of its own.
  */
 import { allIdOf, batch, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { type RowSource, rowsOf } from '#client/ui'
+import { type RowSource, rowsOf, whenComposed } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getElementKey } from '#shared/notebook/fields'
@@ -226,7 +226,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     root$.stream((root, before) => {
       if (!root || root.uuid === before?.uuid || peek(writing.focused$) !== null) return
       const isNew = isPage(root, notes.keys) && !textOf(root) && !hasChildren(notes, root)
-      if (isNew) scope.after(0, () => peek(root$)?.uuid === root.uuid && beginWriting(root.uuid))
+      if (isNew) scope.after(0, () => whenComposed(() => peek(root$)?.uuid === root.uuid && beginWriting(root.uuid)))
     }),
   )
   /** With all that was typed since the page was asked for: its title, and its first blocks. */

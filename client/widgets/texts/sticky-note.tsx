@@ -1,7 +1,15 @@
 import './texts.css'
 import type { TargetedEvent } from 'preact'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, ColorPicker, DialogToggle, insertTypingFor, isTypingHeldFor, selectDialog } from '#client/ui'
+import {
+  Button,
+  ColorPicker,
+  DialogToggle,
+  insertTypingFor,
+  isTypingHeldFor,
+  selectDialog,
+  whenComposed,
+} from '#client/ui'
 import { keepBothTexts } from '#shared/text/join-texts'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
@@ -51,8 +59,10 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
   const beginsWriting = directive<HTMLTextAreaElement>(field => {
     const { uuid } = peek(widget$)
     if (!isTypingHeldFor(uuid)) return undefined
-    field.focus({ preventScroll: true })
-    insertTypingFor(uuid)
+    whenComposed(() => {
+      field.focus({ preventScroll: true })
+      insertTypingFor(uuid)
+    })
     return undefined
   })
 

@@ -1,6 +1,6 @@
 /** The keys that end a title on a map, and the titles that are typed before their nodes are there. */
 import { type Scope, tavrikIsOnMobile } from '#client/core'
-import { holdTypingFor, isTypingHeldFor, takeEndedTextFor, takeTypingFor, waitForTypingFor } from '#client/ui'
+import { holdTypingFor, isTypingHeldFor, takeEndedTextFor, takeTypingFor, whenComposed } from '#client/ui'
 
 export type EndKey = 'Enter' | 'Tab' | 'Escape' | 'Sibling'
 
@@ -33,7 +33,7 @@ export function makeTypingAhead(scope: Scope) {
     },
     /** What has no end yet. From then on keys go where the focus is. */
     async release(): Promise<string> {
-      await waitForTypingFor(newNode)
+      await new Promise<void>(whenComposed)
       stopAsking()
       return takeTypingFor(newNode)
     },
