@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { makeRandom } from '../utils/random'
 import { joinTexts, keepBothTexts } from './join-texts'
 
 test.each([
@@ -31,6 +32,14 @@ test.each([
   ],
   ['before a paragraph that the other replaces by words', '<p>Tea</p>', 'Milk<p>Tea</p>', 'Cake', 'Milk Cake'],
   ['behind a word that the other changes', 'Logo', 'Logo new', 'Logos', 'Logos new'],
+  ['several lines, and one between them', 'a\nb\nc', 'a 1\nb\nc 2', 'a\nb 3\nc', 'a 1\nb 3\nc 2'],
+  [
+    'into the lines of which the other makes a list',
+    '<p>One</p><p>Two</p><p>Three</p>',
+    '<ul><li><p>One</p></li><li><p>Two</p></li></ul><p>Three</p>',
+    '<p>One more</p><p>Two</p><p>Three more</p>',
+    '<ul><li><p>One more</p></li><li><p>Two</p></li></ul><p>Three more</p>',
+  ],
   ['letters of one word', 'M1 is late', 'A16 is late', 'M12 is late', undefined],
   ['digits of one number', 'At 1.5', 'At 2.5', 'At 1.6', undefined],
   ['halves of one emoji', 'Fine 👍', 'Fine 👎', 'Fine 👌', undefined],
@@ -67,12 +76,36 @@ test.each([
   expect(keepBothTexts(began, theirs, ours)).toBe(kept)
 })
 
+test('of several lines that two people change or add anywhere, each word stands there once', () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const { below } = makeRandom(seed)
+    const write = (lines: readonly string[]) => lines.map(line => (seed % 2 ? `<p>${line}</p>` : `${line}\n`)).join('')
+    const began = Array.from({ length: 3 + below(8) }, (_, index) => (below(4) ? `w${index} goes on` : ''))
+    const words = began.flatMap(line => line.split(' ')[0] || [])
+    const [theirs, ours] = ['their', 'our'].map(name => {
+      const lines = [...began]
+      for (let count = below(3); count >= 0; count--) {
+        const at = below(lines.length)
+        const word = name + count
+        words.push(word)
+        if (below(2)) lines[at] = `${lines[at]} ${word}`.trim()
+        else lines.splice(at, 0, word)
+      }
+      return write(lines)
+    }) as [string, string]
+    const kept = keepBothTexts(write(began), theirs, ours)
+    const found = kept.match(/\b(w|their|our)\d+/g) ?? []
+    expect([...found].sort(), `seed ${seed}`).toEqual(words.sort())
+  }
+})
+
 test('a text of one word is one value: the later stays', () => {
   expect(keepBothTexts('M1', 'A16', 'M12')).toBe('M12')
 })
 
 test.each([
   ['one word', 'A16', 'M12', 'M1', 'M12'],
+  ['a line between those that go back', 'a 1\nb\nc 1', 'a 1\nb 2\nc 1', 'a\nb\nc', 'a\nb 2\nc'],
   ['the number that they corrected', '0171 555', '0171 556', '0160 777', '0171 556'],
   ['the number to which they added something', '0171 555', '+49 0171 555', '0160 777', '+49 0171 555'],
   ['a sentence, and takes its own out', 'Tea. Milk.', 'Tea. Milk. Cake.', 'Tea.', 'Tea. Cake.'],

@@ -1,4 +1,5 @@
 /** What two people have made of one text at the same time. Words are joined, letters never: "A16" and "M12" are no "A162". */
+import { partTexts } from './part-texts'
 
 interface Change {
   /** Where in the text that it began with. */
@@ -67,7 +68,7 @@ function changeOf(began: string, written: string): Change {
 }
 
 /** Nothing where they changed the same words. */
-function joinChanges(began: string, theirs: Change, ours: Change): string | undefined {
+function joinChanges(began: string, theirs: Change, ours: Change, gap: string): string | undefined {
   const [first, second] = [theirs, ours].sort((a, b) => a.start - b.start || a.end - b.end) as [Change, Change]
   if (first.end > second.start) return undefined
   // "Landing page" and "Teaser of May" for "Teaser page" are no "Landing of May": what stands side by side belongs together.
@@ -77,7 +78,7 @@ function joinChanges(began: string, theirs: Change, ours: Change): string | unde
   const after = second.words + began.slice(second.end)
   // Two words or sentences that were written into an empty text must not become one.
   const touch = first.end === second.start && closesWords(before.at(-1) ?? ' ') && isPartOfWord(after[0] ?? ' ')
-  return before + (touch ? gapBetween(began, before, after) : began.slice(first.end, second.start)) + after
+  return before + (touch ? gap : began.slice(first.end, second.start)) + after
 }
 
 /** In a line such as a title, the words of two people would read like one sentence, and two phone numbers like one. */
@@ -85,8 +86,21 @@ const alternativeMark = ' / '
 const gapBetween = (...texts: string[]) => (texts.some(text => /[\n<]/.test(text)) ? ' ' : alternativeMark)
 
 /** What two people have made of one text at the same time. Nothing where they changed the same words. */
-export const joinTexts = (began: string, theirs: string, ours: string): string | undefined =>
-  joinChanges(began, changeOf(began, theirs), changeOf(began, ours))
+export function joinTexts(
+  began: string,
+  theirs: string,
+  ours: string,
+  gap = gapBetween(began, theirs, ours),
+): string | undefined {
+  if (theirs === began || theirs === ours) return ours
+  if (ours === began) return theirs
+  const joined = joinChanges(began, changeOf(began, theirs), changeOf(began, ours), gap)
+  if (joined !== undefined) return joined
+  const parts = partTexts(began, theirs, ours)
+  if (parts.length < 2) return undefined
+  const results = parts.map(part => joinTexts(...part, gap))
+  return results.includes(undefined) ? undefined : results.join('')
+}
 
 /** Wider where it begins or ends inside an HTML tag. */
 function toWholeTags(text: string, start: number, end: number): [start: number, end: number] {
@@ -123,7 +137,12 @@ function withoutAlternative(text: string, ours: string, former: string): string 
  * of one word is one value, of which the later stays. `isUndo`: ours is only what was there before. It comes back where it
  * was taken away, but never beside what they have made of the words that had replaced it.
  */
-export function keepBothTexts(began: string, theirs: string, ours: string, { isUndo = false } = {}): string {
+export function keepBothTexts(
+  began: string,
+  theirs: string,
+  ours: string,
+  { isUndo = false, gap = gapBetween(began, theirs, ours) } = {},
+): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
   const alternative = isUndo ? withoutAlternative(theirs, began, ours) : undefined
@@ -134,15 +153,18 @@ export function keepBothTexts(began: string, theirs: string, ours: string, { isU
   if (our.words.trim() && their.start <= our.start && our.end <= their.end && holds(their.words, our.words))
     return theirs
   const replaced = isUndo ? began.slice(our.start, our.end).trim() : ''
-  const joined = replaced && replaced === began.trim() && our.words.trim() ? undefined : joinChanges(began, their, our)
+  const joined =
+    replaced && replaced === began.trim() && our.words.trim() ? undefined : joinChanges(began, their, our, gap)
   if (joined !== undefined) return joined
+  // Whoever changes several lines leaves those between them to others.
+  const parts = partTexts(began, theirs, ours)
+  if (parts.length > 1) return parts.map(part => keepBothTexts(...part, { isUndo, gap })).join('')
   if (replaced) return theirs
-  if ([began, theirs, ours].every(isOneWord)) return ours
+  if (gap === alternativeMark && [began, theirs, ours].every(isOneWord)) return ours
   if (!our.words.trim()) return theirs
   if (!their.words.trim()) return ours
   const [start, end] = toWholeTags(began, Math.min(their.start, our.start), Math.max(their.end, our.end))
   const partOf = (text: string) => text.slice(start, text.length - (began.length - end))
-  const gap = gapBetween(began, theirs, ours)
   return `${began.slice(0, start)}${partOf(theirs)}${gap}${partOf(ours)}${began.slice(end)}`
 }
 
@@ -158,6 +180,8 @@ function holds(text: string, words: string): boolean {
  * words out: whether those are gone.
  */
 export function hasChange(began: string, written: string, text: string): boolean {
+  const parts = partTexts(began, written, text)
+  if (parts.length > 1) return parts.every(part => part[0] === part[1] || hasChange(...part))
   const { start, end, words } = changeOf(began, written)
   return text === written || (words.trim() ? holds(text, words) : !holds(text, began.slice(start, end)))
 }
