@@ -312,6 +312,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     />
   )
   const Background = component('tavrikGanttViewBackground', () => () => {
+    // Words stand there then, and no stripe runs through them.
+    if (!gantt.entries.entries$.getValue().length) return null
     const columns = axis.columns$.getValue()
     const first = columns[0]?.firstDay ?? 0
     const last = columns.at(-1)?.lastDay ?? 0

@@ -79,9 +79,11 @@ async function open(rows: Record<string, Row>, settings = {}, rules: readonly Re
   const bar = (name: string) =>
     place.querySelector<HTMLElement>(`.tavrik-gantt-view__bar[data-gantt-entry="${name}"]`) as HTMLElement
   const planned = entries.findLast(entry => (entry as EntryValues).sub_connected)
-  if (planned) await expect.poll(() => bar(planned.uuid)).not.toBeNull()
-  // It opens with today at the start of what is in sight.
-  await expect.poll(() => place.querySelector('.tavrik-gantt-view__day.is-today')).not.toBeNull()
+  if (planned) {
+    await expect.poll(() => bar(planned.uuid)).not.toBeNull()
+    // It opens with today at the start of what is in sight.
+    await expect.poll(() => place.querySelector('.tavrik-gantt-view__day.is-today')).not.toBeNull()
+  }
   const drag = async (target: HTMLElement, pixels: number, drop = true) => {
     const mouse = hand('mouse')
     const { x, y } = middleOf(target)
