@@ -32,7 +32,7 @@ export const ChecklistCard = defineDialog<{ onboardingChecklist$: Observable<rea
       const count = items.length
       const progress = text('IN_APP_ONBOARDING.PROGRESS', { done, count })
       return (
-        <div class="tavrik-checklist">
+        <div class="tavrik-checklist" keep-dialogs-open-on-click="">
           <h2 class="tavrik-checklist__head">
             {text('IN_APP_ONBOARDING.HEADING')}
             <span class="ui-meta">{progress}</span>
