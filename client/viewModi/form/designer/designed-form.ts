@@ -63,12 +63,21 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const listId = peek(list$).id
   const settings$ = view.settings$ as Observable<FormSettings>
+  /** Fields made for a question just now. The list tells of them later, and until then their questions would ask for one. */
+  const madeElements$ = ObservableValue<readonly ListElement[]>([])
+  const withoutKnown = (made: readonly ListElement[], known = peek(listElements$)) =>
+    made.filter(({ id }) => !known.some(element => element.id === id))
+  scope.own(
+    listElements$.stream(known => {
+      const left = withoutKnown(peek(madeElements$), known)
+      if (left.length < peek(madeElements$).length) madeElements$.setValue(left)
+    }),
+  )
   const pages$ = scope.ComputedObservableValue(
-    () =>
-      readPages(
-        { settings: settings$.getValue(), list: list$.getValue(), listElements: listElements$.getValue() },
-        text,
-      ),
+    () => {
+      const listElements = [...madeElements$.getValue(), ...listElements$.getValue()]
+      return readPages({ settings: settings$.getValue(), list: list$.getValue(), listElements }, text)
+    },
     { distinctUntilChanged: true },
   )
   const successPage$ = scope.ComputedObservableValue(() => readSuccessPage(settings$.getValue().successPage, text))
@@ -89,10 +98,12 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     await Promise.allSettled([view.save()])
   }
   const change: DesignedForm['change'] = async (change, seen = peek(pages$)) => {
+    const changed = change(seen)
     const before = toStoredPages(seen)
-    const after = toStoredPages(change(seen))
-    const edits = findFormEdits(before, after)
+    const edits = findFormEdits(before, toStoredPages(changed))
     if (peek(isReadOnly$) || !edits.length) return
+    const made = withoutKnown(elementsOf(changed), elementsOf(seen))
+    madeElements$.setValue([...peek(madeElements$), ...withoutKnown(made)])
     const { pages: stored } = peek(settings$)
     const formChange = { edits, ...(!stored?.length && { start: toFirstStoredPages(before) }) }
     // The store tells of it a moment later, and until then nothing must jump back.
