@@ -177,6 +177,14 @@ test.each<[string, string[], ReadingNotation, string, object?]>([
     'Categories',
     { categoryNames: ['Socket, white'] },
   ],
+  [
+    'places, one with a semicolon',
+    ['Shelf; left', 'Window', 'Window', 'Door', 'Door', 'Door'],
+    german,
+    'Categories',
+    { categoryNames: ['Shelf; left'] },
+  ],
+  ['words behind semicolons', ['red; blue', 'red', 'blue'], german, 'Categories', { categoryNames: ['red', 'blue'] }],
 ])('a column of %s', (_case, cells, notation, type, first = { text: cells[0] }) => {
   const column = readColumn(cells, notation)
   expect([column.type, column.values[0]]).toMatchObject([type, first])

@@ -12,7 +12,7 @@ import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
 import { foldName } from '../text/fold-name'
 import { readHours } from '../text/hours'
-import { readChecklists, splitValues, undoDisarm } from './cells'
+import { comma, readChecklists, splitValues, undoDisarm } from './cells'
 import { areChapters } from './decimal-mark'
 import type { FindPeople } from './people'
 import { makeDateReader } from './read-date'
@@ -154,7 +154,7 @@ const isCategoryName = (name: string) => /^[^\s<][^\n]{0,39}$/.test(name) && nam
 
 /**
  * "Socket, white" is one name where it comes again, and neither word stands anywhere else. Beside "home", "urgent, home" are
- * two.
+ * two. "Shelf; left" is one also where it stands once: between names without a comma we write no semicolon.
  */
 export function findNamesWithComma(cells: readonly string[]): Set<string> {
   const texts = new Map<string, number>()
@@ -162,9 +162,10 @@ export function findNamesWithComma(cells: readonly string[]): Set<string> {
   const users = new Map<string, number>()
   for (const text of texts.keys())
     for (const part of new Set(splitValues(text))) users.set(part, (users.get(part) ?? 0) + 1)
+  const isOne = (text: string, count: number) => count > 1 || (text.includes('; ') && !comma.test(text))
   return new Set(
     [...texts].flatMap(([text, count]) =>
-      count > 1 && splitValues(text).every(part => users.get(part) === 1) ? [text] : [],
+      isOne(text, count) && splitValues(text).every(part => users.get(part) === 1) ? [text] : [],
     ),
   )
 }
