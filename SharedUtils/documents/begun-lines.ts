@@ -1,8 +1,8 @@
 /** Whoever begins a line in a list that somebody else makes another one of gets it in that, on the level that it had. */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { type Lineage, maxNeighbours, type Stray } from './copies'
-import { follow } from './letters'
+import { type Lineage, maxNeighbours, type Stray, writeBeside } from './copies'
+import { follow, lettersIn, nameOf } from './letters'
 import { itemsOf } from './texts'
 
 const pointNames = new Set(['listItem', 'taskItem'])
@@ -53,10 +53,24 @@ function findAbove(change: Y.Transaction, lineage: Lineage, start: Y.Item | null
   return null
 }
 
+const prefix = 'begun '
+
+/** What `noteBegun` has said of this line. */
+function readBegun(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, line: Y.ID): Beginning | null {
+  const content = fragment._map.get(`${prefix}${nameOf(line)}`)?.content
+  const value: unknown = content instanceof Y.ContentAny ? content.arr[0] : null
+  if (!Array.isArray(value)) return null
+  const [client, clock, list] = value
+  const above = findText(change, lineage, Y.createID(Number(client), Number(clock)))
+  return above && { above, list: listNames.has(list) ? list : null }
+}
+
 /** Of a list that is gone nothing is left to look through. What was sent still says behind which point this line was begun. */
-function findAboveSent(change: Y.Transaction, lineage: Lineage, line: Y.ID | null): Beginning | null {
+function findAboveSent(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, line: Y.ID): Beginning | null {
   const { store } = change.doc
-  let id = line
+  const noted = readBegun(change, fragment, lineage, line)
+  if (noted) return noted
+  let id: Y.ID | null = line
   for (let count = 0; id && count < maxNeighbours; count++) {
     const place: Y.ID = id
     const sent = lineage.sent.find(({ id, length }) => follow(place, id, length, id))
@@ -93,33 +107,50 @@ function putBelow({ above, list }: Beginning, line: Y.XmlElement): void {
   else parent.insert(place, [point ? wrap(point.nodeName, line) : line])
 }
 
+/** Where a line belongs whose own place is gone: below another one, or as so many-th of the document. */
+function findBeginning(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  lineage: Lineage,
+  start: Y.ID | null,
+): { beginning: Beginning | null; place: number } {
+  // What is inside of something was made right behind it.
+  for (let letter = start; letter && letter.clock >= 0; ) {
+    const item: Y.Item | Y.GC = Y.getItem(change.doc.store, letter)
+    if (item instanceof Y.Item) {
+      let top: Y.Item | null = item
+      while (top && top.parent !== fragment) top = (top.parent as Y.XmlElement | null)?._item ?? null
+      if (top) {
+        let place = 0
+        for (let left = top.left; left; { left } = left) if (!left.deleted && left.countable) place += left.length
+        return { beginning: findAbove(change, lineage, item), place }
+      }
+    }
+    const beginning = findAboveSent(change, fragment, lineage, letter)
+    if (beginning) return { beginning, place: 0 }
+    letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
+  }
+  return { beginning: null, place: fragment.length }
+}
+
+/**
+ * A line without words that came into a list which is gone, or went with it: what somebody is about to type there comes alone. It
+ * finds its place by this note, also when the document was closed meanwhile.
+ */
+export function noteBegun(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, line: Y.ID): void {
+  const { beginning } = findBeginning(change, fragment, lineage, line)
+  const letter = beginning && lettersIn(beginning.above).at(-1)
+  if (letter) writeBeside(change, fragment, `${prefix}${nameOf(line)}`, [letter.client, letter.clock, beginning.list])
+}
+
 /** Answers with its text. */
 export function beginLine(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
   lineage: Lineage,
-  { parent, origin, rightOrigin }: Omit<Stray, 'id' | 'words'>,
+  { parent, origin, rightOrigin }: Pick<Stray, 'parent' | 'origin' | 'rightOrigin'>,
 ): Y.XmlText {
-  const { store } = change.doc
-  let beginning: Beginning | null = null
-  let place = fragment.length
-  // What is inside of something was made right behind it.
-  for (let letter = parent ?? origin ?? rightOrigin; letter && letter.clock >= 0; ) {
-    const item: Y.Item | Y.GC = Y.getItem(store, letter)
-    if (item instanceof Y.Item) {
-      beginning = findAbove(change, lineage, item)
-      let top: Y.Item | null = item
-      while (top && top.parent !== fragment) top = (top.parent as Y.XmlElement | null)?._item ?? null
-      if (top) {
-        place = 0
-        for (let left = top.left; left; { left } = left) if (!left.deleted && left.countable) place += left.length
-        break
-      }
-    }
-    beginning = findAboveSent(change, lineage, letter)
-    if (beginning) break
-    letter = item.id.clock > 0 ? Y.createID(letter.client, item.id.clock - 1) : null
-  }
+  const { beginning, place } = findBeginning(change, fragment, lineage, parent ?? origin ?? rightOrigin)
   const line = new Y.XmlElement('paragraph')
   const text = new Y.XmlText()
   line.insert(0, [text])

@@ -22,17 +22,17 @@ export function writeNotes(change: Y.Transaction, fragment: Y.XmlFragment, copie
   const { doc } = change
   const value = copies.flatMap(({ id, length, of }) => [id.client, id.clock, length, of.client, of.clock])
   const name = `${prefix}${doc.clientID} ${Y.getState(doc.store, doc.clientID)}`
-  within(change, () => Y.XmlElement.prototype.setAttribute.call(fragment, name, value as never))
+  writeBeside(change, fragment, name, value)
   return name
 }
 
 /** Also when the library is about to tell of the change: then it belongs to that, but not to what its writer takes back. */
-function within(change: Y.Transaction, write: () => void): void {
+export function writeBeside(change: Y.Transaction, fragment: Y.XmlFragment, name: string, value: unknown): void {
   const { doc } = change
   const current = doc._transaction
   doc._transaction = change
   try {
-    write()
+    Y.XmlElement.prototype.setAttribute.call(fragment, name, value as never)
   } finally {
     doc._transaction = current
   }
@@ -83,6 +83,8 @@ export function readNote({ _map }: Y.XmlFragment, name: string): Copy[] {
 
 type Five = [number, number, number, number, number]
 
+type DeletedRanges = NonNullable<ReturnType<Y.Transaction['deleteSet']['clients']['get']>>
+
 /** What is known of the copies in a document. */
 export class Lineage {
   readonly #notes = new Map<string, Copy[]>()
@@ -94,10 +96,13 @@ export class Lineage {
   readonly left = new Set<Y.XmlText>()
   /** Letters that were written among words which somebody has taken away. They may come back elsewhere. */
   waiting: Stray[] = []
-  /** What its own writer has taken away again: whatever was typed behind it begins with a whole word. */
+  /**
+   * What its own writer has taken away again, and spaces that went without their line: whatever was typed behind it begins with a
+   * whole word.
+   */
   takenBack = Y.createDeleteSet()
-  /** What has just come, and the latest lines and lists before it: their words may still be on their way. */
-  sent: readonly (Y.Item | Y.GC | Y.Skip)[] = []
+  /** What is coming. Where its place is gone, the text itself forgets it at once. */
+  sent: SentUpdate['structs'] = []
   /** Letters that were brought along here before all texts have met. */
   forNow: readonly Copy[] = []
   /** Letters that were left where they are while those before them went elsewhere. */
@@ -107,16 +112,21 @@ export class Lineage {
     this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
   }
 
-  keepBegun(): void {
-    const isBegun = (struct: unknown) => struct instanceof Y.Item && struct.content instanceof Y.ContentType
-    this.sent = this.sent.filter(isBegun).slice(-maxNeighbours)
-  }
-
-  noteTakenBack({ structs, ds }: SentUpdate): void {
-    for (const client of new Set(structs.map(({ id }) => id.client))) {
-      const ranges = [...(this.takenBack.clients.get(client) ?? []), ...(ds.clients.get(client) ?? [])]
-      if (ranges.length) this.takenBack.clients.set(client, ranges.slice(-maxWaiting))
+  noteTakenBack(change: Y.Transaction, { structs, ds }: SentUpdate): void {
+    const { clients } = this.takenBack
+    const add = (client: number, ranges: DeletedRanges) => {
+      if (ranges.length) clients.set(client, [...(clients.get(client) ?? []), ...ranges].slice(-maxWaiting))
     }
+    for (const client of new Set(structs.map(({ id }) => id.client))) add(client, ds.clients.get(client) ?? [])
+    Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
+      if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
+      const { id, parent, content } = item
+      if ((parent as Y.XmlText)._item?.deleted) return
+      add(
+        id.client,
+        [...content.str.matchAll(/\s/g)].map(({ index }) => ({ clock: id.clock + index, len: 1 })),
+      )
+    })
     this.takenBack = Y.mergeDeleteSets([this.takenBack])
   }
 

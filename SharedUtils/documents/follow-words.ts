@@ -1,6 +1,6 @@
 /** Letters go along with those among which they were written, wherever somebody else puts these at the same moment. */
 import * as Y from 'yjs'
-import { beginLine, isPoint } from './begun-lines'
+import { beginLine, isPoint, noteBegun } from './begun-lines'
 import {
   type Copy,
   findNotes,
@@ -99,6 +99,17 @@ function readNew({ beforeState }: Y.Transaction, { structs }: SentUpdate): Stray
   })
 }
 
+/** Texts that came without words. */
+const readBegun = ({ structs }: SentUpdate): Y.ID[] =>
+  structs.flatMap((struct, at) => {
+    const next = structs[at + 1]
+    const isText =
+      struct instanceof Y.Item && struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText
+    return isText && isExactLetter(struct.id) && !(next instanceof Y.Item && next.content instanceof Y.ContentString)
+      ? struct.id
+      : []
+  })
+
 type IsUnheard = (id: Y.ID) => boolean
 
 interface Arrival {
@@ -154,8 +165,8 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const { doc, beforeState } = change
   const lineage = lineageOf(fragment)
   lineage.read(fragment, findNotes(change, fragment))
-  lineage.sent = [...lineage.sent, ...update.structs]
-  if (isAll) lineage.noteTakenBack(update)
+  lineage.sent = update.structs
+  if (isAll) lineage.noteTakenBack(change, update)
   const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
   /** Whoever has put words elsewhere takes along what others write there, and need not wait until all texts have met. */
   const hasMoved = (letter: Y.ID | null) => {
@@ -169,12 +180,12 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
         arrived.filter(({ id }) => !Y.isDeleted(update.ds, id)),
         hasMoved,
       )
-  const begun: Y.Item[] = []
+  const begun = isAll ? readBegun(update).filter(id => !findLive(doc, id) && isUnheard(id)) : []
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
     const type = item instanceof Y.Item && item.content instanceof Y.ContentType ? item.content.type : null
     // Somebody is about to write in a point of a list.
     const isBegun = type instanceof Y.XmlText && !type._start && isPoint(type.parent?.parent)
-    if (!isAll && isBegun && isExactLetter(item.id) && isUnheard(item.id)) begun.push(item as Y.Item)
+    if (isBegun && isKnown(item.id) && isExactLetter(item.id) && isUnheard(item.id)) begun.push(item.id)
     if (!(item instanceof Y.Item && item.content instanceof Y.ContentString && item.parent instanceof Y.XmlText)) return
     const standing = readStrays(change, item, findStanding)
     strays.push(...standing)
@@ -189,8 +200,9 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   })
   const found = new Set<string>()
   const moved: Copy[] = []
-  for (const { id } of begun) {
-    beginLine(change, fragment, lineage, { origin: null, rightOrigin: null, parent: id })
+  for (const id of begun) {
+    if (isAll) noteBegun(change, fragment, lineage, id)
+    else beginLine(change, fragment, lineage, { origin: null, rightOrigin: null, parent: id })
     found.add(nameOf(id))
   }
   for (const stray of fromNeighbours(change, lineage, strays)) {
@@ -214,7 +226,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   for (const { of } of moved) found.add(nameOf(of))
   if (!isAll) lineage.keepForNow(moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
-  lineage.keepBegun()
+  lineage.sent = []
   return found
 }
 

@@ -107,23 +107,29 @@ test.each([
 )
 
 test('points whose words arrive letter by letter stay in the list of which somebody else makes another one', () => {
-  for (const hearsFirst of [true, false]) {
-    const { mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
-    mara.select(1, endOf(mara, 'Cups'))
-    mara.press('Mod-Shift-8')
-    settle([mara, jonas])
-    mara.press('Mod-Shift-7')
-    settle([mara])
-    jonas.select(endOf(jonas, 'Cups'))
-    jonas.press('Enter')
-    for (const letter of 'Drinks') jonas.type(letter)
-    jonas.press('Enter')
-    jonas.press('Tab')
-    for (const letter of 'Tea') jonas.type(letter)
-    if (hearsFirst) jonas.hear()
-    settle([mara, jonas])
-    for (const writer of [mara, jonas]) expect(readLevels(writer)).toEqual(['Milk', 'Cups', 'Drinks', '> Tea', 'Bye.'])
-  }
+  const cases = [true, false].flatMap(hearsFirst => [true, false].map(isBegunBefore => ({ hearsFirst, isBegunBefore })))
+  for (const { hearsFirst, isBegunBefore } of cases)
+    for (const isRestarted of [true, false]) {
+      const { server, mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+      mara.select(1, endOf(mara, 'Cups'))
+      mara.press('Mod-Shift-8')
+      settle([mara, jonas])
+      mara.press('Mod-Shift-7')
+      if (!isBegunBefore) settle([mara])
+      jonas.select(endOf(jonas, 'Cups'))
+      jonas.press('Enter')
+      for (const letter of 'Drinks') jonas.type(letter)
+      jonas.press('Enter')
+      jonas.press('Tab')
+      for (const letter of 'Tea') jonas.type(letter)
+      if (hearsFirst) jonas.hear()
+      jonas.send()
+      settle([mara])
+      if (isRestarted) server.restart()
+      settle([mara, jonas])
+      for (const writer of [mara, jonas])
+        expect(readLevels(writer)).toEqual(['Milk', 'Cups', 'Drinks', '> Tea', 'Bye.'])
+    }
 })
 
 test('the second line of a point stays when somebody makes a heading of it, and somebody else takes the first one out', () => {
@@ -411,6 +417,7 @@ test.each([
       : [
           830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337,
           902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309,
+          941145,
         ]),
   ]
   for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
