@@ -34,7 +34,12 @@ function openView(editor: Editor) {
     editable: true,
     composing: false,
     isDestroyed: false,
-    dom: { addEventListener() {}, removeEventListener() {}, querySelectorAll: () => [] },
+    dom: {
+      addEventListener() {},
+      removeEventListener() {},
+      querySelectorAll: () => [],
+      getElementsByClassName: () => [],
+    },
     hasFocus: () => true,
     focus() {},
     dispatch: editor.extensionManager.dispatchTransaction(change =>
