@@ -71,6 +71,13 @@ test.each([
   ],
   ['a number that begins alike', 'Order 10 now', 'Order 150 now', 'Order 15 now', 'Order 150 / 15 now'],
   ['words that stand side by side', 'Teaser page', 'Landing page', 'Teaser of May', 'Landing page / Teaser of May'],
+  [
+    'a word that stands in another line, too',
+    'a\nb\nor c\nd',
+    'a 1\nb\nor c\nd 2',
+    'a\nb or\nor c\nd',
+    'a 1\nb or\nor c\nd 2',
+  ],
   ['a line of its own', 'Draft it', 'Ask Inkwell first', 'Wait for May', 'Ask Inkwell first / Wait for May'],
 ])('where nobody can be asked, both keep %s', (_what, began, theirs, ours, kept) => {
   expect(keepBothTexts(began, theirs, ours)).toBe(kept)

@@ -147,6 +147,9 @@ export function keepBothTexts(
   if (ours === began) return theirs
   const alternative = isUndo ? withoutAlternative(theirs, began, ours) : undefined
   if (alternative !== undefined) return alternative
+  // Whoever changes several lines leaves those between them to others.
+  const parts = partTexts(began, theirs, ours)
+  if (parts.length > 1) return parts.map(part => keepBothTexts(...part, { isUndo, gap })).join('')
   const their = changeOf(began, theirs)
   const our = changeOf(began, ours)
   // They have ours already: a change is laid over its own outcome until the answer to it is here.
@@ -156,9 +159,6 @@ export function keepBothTexts(
   const joined =
     replaced && replaced === began.trim() && our.words.trim() ? undefined : joinChanges(began, their, our, gap)
   if (joined !== undefined) return joined
-  // Whoever changes several lines leaves those between them to others.
-  const parts = partTexts(began, theirs, ours)
-  if (parts.length > 1) return parts.map(part => keepBothTexts(...part, { isUndo, gap })).join('')
   if (replaced) return theirs
   if (gap === alternativeMark && [began, theirs, ours].every(isOneWord)) return ours
   if (!our.words.trim()) return theirs
