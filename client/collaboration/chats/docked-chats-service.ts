@@ -13,8 +13,8 @@ export interface DockedChatsService {
   isSupported(): boolean
   dockedChats$: Observable<readonly Chat[]>
   open(uuid: string, options?: { moveToLastPosition?: boolean; leavesCaret?: boolean }): void
-  /** Whoever shows the windows makes room for the one that was opened, and brings the caret there. */
-  onOpen(listener: (uuid: string, leavesCaret: boolean) => void): Stop
+  /** Whoever shows the windows makes room for the one that was opened, and brings the caret there. Also for the panel. */
+  onOpen(listener: (key: string, leavesCaret: boolean) => void): Stop
   close(key: string): void
   dock(uuid: string): void
   undock(uuid: string): void
@@ -69,7 +69,7 @@ export function makeDockedChatsService({
     if (!peek(uuids$).includes(uuid)) uuids$.setValue([...peek(uuids$), uuid])
   }
   const undock = (uuid: string) => uuids$.setValue(peek(uuids$).filter(each => each !== uuid))
-  const listeners = new Set<(uuid: string, leavesCaret: boolean) => void>()
+  const listeners = new Set<(key: string, leavesCaret: boolean) => void>()
   function open(uuid: string, { moveToLastPosition = false, leavesCaret = false } = {}): void {
     if (moveToLastPosition) undock(uuid)
     dock(uuid)
@@ -115,6 +115,7 @@ export function makeDockedChatsService({
     openChatPanel() {
       isPanelDocked$.setValue(true)
       setOpen(panelKey, true)
+      for (const listener of listeners) listener(panelKey, false)
     },
     dockChatPanel: () => isPanelDocked$.setValue(true),
     undockChatPanel: () => isPanelDocked$.setValue(false),

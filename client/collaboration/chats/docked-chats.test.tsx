@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
+import { ChatsButton } from './chats-button'
 import { DockedChats } from './docked-chats'
 
 async function openBeside(label: string) {
@@ -11,6 +12,7 @@ async function openBeside(label: string) {
   show(
     <>
       <input aria-label={label} />
+      <ChatsButton />
       <DockedChats />
     </>,
   )
@@ -47,4 +49,39 @@ test('a chat that shows what a passage is about leaves the caret in the text, al
     await expect.element(message).not.toBeInTheDocument()
     await field.click()
   }
+})
+
+test.each([
+  ['alone', false],
+  ['beside a chat', true],
+])('whoever opens all chats by a key goes on there, and Escape leads back: %s', async (_, hasChat) => {
+  const { application, field } = await openBeside('Title')
+  const docked = application.get('DockedChatsService')
+  docked.undockChatForResource({ listId: 1 })
+  if (hasChat) {
+    await docked.openChatForResource({ listId: 1 })
+    await expect.element(page.getByRole('textbox', { name: /message/i })).toHaveFocus()
+  }
+  const opener = page.getByRole('button', { name: 'Chats' }).first()
+  const newChat = page.getByRole('button', { name: 'New chat' })
+  // The second time it stands open already.
+  for (const _press of ['first', 'second']) {
+    await field.click()
+    await userEvent.keyboard('{Tab}{Enter}')
+    await expect.poll(() => document.activeElement?.className).toBe('tavrik-docked-chat__title')
+  }
+  await userEvent.keyboard('{Tab}')
+  await expect.element(newChat).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(newChat).not.toBeInTheDocument()
+  await expect.element(opener).toHaveFocus()
+})
+
+test('all chats that a click opens stay when Escape is pressed in them', async () => {
+  await openBeside('Title')
+  await page.getByRole('button', { name: 'Chats' }).first().click()
+  const search = page.getByRole('searchbox')
+  await search.click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(search).toHaveFocus()
 })

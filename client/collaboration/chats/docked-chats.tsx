@@ -28,6 +28,7 @@ import {
   keptFromToasts,
   Loaded,
   load,
+  returnFocus,
   whenComposed,
 } from '#client/ui'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
@@ -45,18 +46,10 @@ const headStart = 3000
 /** With the sanitizer: messages would stand there empty at first else, and then push each other away. */
 const loadChatView = async () => (await Promise.all([import('./chat-view'), loadSanitizer()]))[0].ChatView
 
-/**
- * For the title of a window. A fold takes the pressed button away, and whoever opens the panel from the sidebar would have
- * to pass the whole page to come here: then the title has the focus.
- */
+/** For the title of a window: it has the focus once a fold has taken the pressed button away. */
 const keepsFocus = (scope: Scope, isOpen$: Observable<boolean>) =>
   directive((title: HTMLElement) =>
-    isOpen$.onChange(() =>
-      scope.after(0, () => {
-        const { activeElement } = document
-        if (isFocusFree() || activeElement?.matches('.tavrik-chats-button')) title.focus({ preventScroll: true })
-      }),
-    ),
+    isOpen$.onChange(() => scope.after(0, () => isFocusFree() && title.focus({ preventScroll: true }))),
   )
 
 const ChatWindow = component<{ chat: ChatViewProps }>('tavrikDockedChatWindow', ({ chat$ }, scope) => {
@@ -213,9 +206,30 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
     () =>
       docked.isChatPanelDocked$.getValue() && (isPanelOpen$.getValue() || docked.dockedChats$.getValue().length > 0),
   )
-  const titleKeepsFocus = keepsFocus(scope, isPanelOpen$)
+  let title: HTMLElement | undefined
+  const isTitle = directive<HTMLElement>(keepsFocus(scope, isPanelOpen$), element => {
+    title = element
+    return undefined
+  })
   const wasPanelOpened$ = ObservableValue(false)
   scope.own(isPanelOpen$.stream(isOpen => isOpen && wasPanelOpened$.setValue(true)))
+  /** The button in the sidebar, where a key has pressed it. */
+  let opener: Element | null = null
+  scope.own(
+    docked.onOpen(key => {
+      if (key !== panelKey) return
+      const { activeElement } = document
+      opener = document.querySelector('.tavrik-chats-button:focus-visible')
+      // Whoever goes on by Tab would have to pass the whole page to come here.
+      if (activeElement?.matches('.tavrik-chats-button')) scope.after(0, () => title?.focus({ preventScroll: true }))
+    }),
+  )
+  function leavePanel(event: KeyboardEvent & { currentTarget: Element }): void {
+    if (!opener || event.defaultPrevented || !events.isEscapeKey(event)) return
+    event.preventDefault()
+    returnFocus(event.currentTarget, opener)
+    docked.close(panelKey)
+  }
   const offset$ = scope.ComputedObservableValue(() =>
     boundOffset(drag$.getValue()?.offset ?? stored$.getValue(), width$.getValue(), isPanelOpen$.getValue()),
   )
@@ -299,10 +313,11 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
         ref={isOpen ? undefined : folded}
         class={classes('tavrik-docked-chat', isOpen ? 'tavrik-docked-chat--open' : 'tavrik-docked-chat--closed')}
         aria-label={text('CHATS')}
+        onKeyDown={leavePanel}
       >
         <header class="tavrik-docked-chat__header ui-bar">
           <button
-            ref={titleKeepsFocus}
+            ref={isTitle}
             type="button"
             class="tavrik-docked-chat__title"
             aria-expanded={isOpen}

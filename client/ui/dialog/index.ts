@@ -15,7 +15,7 @@ export {
 export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
 export { type DialogMaker, findDialog, hasDialog } from './find-dialog'
-export { isFocusFree } from './focus'
+export { isFocusFree, returnFocus } from './focus'
 export { InlineDialog } from './inline-dialog'
 export { focusableScreen, keepFocus, leaveField } from './keep-focus'
 
