@@ -67,6 +67,9 @@ test.each([
     expect(document.querySelector('[role=option] img')?.getAttribute('src')).toContain('face')
     await userEvent.keyboard('{Enter}')
     await expect.poll(() => field.textContent).toBe('Hi @jonas ')
+    // One space came with the name.
+    await userEvent.keyboard(' and  you')
+    expect(field.textContent?.replaceAll('\u00a0', ' ')).toBe('Hi @jonas and  you')
   },
 )
 

@@ -6,6 +6,7 @@ import { once, uniqBy } from 'es-toolkit'
 import {
   anyStringMatches,
   closestFirst,
+  getCaretPositionInContentEditableElement,
   hasAnswer,
   insertTextAtCaretPosition,
   keepTrying,
@@ -104,6 +105,14 @@ export const mentions =
     life.listen(element, 'focusin', loadOnce)
     if (element.contains(document.activeElement)) loadOnce()
 
+    /** Whoever types a space there as well means the one that came with the name. */
+    let behindName: number | undefined
+    life.listen<InputEvent>(element, 'beforeinput', event => {
+      const isThere = getSelection()?.isCollapsed && getCaretPositionInContentEditableElement(element) === behindName
+      if (event.data === ' ' && isThere) event.preventDefault()
+      behindName = undefined
+    })
+
     function getSuggestions({ text: written, caretPosition }: { text: string; caretPosition: number }): Suggestion[] {
       const mention = mentionAt(written, caretPosition)
       if (!mention) return []
@@ -130,6 +139,7 @@ export const mentions =
         onSelect() {
           setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length, asRead: true })
           insertTextAtCaretPosition(`@${person.username} `)
+          behindName = getCaretPositionInContentEditableElement(element)
         },
       }))
     }
