@@ -12,7 +12,7 @@ import {
   text,
 } from '#client/core'
 import { isCopiedText } from '#client/rich-text/clipboard'
-import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
+import { isTypingHeldFor, MenuDialog, takeTypingFor, whenComposed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, writePlainCells } from './clipboard'
 import { drawCaret } from './schema/carets-of-others'
@@ -114,15 +114,18 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
     }
     for (const event of ['transaction', 'selectionUpdate', 'focus', 'blur'] as const) editor.on(event, tell)
     editor$.setValue(editor)
-    // Once the shared text stands in it.
-    life.after(0, () => {
-      scope.service('ApplicationEventBus').emit('tavrik-document-shown', { workspaceId: workspace.id })
-      if (!isTypingHeldFor(workspace.uuid)) return
+    const takeTyping = () => {
+      if (editor.isDestroyed || !isTypingHeldFor(workspace.uuid)) return
       editor.view.focus()
       for (const [index, line] of takeTypingFor(workspace.uuid).split('\n').entries()) {
         if (index) editor.commands.splitBlock()
         if (line) editor.commands.insertContent({ type: 'text', text: line })
       }
+    }
+    // Once the shared text stands in it.
+    life.after(0, () => {
+      scope.service('ApplicationEventBus').emit('tavrik-document-shown', { workspaceId: workspace.id })
+      whenComposed(takeTyping)
     })
     const stop = canEdit$.onChange(canEdit => {
       editor.setEditable(canEdit === true, false)
