@@ -1,5 +1,7 @@
 /** Whoever writes without a pause, on a slow computer: the field that a press brings comes later than the words for it. */
 import { expect, test } from 'vitest'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
@@ -152,4 +154,58 @@ test('what is typed without a pause behind a press stands whole in the field tha
     for (const part of typed.split(/(\t)/)) await (part === '\t' ? keyboard.press('Tab') : keyboard.type(part))
     await expect.poll(read, { message: what }).toEqual(expected)
   }
+})
+
+test('what is typed without a pause over the cells of a table stands whole in each of them', async () => {
+  const app = await openApp()
+  const mara = app.signIn()
+  const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id
+  const makeList = (name: string) =>
+    mara('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'database' }, { workspaceAllId })
+  const [trees, goods] = [await makeList('Trees'), await makeList('Goods')]
+  const addEntry = async ({ id: listAllId }: typeof goods, title: string) => {
+    const [field] = await mara('GET lists/:listAllId/elements', { listAllId })
+    await mara(
+      'POST lists/:listAllId/entries',
+      { uuid: createUUID(), ...toValue(`${field?.uuid}_text`, title) },
+      { listAllId },
+    )
+  }
+  for (const tree of ['Acorn', 'Birch']) await addEntry(trees, tree)
+  const of = { listAllId: goods.id }
+  const { Number: amount, References, Checkbox, Textfield } = elementcategoriesByName
+  const elementData = { childListUUID: trees.uuid, multiple: true }
+  for (const [name, { id: elementcategory }, more] of [
+    ['Count', amount, {}],
+    ['Trees', References, { elementData }],
+    ['Done', Checkbox, {}],
+    ['Memo', Textfield, { businessData: { textType: 'html' } }],
+    ['End', Textfield, {}],
+  ] as const)
+    await mara('POST lists/:listAllId/elements', [{ uuid: createUUID(), name, elementcategory, ...more }], of)
+  const fields = await mara('GET lists/:listAllId/elements', of)
+  for (const title of ['Low', 'High']) await addEntry(goods, title)
+
+  const page = await app.visit(`/c/${goods.shortId}`, { viewport: { width: 1600, height: 800 } })
+  const { keyboard } = page
+  const browser = await page.context().newCDPSession(page)
+  const readRows = async () => {
+    const valueIn = (entry: object, name: string, key: string) =>
+      (entry as Record<string, unknown>)[`${fields.find(field => field.name === name)?.uuid}_${key}`]
+    const entries = await mara('POST lists/:listAllId/entries/filter', {}, of)
+    return entries.map(entry => [
+      entry.displayString,
+      valueIn(entry, 'Count', 'number'),
+      (valueIn(entry, 'Trees', 'references_sort') as { displayString: string }[]).map(tree => tree.displayString),
+      valueIn(entry, 'Done', 'checked'),
+      valueIn(entry, 'Memo', 'text'),
+      valueIn(entry, 'End', 'text'),
+    ])
+  }
+  await page.getByRole('gridcell', { name: 'High' }).click()
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  // Behind the title come its notes.
+  const typed = 'Top\t\t12\tacorn\nbirch\t \tone\ntwo\tend\n'
+  for (const part of typed.split(/(\t)/)) await (part === '\t' ? keyboard.press('Tab') : keyboard.type(part))
+  await expect.poll(readRows).toContainEqual(['Top', 12, ['Acorn', 'Birch'], true, '<p>one</p><p>two</p>', 'end'])
 })

@@ -3,8 +3,11 @@
  * that is selected, unseen until somebody types.
  *
  * Always true: that one field has the focus from the moment a cell is selected, so the browser itself writes every key
- * and every composition down, however long the page takes to show them. One cell is edited at a time. What is typed for
- * a dialog that isn't there yet waits in the field, and keys such as Enter wait in `kept`, in order.
+ * and every composition down, however long the page takes to show them. One cell is edited at a time.
+ *
+ * An input method needs a real field before its first key, so what is typed for a dialog that isn't there yet waits in
+ * this one, and not in that of `early-typing.ts`; keys such as Enter wait in `kept`, in order. All of them are played by
+ * `typeKeys`, as other early keys are.
  */
 import {
   directive,

@@ -28,7 +28,7 @@ export function leaveByTabBehindFields(
  */
 export function leaveByTabBehindChoice(scope: Scope, { onTab, close }: PickerOverCell): () => void {
   let hasJustChosen = false
-  const handle = (event: KeyboardEvent | PointerEvent) => {
+  const handle = (event: Event) => {
     const isLeaving = hasJustChosen && event instanceof KeyboardEvent && isPlainTab(event)
     hasJustChosen = false
     if (!isLeaving || !onTab()) return
@@ -39,6 +39,8 @@ export function leaveByTabBehindChoice(scope: Scope, { onTab, close }: PickerOve
   // Before the dialog keeps the focus inside.
   scope.listen(document, 'keydown', handle, { capture: true })
   scope.listen(document, 'pointerdown', handle, { capture: true })
+  // The letters of the next name may be held for its search, and then no key is heard here.
+  scope.listen(document, 'input', handle, { capture: true })
   return () => {
     hasJustChosen = true
   }

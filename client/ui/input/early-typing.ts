@@ -144,11 +144,6 @@ async function play(typed: string, element: HTMLElement): Promise<void> {
     return
   }
   const [line = '', ...others] = isLine(element) ? typed.split('\n') : [typed]
-  // The search of a choice says itself when it can answer Enter, and who gets what was typed behind it.
-  if (others.length && element.matches('[role=combobox]')) {
-    await typeKeys([...plain(typed)].map(key => ({ key: key === '\n' ? 'Enter' : key, shiftKey: false })))
-    return
-  }
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   insert(line)
   if (!others.length) return
@@ -164,29 +159,37 @@ async function play(typed: string, element: HTMLElement): Promise<void> {
   const next = document.activeElement
   if (isLine(next) && isTextField(next) && !next.value) {
     const rest = takeFollowing()
-    if (rest) await play(rest, next)
+    if (rest) await playIntoFields(rest, next)
   } else {
     const mayBeSecret = element.closest('.tavrik-ui-dialog, form')?.querySelector('[type=password]')
     setTimeout(() => (mayBeSecret ? takeFollowing() : offer(takeFollowing())))
   }
 }
 
+/** As Tab does where nobody else has a meaning for it. */
+function goToNextField(present: HTMLElement): void {
+  const all = reachable(present.closest('.tavrik-ui-dialog') ?? document.body)
+  const next = all[all.indexOf(present) + 1]
+  next?.focus()
+  if (next instanceof HTMLInputElement) next.select()
+}
+
+const keyNames: Readonly<Record<string, string>> = { '\n': 'Enter', '\t': 'Tab' }
+
 /** Tab leads on to the next field. Where that is a button, what was typed behind it presses nothing. */
-async function playIntoFields(typed: string, first: HTMLElement): Promise<void> {
-  const [text = '', ...behind] = typed.split('\t')
-  await play(text, first)
-  let field = first
-  for (const text of behind) {
-    // Enter has led elsewhere.
-    if (document.activeElement !== field) return
-    const all = reachable(field.closest('.tavrik-ui-dialog') ?? document.body)
-    if (pressKey(field, 'Tab')) all[all.indexOf(field) + 1]?.focus()
-    const next = document.activeElement
-    if (!isTextField(next)) return
-    if (next !== field && next instanceof HTMLInputElement) next.select()
-    field = next
-    await play(text, field)
+async function playIntoFields(typed: string, field: HTMLElement): Promise<void> {
+  // The search of a choice says itself when it can answer a key, and who gets what was typed behind it.
+  if (/[\n\t]/.test(typed) && field.matches('[role=combobox]')) {
+    await typeKeys([...plain(typed)].map(letter => ({ key: keyNames[letter] ?? letter, shiftKey: false })))
+    return
   }
+  const [text = '', ...behind] = typed.split('\t')
+  await play(text, field)
+  // Enter may have led elsewhere.
+  if (!behind.length || document.activeElement !== field) return
+  if (pressKey(field, 'Tab')) goToNextField(field)
+  const next = document.activeElement
+  if (isTextField(next)) await playIntoFields(behind.join('\t'), next)
 }
 
 /** Letters and arrows lead to an item there. Enter presses it, unless a letter before it led nowhere. */
@@ -549,11 +552,16 @@ export async function typeKeys(steps: readonly TypingStep[]): Promise<void> {
 }
 /** Answers with the letter that nobody has taken. */
 function typeKey({ key, shiftKey }: PressedKey): string {
-  const isFree = pressKey(document.activeElement ?? document.body, key, shiftKey)
-  const letter = [...key].length === 1 ? key : ''
+  const target = document.activeElement ?? document.body
+  const isFree = pressKey(target, key, shiftKey)
+  const field = document.activeElement
+  // In a text of several lines, unless the key has led elsewhere.
+  const breaksLine = key === 'Enter' && field === target && isTextField(field) && !(field instanceof HTMLInputElement)
+  const letter = breaksLine ? '\n' : [...key].length === 1 ? key : ''
   if (!isFree) return ''
-  if (!isTextField(document.activeElement)) return letter
+  if (!isTextField(field)) return letter
   if (key === 'Backspace') document.execCommand('delete')
+  else if (key === 'Tab' && !shiftKey && field === target) goToNextField(field)
   else if (letter) insertTextAtCaretPosition(letter)
   return ''
 }
