@@ -40,6 +40,13 @@ test.each([
     '<p>One more</p><p>Two</p><p>Three more</p>',
     '<ul><li><p>One more</p></li><li><p>Two</p></li></ul><p>Three more</p>',
   ],
+  [
+    'points that no editor of ours has written before',
+    '<ol><li>One</li><li>Two <b>or</b> so</li></ol>',
+    '<ol><li><p>One more</p></li><li><p>Two <b>or</b> so</p></li></ol>',
+    '<ol><li><p>One</p></li><li><p>Two <b>or</b> so, too</p></li></ol>',
+    '<ol><li><p>One more</p></li><li><p>Two <b>or</b> so, too</p></li></ol>',
+  ],
   ['letters of one word', 'M1 is late', 'A16 is late', 'M12 is late', undefined],
   ['digits of one number', 'At 1.5', 'At 2.5', 'At 1.6', undefined],
   ['halves of one emoji', 'Fine 👍', 'Fine 👎', 'Fine 👌', undefined],

@@ -1,12 +1,16 @@
 /** Parts of a text that two people have changed, so that a change is compared only with what was written at its place. */
 
+/** Editors write the words of points and cells as paragraphs. What comes from elsewhere often does not. */
+const bareWords =
+  /(<(?:li|td|th)(?: [^<>]*)?>)((?:[^<]|<(?!\/?(?:p|h[1-6]|[uo]l|li|t[dhr]|table|pre|div|blockquote)[ >]))+)/g
+
 /** Lines of plain text, blocks of HTML. The tags around these are lines too. */
 const linesOf = (text: string) =>
-  text.split(
-    !text.includes('<')
-      ? /(?<=\n)/
-      : /(?<=\n|<br>|<\/(?:p|h[1-6]|pre|li|td|th|div|blockquote)>)|(?=<(?:p|h[1-6]|pre|li|td|th)[ >])/,
-  )
+  text.includes('<')
+    ? text
+        .replace(bareWords, '$1<p>$2</p>')
+        .split(/(?<=\n|<br>|<\/(?:p|h[1-6]|pre|li|td|th|div|blockquote)>)|(?=<(?:p|h[1-6]|pre|li|td|th)[ >])/)
+    : text.split(/(?<=\n)/)
 
 /** What was written instead of which lines. */
 interface Hunk {
@@ -89,7 +93,7 @@ function findHunks(began: readonly string[], written: readonly string[]): Hunk[]
   return hunks
 }
 
-/** Joined again they are the texts. Only one where everything belongs together. */
+/** Joined again they say what the texts say. Only one where everything belongs together. */
 export function partTexts(
   began: string,
   theirs: string,
