@@ -25,28 +25,39 @@ function sourcesOf(...paths) {
   return new RegExp(`^(${paths.join('|').replaceAll('/', '.')})\\b(?!.*\\.(sample|dialog|test)\\.tsx?$)`)
 }
 
+/** As `sourcesOf`, without the menu that nobody has before signing in. @param {string[]} paths */
+function screensOf(...paths) {
+  const sources = sourcesOf(...paths)
+  return new RegExp(`^(?!client.account.account-menu)(?=.*(\\.tsx|/providers\\.ts)$)${sources.source.slice(1)}`)
+}
+
 export const entrance = {
   /** What the account screens need, and what can go wrong there. */
   texts: textsOf(
     ...['account', 'core', 'model.errors', 'ui', 'ui.confirm', 'ui.dialog', 'ui.select', 'ui.toast'],
     ...['shell', 'shell.errors', 'shell.identity', 'shell.routes', 'shell.updates'],
   ),
-  /** The sources whose icons it has. With those of a guest's form: else each icon there would be fetched alone. */
-  sources: sourcesOf(
-    ...['client/account', 'client/shell', 'client/forms/controls/captcha', 'client/forms/controls/question'],
+  /**
+   * The sources whose icons it has. With those of a guest's form: else each icon there would be fetched alone. Only screens:
+   * in other code words such as "key" and "function" are no icons, and each drawing is read by all who sign in.
+   */
+  sources: screensOf(
+    ...['client/account/providers.ts', 'client/forms/controls/captcha', 'client/forms/controls/question'],
+    ...['client/account', 'client/shell/errors', 'client/shell/language', 'client/shell/page', 'client/shell/routes'],
     ...['action-sheet', 'button', 'confirm', 'dialog', 'field', 'input', 'load', 'marks', 'select', 'toast'].map(
       folder => `client/ui/${folder}`,
     ),
   ),
 }
 export const home = {
-  texts: textsOf('changes', 'home', 'navigation'),
+  texts: textsOf('changes', 'home', 'navigation', 'shell.apps', 'ui.questions'),
   /**
    * The sources whose icons it has, and those of other files' texts that they name. What went wrong without a connection is
    * told as soon as the page opens.
    */
   sources: sourcesOf(
     ...['client/home', 'client/navigation', 'client/organizations', 'client/lists/buttons'],
+    ...['client/account/account-menu', 'client/shell/configuration/install-app-banner'],
     ...['client/shell/errors', 'client/shell/identity', 'client/shell/routes', 'client/shell/updates'],
     ...['client/ui/drag', 'client/ui/image/default-icons'],
   ),

@@ -1,4 +1,5 @@
 import { module } from '#client/core'
+import type appTexts from '#localization/en/shell.apps.json'
 import type texts from '#localization/en/shell.routes.json'
 import { makeSharedAppLogic } from '../configuration/shared-app-logic'
 import { makeHistoryService } from '../history/history-service'
@@ -15,4 +16,4 @@ export default module('tavrik.routes', { requires: ['tavrik.store', 'mobrin.auth
 declare module '#client/core' {
   interface Texts extends RouteTexts {}
 }
-type RouteTexts = typeof texts
+type RouteTexts = typeof texts & typeof appTexts

@@ -14,7 +14,7 @@ const address = 'virtual:icons'
 /** One for all files: home would fetch a table of 256. */
 const hashOf = (/** @type {string} */ text) => createHash('sha256').update(text).digest('base64url').slice(0, 8)
 /** What a search for icons goes by. */
-const words = 'virtual:icon-words'
+const searchWords = 'virtual:icon-words'
 /** @param {{ entrance: RegExp; home: RegExp }} sources whose icons come with these steps @returns {import('vite').Plugin} */
 export function icons({ entrance, home }) {
   const all = readIcons()
@@ -34,9 +34,10 @@ export function icons({ entrance, home }) {
       root = config.root
       isBuild = config.command === 'build'
     },
-    resolveId: id => (id.startsWith(address) || id === words ? `\0${id}` : undefined),
+    resolveId: id => (id.startsWith(address) || id === searchWords ? `\0${id}` : undefined),
     load(id) {
-      if (id === `\0${words}`) return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
+      if (id === `\0${searchWords}`)
+        return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
       if (!id.startsWith(`\0${address}`)) return undefined
       const file = id.slice(address.length + 2)
       if (file === 'home' || file === 'areas') {
@@ -71,20 +72,23 @@ export function icons({ entrance, home }) {
   }
 }
 
+/** Not what something is compared with, nor a type, as in `'password' | 'text'`. */
+const words = /(?<!== |[^|]\| )(['"])([a-z][a-z\d-]*)\1(?! \|[^|])/g
+
 /**
  * Every string that is the name of an icon counts as one in use: a few words too many cost less than rules for how
  * names must be written. Classes can't be mistaken for words, so a wrong one stops the build.
  * @param {string} source @param {ReadonlyMap<string, string>} all @param {string} file
  */
 export function iconsIn(source, all, file) {
-  const words = [...source.matchAll(/(['"])([a-z][a-z\d-]*)\1/g)].map(([, , word = '']) => word)
+  const found = [...source.matchAll(words)].map(([, , word = '']) => word)
   const classes = [...source.matchAll(/\b(?:ti ti|fa fa)-[\w-]*\w/g)].map(([classNames]) => {
     const name = iconOf(classNames) ?? ''
     if (!all.has(name))
       throw new Error(`${file}: "${classNames}" has no icon. client/ui/icons/class-names.mjs says which one draws it.`)
     return name
   })
-  return [...words.filter(word => all.has(word)), ...classes]
+  return [...found.filter(word => all.has(word)), ...classes]
 }
 
 /** @param {string} root */
