@@ -4,13 +4,14 @@ import {
   carryOut,
   component,
   directive,
+  EventKeyCodes,
   getEntryDisplayString,
   isSomeKindOfInput,
   type Observable,
   peek,
 } from '#client/core'
 import { RichText } from '#client/rich-text'
-import { classes, inlineEdit, inlineEditOf } from '#client/ui'
+import { classes, inlineEdit, inlineEditOf, offerTypingBehind } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -99,7 +100,9 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
           carryOut(editInLargeEditor())
           return false
         },
-        onEditEnd({ newValue, oldValue }) {
+        onEditEnd({ newValue, oldValue, keyCode }) {
+          // No field follows, and whoever types on looks at none.
+          if (keyCode === EventKeyCodes.Enter) offerTypingBehind(document.activeElement)
           if (newValue === oldValue) return undefined
           const element = peek(primary$)
           const texts = { before: oldValue, present: read('text') ?? '', typed: newValue }

@@ -4,7 +4,7 @@
  * `application.get('tavrikLazyLoad').load('tavrik.quillbrook')`.
  */
 import type { Observable, ObservableValue } from '#client/core'
-import type { Load } from '#client/ui'
+import type { EndedText, Load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
 import type { NotebookElements, NotebookKeys } from '#shared/notebook/fields'
@@ -107,8 +107,8 @@ export interface QuillbrookDockedSidebarService {
 export interface QuillbrookTypingAheadService {
   /** From now on it takes what is typed. */
   hold(): void
-  /** What was typed since, with its lines. */
-  take(): string
+  /** What was typed since: each text with the key that ended it, and the last one with none. */
+  take(): readonly EndedText[]
   /** No page comes: it is offered to whoever typed it. */
   giveUp(): void
 }

@@ -1,13 +1,19 @@
 /**
  * `QuillbrookTypingAheadService`: what people type before the title of their new page is open. Its lines become blocks.
  */
-import { giveUpTypingFor, holdTypingFor, takeTypingFor } from '#client/ui'
+import { type EndedText, giveUpTypingFor, holdTypingFor, takeEndedTextFor, takeTypingFor } from '#client/ui'
 import type { QuillbrookTypingAheadService } from './types'
 
 const newPage = 'new page of the notebook'
 
 export const makeTypingAheadService = (): QuillbrookTypingAheadService => ({
-  hold: () => holdTypingFor(newPage),
-  take: () => takeTypingFor(newPage),
+  hold: () => holdTypingFor(newPage, '', { endsByKeys: true }),
+  take() {
+    const texts: EndedText[] = []
+    for (let ended = takeEndedTextFor(newPage); ended; ended = takeEndedTextFor(newPage))
+      // Before a text, Enter was pressed once more for the page itself.
+      if (texts.length || ended.typed) texts.push(ended)
+    return [...texts, { typed: takeTypingFor(newPage), key: '', shiftKey: false }]
+  },
   giveUp: () => giveUpTypingFor(newPage),
 })

@@ -265,7 +265,11 @@ function makeField(typed: string): HTMLTextAreaElement {
   return field
 }
 
+/** Its field is gone, and none is to come. */
+let behindLastText: Hold | undefined
 function hold(given: HoldOptions): Hold {
+  // Whoever opens something else by now types there.
+  behindLastText?.giveUp()
   const { typed = '', left, isForRecord = false, endsByKeys = false, mayBeSecret = false, hasNoField = false } = given
   const life = new AbortController()
   const options = { capture: true, signal: life.signal }
@@ -288,16 +292,19 @@ function hold(given: HoldOptions): Hold {
     whenComposed(() => {
       if (life.signal.aborted) return
       if (!field.isConnected) document.body.append(field)
+      // What had it when all this began may be gone.
+      if (document.activeElement !== field) standIns.set(field, focusedElement() ?? before)
       field.focus({ preventScroll: true })
     })
   function end(): void {
     life.abort()
-    if (document.activeElement === field && before?.isConnected) before.focus({ preventScroll: true })
+    if (document.activeElement === field) standIns.get(field)?.focus({ preventScroll: true })
     field.remove()
   }
   function giveUp(): void {
     if (life.signal.aborted) return
-    const typed = field.value
+    const lines = ended.splice(0).map(({ typed, key }) => typed + (key === 'Tab' ? '\t' : '\n'))
+    const typed = lines.join('') + field.value
     end()
     // Its lines were ended for the field that did not come: here Enter would choose by them, or send them.
     if (typed && left === document.activeElement && isTextField(left)) insert(typed.replace(/[\n\t]/g, ' '))
@@ -324,7 +331,7 @@ function hold(given: HoldOptions): Hold {
     const { key, shiftKey } = event
     const isBehindText = field.value !== ''
     if (endsByKeys && endingKeys.has(key)) {
-      ended.push({ typed: field.value, key, shiftKey })
+      ended.push({ typed: plain(field.value), key, shiftKey })
       field.value = ''
       return false
     }
@@ -428,7 +435,6 @@ let heldBefore: Hold | undefined
  * in the field that was left by Enter. Call what it returns as soon as none can come any more.
  */
 export function holdTypingForNextDialog(left?: Element): () => void {
-  behindLastText?.giveUp()
   heldBefore = undefined
   const held = hold({ left })
   heldBefore = held
@@ -461,7 +467,6 @@ export function openByTyping(open: () => void, isMeant = () => true): () => void
   addEventListener('keydown', begin, { capture: true, signal: life.signal })
   return () => life.abort()
 }
-let behindLastText: Hold | undefined
 /**
  * For a field that goes for good with the Enter that ended its text, while what it has made is on its way. Whoever types on
  * looks at neither: their words are offered to them.

@@ -3,6 +3,7 @@ export { DecimalFormatContext } from './decimal-format'
 export { DynamicInput } from './dynamic-input'
 export {
   asPasted,
+  type EndedText,
   giveUpTypingFor,
   holdTypingFor,
   holdTypingForNextDialog,

@@ -232,13 +232,18 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   /** With all that was typed since the page was asked for: its title, and its first blocks. */
   function beginWriting(uuid: string): void {
     if (!writing.open(uuid)) return
-    const lines = scope.service('QuillbrookTypingAheadService').take().split('\n')
-    for (const [index, line] of lines.entries()) {
-      // A title that is taken stays open, and keeps what came after it.
-      const isSplit = index === 0 || take((now, written) => steps().split(now, written))
-      const { text: before } = writing.read()
-      const now = isSplit ? before + line : `${before} ${line}`
-      if (line) writing.edit({ text: now, start: now.length, end: now.length })
+    let isNewLine = false
+    for (const { typed, key, shiftKey } of scope.service('QuillbrookTypingAheadService').take()) {
+      for (const [index, line] of typed.split('\n').entries()) {
+        // A title that is taken stays open, and keeps what came after it.
+        const isJoined = (isNewLine || index > 0) && !take((now, written) => steps().split(now, written))
+        isNewLine = false
+        const { text: before } = writing.read()
+        const now = isJoined ? `${before} ${line}` : before + line
+        if (line) writing.edit({ text: now, start: now.length, end: now.length })
+      }
+      isNewLine = key === 'Enter'
+      if (key === 'Tab') take(({ root }, written) => steps().changeDepth(root, written.uuid, shiftKey ? -1 : 1))
     }
   }
 

@@ -109,6 +109,22 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
 })
 
+test('a new page has what was typed before it was there, with the depth of its blocks', async () => {
+  const { application, store, place, show, rootEntryUuid$ } = await openNotebook()
+  application.get('QuillbrookTypingAheadService').hold()
+  await userEvent.keyboard('{Enter}Ink{Enter}')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'one\ttwo')
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await userEvent.keyboard('{Enter}{Tab}three{Enter}four{Enter}{Shift>}{Tab}{/Shift}five')
+  await store.dispatch(
+    store.entry({ listId: 1, uuid: 'ink' }).create({ title_text: '', tree_connected: true } as EntryValues),
+  )
+  rootEntryUuid$.setValue('ink')
+  await expect.poll(show).toEqual(['one\ttwo', '  three', '  four', 'five'])
+  expect(place.querySelector('h1')?.textContent).toContain('Ink')
+})
+
 test('Delete at the end of a title takes the first block into it, unless that refers to something', async () => {
   const { place, show, read } = await openNotebook([' and glue', 'see [[Ink]]'])
   const title = () => place.querySelector('h1')?.textContent?.replace('\u200b', '')

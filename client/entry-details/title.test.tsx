@@ -1,0 +1,32 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { typedInVain } from '#client/ui'
+import type { List } from '#contract/lists'
+import { aField, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../testing'
+
+test('what is typed on behind the Enter that ends the title of an entry is offered, and the focus is on the title', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })]
+  const { application, store } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
+  const listEntry = await store.entry({ listId: 1, uuid: 'Logo' }).load()
+  void application
+    .get('EntryService')
+    .openEntryModal({ list: list as List, listEntry })
+    .catch(() => {})
+  const title = () => document.querySelector<HTMLElement>('h1 .tavrik-entry-title')
+  await expect.poll(() => title()?.tabIndex).toBe(0)
+  title()?.focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.activeElement?.matches('.tavrik-inline-edit-input')).toBe(true)
+  const offered = new Promise(resolve => addEventListener(typedInVain, resolve, { once: true }))
+  // On a busy machine there are pauses between the keys.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await userEvent.keyboard(' and sign{Enter}')
+  await expect.poll(() => document.activeElement === title()).toBe(true)
+  await userEvent.keyboard('Ask for three colours')
+  vi.advanceTimersByTime(1000)
+  expect(await offered).toMatchObject({ detail: 'Ask for three colours' })
+  expect(document.activeElement).toBe(title())
+})
