@@ -1,5 +1,15 @@
 /** What can be done to whole pages, from the table, the open page and the selection. */
-import { allIdOf, carryOut, getLocale, ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  allIdOf,
+  carryOut,
+  getLocale,
+  ignoreCancel,
+  peek,
+  type Scope,
+  type Services,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -28,6 +38,17 @@ export function makePageActions(
   const open = (entry: Pick<ListEntry, 'uuid' | 'shortId' | 'displayString'>) =>
     urls.goToEntryState({ entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined })
 
+  /** Until people leave the page that was made last. */
+  let newPage: Scope | undefined
+  /** Its outline may not have come by then: what was typed for it is offered at once. */
+  function giveUpOnceLeft(typing: Services['QuillbrookTypingAheadService']): void {
+    const page = scope.child('new page')
+    newPage = page
+    page.own(() => typing.giveUp())
+    const { entryAllId } = peek(urls.state$).params
+    page.own(urls.state$.onChange(({ params }) => params.entryAllId !== entryAllId && page.end()))
+  }
+
   /** A title that there is already leads to its page. */
   async function createPage(title = ''): Promise<void> {
     const present = title.trim() ? entries.findPageByTitle(title) : undefined
@@ -36,12 +57,14 @@ export function makePageActions(
       return
     }
     const typing = scope.service('QuillbrookTypingAheadService')
+    newPage?.end()
     if (!title.trim()) typing.hold()
     const uuid = createUUID()
     const values = { ...toValue(keys().text, title.trim()), ...toValue(keys().connected, true) }
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
       await open({ uuid, displayString: title })
+      giveUpOnceLeft(typing)
     } catch (error) {
       typing.giveUp()
       throw error
