@@ -278,6 +278,13 @@ function findMissing(change: Y.Transaction, lineage: Lineage, stray: Stray): Str
   return missing
 }
 
+/** Of what was taken away before nobody knows. */
+function isSpace({ doc }: Y.Transaction, letter: Y.ID): boolean {
+  const item: Y.Item | Y.GC = Y.getItem(doc.store, letter)
+  if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return false
+  return /\s/.test(item.content.str[letter.clock - item.id.clock] ?? '')
+}
+
 function bringBack(
   change: Y.Transaction,
   lineage: Lineage,
@@ -287,7 +294,8 @@ function bringBack(
   fragment?: Y.XmlFragment,
 ): boolean {
   const { origin } = stray
-  const isRest = origin && lineage.isNext(change, origin, stray.id) && !Y.isDeleted(lineage.takenBack, origin)
+  const isWord = origin && (isSpace(change, origin) || Y.isDeleted(lineage.takenBack, origin))
+  const isRest = origin && !isWord && lineage.isNext(change, origin, stray.id)
   const isAlone = fragment && stray.id.client >= firstExactId && (!isRest || stray.words.length >= minLettersOfLine)
   const place =
     findPlace(change, lineage, stray) ??

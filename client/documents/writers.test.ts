@@ -453,3 +453,21 @@ test('a letter that is typed again within a line stays where it was typed', () =
     settle([mara, jonas])
   }
 })
+
+test.each([
+  ['whole words stay', 'We meet ', 'at noon. ', ['Hello.', 'at noon. ', 'Bye.']],
+  ['the end of a word goes', 'We mee', 't ', ['Hello.', 'Bye.']],
+])('of what somebody goes on to type in a line that somebody else removes %s', (_case, known, typed, expected) => {
+  for (const isSent of [true, false]) {
+    const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
+    jonas.select(jonas.findLines()[1]?.start ?? 0)
+    jonas.type(known)
+    settle([mara, jonas])
+    jonas.type(typed)
+    for (const _letter of isSent ? typed : '') jonas.send()
+    mara.select(endOf(mara, 'Hello.'), endOf(mara, known))
+    mara.cut()
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+  }
+})
