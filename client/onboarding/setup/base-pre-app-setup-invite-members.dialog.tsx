@@ -72,9 +72,9 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
       failure$.setValue(undefined)
       try {
         resolve(await scope.service('BasePreAppSetupService').createInitialProject({ ...inputs, emails }))
+        // It stays busy until it has gone: nobody wonders whether to press once more.
       } catch (error) {
         failure$.setValue(TavrikError.from(error))
-      } finally {
         setupInProgress$.setValue(false)
       }
     })
