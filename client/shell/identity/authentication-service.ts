@@ -152,8 +152,11 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
 
   async function onAfterLogin({ nextState }: { nextState?: string | null } = {}): Promise<void> {
     const { state, params } = getStateAfterLogin(nextState)
-    // The shell shows a screen that can't be entered.
-    await TavrikRouter.stateService.go(state, params, { location: 'replace', inherit: false }).catch(() => {})
+    // The shell shows a screen that can't be entered. Newcomers may be led to another one, and wait for that.
+    await TavrikRouter.stateService
+      .go(state, params, { location: 'replace', inherit: false })
+      .catch(() => TavrikRouter.globals.transition?.promise)
+      .catch(() => {})
   }
 
   async function logout(): Promise<null> {
