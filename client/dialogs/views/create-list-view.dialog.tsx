@@ -13,7 +13,7 @@ interface CreateListViewInput {
 /** A press on one of the ways to show a list makes a view of it, named after its type, and opens it. */
 export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
   'CreateListViewDialog',
-  { size: 'small', isForm: false, maxHeightInDropdownMode: 900 },
+  { size: 'small', isForm: false, bringsField: true, maxHeightInDropdownMode: 900 },
   ({ list$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const urls = scope.service('TavrikUrlService')
@@ -43,10 +43,11 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
         <DialogHeader title={text('VIEWS.NEW')} />
         <DialogContent>
           <ListSection footer={text('VIEWS.NEW_IS_PRIVATE')} />
-          <ListSection>
+          <ListSection isMenu>
             {options.map(option => (
               <ListRow
                 key={option.type}
+                role="menuitem"
                 title={option.title}
                 subTitle={option.description}
                 left={<img class="tavrik-new-view__picture" src={option.imageSrc} alt="" />}

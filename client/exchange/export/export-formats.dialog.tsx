@@ -11,7 +11,7 @@ const formats = [
 /** In which form a list leaves. */
 export const ExportFormatsDialog = defineDialog<{ list: List }>(
   'ExportFormatsDialog',
-  { size: 'small', isForm: false },
+  { size: 'small', isForm: false, bringsField: true },
   ({ list$ }, scope, $dialog) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const list = peek(list$)
@@ -21,10 +21,11 @@ export const ExportFormatsDialog = defineDialog<{ list: List }>(
       <>
         <DialogHeader title={text('EXPORT.TITLE', { name: list.name })} />
         <DialogContent>
-          <ListSection>
+          <ListSection isMenu>
             {formats.map(([mode, icon, hint]) => (
               <ListRow
                 key={mode}
+                role="menuitem"
                 icon={icon}
                 title={mode}
                 subTitle={text(hint)}
@@ -33,6 +34,7 @@ export const ExportFormatsDialog = defineDialog<{ list: List }>(
               />
             ))}
             <ListRow
+              role="menuitem"
               icon="file-zip"
               title={text('QUOTAS.FILES')}
               subTitle={text('EXPORT.FILES_HINT')}

@@ -22,7 +22,7 @@ function settingsFor(type: UserViewType, userId: number | undefined): Record<str
 /** One more view of the user's own. */
 export const CreateUserViewDialog = defineDialog<CreateUserViewInput, UserView>(
   'CreateUserViewDialog',
-  { size: 'small', isForm: false },
+  { size: 'small', isForm: false, bringsField: true },
   ({ assignedToCurrentUser$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const { getCurrentUserId } = scope.service('AuthenticationService')

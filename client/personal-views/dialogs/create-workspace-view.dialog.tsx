@@ -19,7 +19,7 @@ export const CreateWorkspaceViewDialog = defineDialog<
   { workspace: Workspace; view: WorkspaceView }
 >(
   'CreateWorkspaceViewDialog',
-  { size: 'small', isForm: false },
+  { size: 'small', isForm: false, bringsField: true },
   ({ workspace$, parentWorkspaceIdForNewWorkspace$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')

@@ -20,10 +20,11 @@ interface ViewTypesProps {
 export const ViewTypes = component<ViewTypesProps>('tavrikUserViewTypes', ({ isBusy$, isShared$, onChoose }, scope) => {
   const options = getUserViewTypes(scope).filter(({ canBeShared }) => canBeShared || !peek(isShared$))
   return () => (
-    <ListSection>
+    <ListSection isMenu>
       {options.map(option => (
         <ListRow
           key={option.type satisfies UserViewType}
+          role="menuitem"
           icon={iconOf(option.iconClassNames)}
           title={option.title}
           subTitle={option.description}

@@ -1,4 +1,7 @@
-/** The focus begins at the present choice. Arrows, Home, End and first letters move it, as in menus everywhere. */
+/**
+ * The focus begins at the present choice. Arrows, Home, End and first letters move it, as in menus everywhere. A menu that
+ * can have the focus itself keeps it until then: whoever opens that by pressing Enter twice has chosen nothing.
+ */
 import type { Stop } from '#client/core'
 
 /** In milliseconds: letters typed within it are one word. */
@@ -31,8 +34,9 @@ export function moveByKeys(menu: HTMLElement): Stop {
     event.preventDefault()
     next.focus()
   }
-  const first = getItems().find(item => item.ariaChecked === 'true') ?? getItems()[0]
-  first?.focus({ preventScroll: true })
+  const beginning = menu.hasAttribute('tabindex') ? menu : getItems()[0]
+  const present = getItems().find(item => item.ariaChecked === 'true') ?? beginning
+  present?.focus({ preventScroll: true })
   menu.addEventListener('keydown', move)
   return () => menu.removeEventListener('keydown', move)
 }

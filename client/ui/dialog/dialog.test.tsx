@@ -20,6 +20,7 @@ import { TextField } from '../field'
 import { holdTypingForNextDialog } from '../input/early-typing'
 import shortcuts from '../keys/tavrik.shortcut.module'
 import { ListRow } from '../rows/list-row'
+import { ListSection } from '../rows/list-section'
 import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
@@ -550,18 +551,50 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(document.activeElement).toBe(button('More'))
 })
 
-test.each([
-  ['its first letters', ['d', 'u', 'Enter'], 'Duplicate'],
-  ['arrows', ['ArrowDown', 'ArrowDown', 'Enter'], 'Delete'],
-  ['a word that stands nowhere', ['d', 'x', 'Enter'], undefined],
-  ['the same key twice', ['Enter'], undefined],
-])('%s, pressed before the menu is there, choose what they would in it', async (_, keys, expected) => {
+interface Way {
+  title: string
+  onPress: () => unknown
+}
+const Ways = defineDialog<{ items: () => Way[] }>(
+  'Ways',
+  { isForm: false, bringsField: true },
+  ({ items }, _, $dialog) =>
+    () => (
+      <ListSection isMenu>
+        {items().map(({ title, onPress }) => (
+          <ListRow
+            key={title}
+            role="menuitem"
+            title={title}
+            onPress={() => {
+              onPress()
+              void $dialog.cancel()
+            }}
+          />
+        ))}
+      </ListSection>
+    ),
+)
+
+test.each(
+  [MenuDialog, Ways].flatMap(Menu =>
+    (
+      [
+        // Among rows none has the focus before.
+        ['its first letters', ['d', 'u', 'Enter'], 'Duplicate'],
+        ['arrows', ['ArrowDown', 'ArrowDown', 'Enter'], Menu === Ways ? 'Duplicate' : 'Delete'],
+        ['a word that stands nowhere', ['d', 'x', 'Enter'], undefined],
+        ['the same key twice', ['Enter'], undefined],
+      ] as const
+    ).map(given => [Menu === Ways ? 'rows' : 'a menu', ...given, Menu] as const),
+  ),
+)('for %s: %s, pressed before it is there, choose what they would in it', async (_, __, keys, expected, Menu) => {
   const { scope, dialogs } = start()
   const pressed = vi.fn()
   const items = ['Rename', 'Duplicate', 'Delete'].map(title => ({ title, onPress: () => pressed(title) }))
   show(<Button>More</Button>, scope)
   button('More').focus()
-  void dialogs.show(MenuDialog, { items: () => items }, { toggleElement: button('More') })
+  void dialogs.show(Menu, { items: () => items }, { toggleElement: button('More') })
   for (const key of keys) pressKey(document.activeElement as Element, key)
   await settled()
   expect(pressed.mock.calls.flat()).toEqual(expected ? [expected] : [])

@@ -1,6 +1,7 @@
 import './rows.css'
 import type { ComponentChildren } from 'preact'
-import { component, leaving, type ObservableValue } from '#client/core'
+import { component, directive, leaving, type ObservableValue } from '#client/core'
+import { moveByKeys } from '../action-sheet/move-by-keys'
 import { Icon } from '../icons/icon'
 import { classes } from '../styles/classes'
 
@@ -16,13 +17,20 @@ interface ListSectionProps {
   isOpen$?: ObservableValue<boolean>
   /** Rows side by side: as a grid of equal cards, also with the least width of one, or sharing one line. */
   layout?: 'grid' | 'flex' | `grid-${number}px`
+  /**
+   * One of its rows is to be chosen, each with the role `menuitem`: the keys of menus lead among them. In a dialog that
+   * `bringsField` also those that were pressed before it stood there.
+   */
+  isMenu?: boolean
   children?: ComponentChildren
 }
 
 export const ListSection = component<ListSectionProps>(
   'tavrikUiListSection',
-  ({ header$, action$, footer$, isOpen$, layout$, children$ }) =>
-    () => {
+  ({ header$, action$, footer$, isOpen$, layout$, isMenu$, children$ }) => {
+    const moves = directive(moveByKeys)
+    return () => {
+      const isMenu = isMenu$.getValue()
       const header = header$.getValue()
       const footer = footer$.getValue()
       const isOpen = isOpen$.getValue()
@@ -55,12 +63,20 @@ export const ListSection = component<ListSectionProps>(
           {isOpen !== false && (
             <div class={classes(isOpen && 'ui-section__fold')} ref={isOpen ? leaving : undefined}>
               <div>
-                <div class="tavrik-ui-list__rows ui-section__rows">{children$.getValue()}</div>
+                <div
+                  class="tavrik-ui-list__rows ui-section__rows"
+                  role={isMenu ? 'menu' : undefined}
+                  tabIndex={isMenu ? -1 : undefined}
+                  ref={isMenu ? moves : undefined}
+                >
+                  {children$.getValue()}
+                </div>
                 {footer && <p class="ui-section__footer">{footer}</p>}
               </div>
             </div>
           )}
         </section>
       )
-    },
+    }
+  },
 )
