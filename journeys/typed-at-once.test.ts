@@ -10,6 +10,7 @@ interface Case {
   what: string
   /** The last press is the one that brings the field. */
   press(): Promise<unknown>
+  /** "⎋" is Escape. What stands in 「」 is composed by an input method. */
   typed: string
   read(): Promise<unknown>
   expected: unknown
@@ -60,6 +61,20 @@ test('what is typed without a pause behind a press stands whole in the field tha
       .getByRole('gridcell')
       .allInnerTexts()
       .then(cells => cells.join(' ').replace(/\s+/g, ' '))
+  const compose = async (text: string) => {
+    for (let end = 1; end <= text.length; end++)
+      await browser.send('Input.imeSetComposition', {
+        text: text.slice(0, end),
+        selectionStart: end,
+        selectionEnd: end,
+      })
+    await browser.send('Input.insertText', { text })
+  }
+  const type = (part: string) => {
+    if (part === '\t') return keyboard.press('Tab')
+    if (part === '⎋') return keyboard.press('Escape')
+    return part.startsWith('「') ? compose(part.slice(1, -1)) : keyboard.type(part)
+  }
   const addTask = () => main.getByRole('button', { name: 'New task' }).first().click()
 
   const cases: readonly Case[] = [
@@ -105,6 +120,13 @@ test('what is typed without a pause behind a press stands whole in the field tha
       expected: expect.stringMatching(/Forks.*progress.*Jonas.*2131/),
     },
     {
+      what: 'a new task that an input method writes, and one that is taken back',
+      press: addTask,
+      typed: '「茶碗」\nBins⎋',
+      read: readTitles,
+      expected: ['Cups', 'Plates', 'Forks', '茶碗'],
+    },
+    {
       what: 'ideas on the map',
       press: async () => {
         await page.getByRole('tab', { name: 'Map' }).click()
@@ -135,6 +157,13 @@ test('what is typed without a pause behind a press stands whole in the field tha
       expected: expect.arrayContaining(['Trays', 'Tongs']),
     },
     {
+      what: 'the way to show a list',
+      press: () => main.getByRole('button', { name: 'New view' }).click(),
+      typed: 'cal\n',
+      read: () => page.getByRole('tab', { selected: true }).allInnerTexts(),
+      expected: expect.arrayContaining(['Calendar']),
+    },
+    {
       what: 'one new task after the other in the dialog for them',
       press: () => page.getByRole('button', { name: 'New task' }).and(page.locator('nav *')).first().click(),
       typed: 'Hooks\nNails\n',
@@ -151,7 +180,7 @@ test('what is typed without a pause behind a press stands whole in the field tha
   ]
   for (const { what, press, typed, read, expected } of cases) {
     await press()
-    for (const part of typed.split(/(\t)/)) await (part === '\t' ? keyboard.press('Tab') : keyboard.type(part))
+    for (const part of typed.split(/(\t|⎋|「.*?」)/)) await type(part)
     await expect.poll(read, { message: what }).toEqual(expected)
   }
 })
