@@ -187,6 +187,7 @@ export const harmless = {
     'client/shell/updates/tavrik.updates.module.ts: lookForBuild',
     'client/shell/updates/typed-copies.ts: open',
     'client/store/index.ts: setLanguage',
+    'client/store/transactions.ts: begin',
     'client/widgets/chart/chart-widget.tsx: fetchDrawing',
   ],
   'no screen follows it: whoever shows these groups loads them anew': [

@@ -265,7 +265,9 @@ export interface OptimisticState {
     wasDropped?: boolean
   }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
   /** `isDivisible`: its actions don't need each other. */
-  beginTransaction(options?: { isDivisible?: boolean }): { transactionId: string }
+  beginTransaction(options?: { isDivisible?: boolean | undefined; transactionId?: string | undefined }): {
+    transactionId: string
+  }
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
   getActionErrorDetails(action: { uuid: string }): Promise<ActionErrorDetails>

@@ -227,7 +227,6 @@ test('while others write, the caret stays where it was put last, and one step ba
       TavrikStore: scope.service('TavrikStore'),
       ApplicationEventBus: bus,
       ToastService: scope.service('ToastService'),
-      TavrikGlobalEventService: scope.service('TavrikGlobalEventService'),
     },
     { workspace: { id: 7 }, canEdit: () => false },
   )

@@ -117,13 +117,8 @@ export function makePageActions(
       ...(isFree ? planRename({ page, title }, referring, keys()) : []),
       { uuid: page.uuid, values: own },
     ]
-    await store.runInTransaction(
-      ({ transactionId }) =>
-        Promise.all(
-          changes.map(({ uuid, values }) =>
-            store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId }),
-          ),
-        ),
+    await store.dispatchTogether(
+      changes.map(({ uuid, values }) => store.entry({ listId, uuid }).update(values)),
       { isDivisible: true },
     )
   }

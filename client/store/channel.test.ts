@@ -28,6 +28,8 @@ async function open() {
   }
   let page: Parameters<typeof connect>[0]
   const closed = new Set<string>()
+  /** Which store has begun each transaction. */
+  const begun = new Map<string, string>()
 
   function hear(message: ToStore): void {
     const {
@@ -35,16 +37,16 @@ async function open() {
       function: name,
       messageId,
     } = structuredClone(message) as { params?: Record<string, never>; function?: string; messageId: number }
-    const transaction = params.transactionId ?? params.dependentOnTransactionId ?? ''
     const asked = name ?? (params.payload as unknown as { name: string }).name
+    const isBegun = asked === 'beginTransaction'
+    if (isBegun) begun.set(params.transactionId ?? '', `in ${stores.number}`)
+    const transaction = (!isBegun && begun.get(params.transactionId ?? params.dependentOnTransactionId ?? '')) || ''
     stores.heard.push([asked, transaction, params.language].filter(Boolean).join(' '))
     stores.uuids.push((message as { uuid?: string }).uuid)
     if (stores.held.includes(asked)) return
     const isRefused = stores.refused.includes(asked) || closed.has(transaction)
     if (asked === 'rollbackTransaction') closed.add(transaction)
-    const answer = isRefused
-      ? { error: { message: `${asked} is refused` } }
-      : { result: { transactionId: `in ${stores.number}` } }
+    const answer = isRefused ? { error: { message: `${asked} is refused` } } : { result: {} }
     queueMicrotask(() => page.onMessage({ sentByTavrikSDK: true, type: 'commandResponse', messageId, ...answer }))
   }
   vi.mocked(connect).mockImplementation(options => {

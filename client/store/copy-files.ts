@@ -14,8 +14,18 @@ export async function copyFiles<T>(value: T): Promise<T> {
   ) as T
 }
 
-const copyOf = async (file: File) =>
-  new File([await file.arrayBuffer()], file.name, { type: file.type, lastModified: file.lastModified })
+async function copyOf(file: File): Promise<File> {
+  const content = await file.arrayBuffer()
+  const copy = new File([content], file.name, { type: file.type, lastModified: file.lastModified })
+  if (file.size <= maxBytesAtHand) contents.set(copy, new Uint8Array(content))
+  return copy
+}
+
+/** No browser reads a file in the moment in which its page goes. */
+const contents = new WeakMap<File, Uint8Array>()
+const maxBytesAtHand = 1024 * 1024
+/** Of a small copy. */
+export const bytesOf = (file: File): Uint8Array | undefined => contents.get(file)
 
 export const holdsFile = (value: unknown): boolean =>
   value instanceof File || (typeof value === 'object' && value !== null && Object.values(value).some(holdsFile))

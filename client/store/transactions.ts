@@ -2,9 +2,12 @@
  * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only:
  * when another store takes over, it is begun anew there, with all that was dispatched in it.
  */
-import type { ActionName, CommandResultOf } from '#contract/define'
+import { chunk } from 'es-toolkit'
+import type { ActionName } from '#contract/define'
 import type { DispatchedAction, ToStore } from '#contract/store'
+import { createUUID } from '#shared/utils/random'
 import type { Channel } from './channel'
+import type { DispatchRequest, UnansweredChanges, UnansweredTransaction } from './left-unanswered'
 
 export interface TransactionOptions {
   /**
@@ -14,7 +17,7 @@ export interface TransactionOptions {
   isDivisible?: boolean
 }
 
-interface Transaction extends TransactionOptions {
+interface Transaction extends UnansweredTransaction {
   /** By which the present store knows it. */
   id: string
   /** Its own actions and those that wait for it. What is not answered yet is repeated like any request. */
@@ -24,32 +27,58 @@ interface Transaction extends TransactionOptions {
 }
 type Ask = Channel['ask']
 
-const begin = (ask: Ask, { isDivisible }: TransactionOptions) =>
+/** What waits for an answer each leaves the store time for others. */
+const deliveredInOneStep = 200
+
+const begin = (ask: Ask, transactionId: string, { isDivisible }: TransactionOptions) =>
   ask({
     type: 'commandRequest',
     function: 'beginTransaction',
-    ...(isDivisible && { params: { isDivisible } }),
-  }) as Promise<CommandResultOf<'beginTransaction'>>
+    params: { transactionId, ...(isDivisible && { isDivisible }) },
+  })
 const end = (
   ask: Ask,
   how: 'commit' | 'rollback',
   params: { transactionId: string; waitForServerResponse?: boolean },
 ) => ask({ type: 'commandRequest', function: `${how}Transaction`, params })
 
-export function makeTransactions(ask: Ask) {
+export function makeTransactions(ask: Ask, unanswered: UnansweredChanges) {
   /** By the name under which their callers know them. */
   const open = new Map<string, Transaction>()
   const find = ({ transactionId, dependentOnTransactionId }: Partial<DispatchedAction>) =>
     open.get(transactionId ?? dependentOnTransactionId ?? '')
   const idOf = (transactionId: string) => open.get(transactionId)?.id ?? transactionId
 
-  async function beginTransaction(options: TransactionOptions = {}): Promise<{ transactionId: string }> {
-    const { transactionId } = await begin(ask, options)
-    open.set(transactionId, { ...options, id: transactionId, answered: [], leaving: Promise.resolve() })
-    return { transactionId }
+  /** Nobody waits for the store: what is changed in a moment in which the page goes is known as a whole. */
+  function beginTransaction({ isDivisible = false }: TransactionOptions = {}): { transactionId: string } {
+    const id = createUUID()
+    const transaction: Transaction = {
+      type: 'transaction',
+      isDivisible,
+      isWhole: false,
+      requests: [],
+      id,
+      answered: [],
+      leaving: Promise.resolve(),
+    }
+    open.set(id, transaction)
+    unanswered.add(transaction)
+    // Where that fails, so does all that is dispatched in it.
+    begin(ask, id, transaction).catch(() => {})
+    return { transactionId: id }
+  }
+  function close(transactionId: string): void {
+    const transaction = open.get(transactionId)
+    open.delete(transactionId)
+    if (transaction) unanswered.delete(transaction)
+  }
+  function seal(transactionId: string): void {
+    const transaction = open.get(transactionId)
+    if (transaction) transaction.isWhole = true
   }
   async function commitTransaction(transaction: Parameters<typeof end>[2]): Promise<void> {
     const { transactionId } = transaction
+    seal(transactionId)
     await open.get(transactionId)?.leaving
     try {
       await end(ask, 'commit', transaction)
@@ -58,35 +87,57 @@ export function makeTransactions(ask: Ask) {
       await end(ask, 'rollback', { transactionId }).catch(() => {})
       throw error
     } finally {
-      open.delete(transactionId)
+      close(transactionId)
     }
   }
   async function rollbackTransaction({ transactionId }: { transactionId: string }): Promise<void> {
     try {
       await end(ask, 'rollback', { transactionId })
     } finally {
-      open.delete(transactionId)
+      close(transactionId)
     }
+  }
+
+  async function runInTransaction<T>(
+    fn: (transaction: { transactionId: string }) => T | Promise<T>,
+    options?: TransactionOptions,
+  ): Promise<T> {
+    const transaction = beginTransaction(options)
+    let result: T
+    try {
+      result = await fn(transaction)
+    } catch (error) {
+      await rollbackTransaction(transaction)
+      throw error
+    }
+    await commitTransaction(transaction)
+    return result
   }
 
   return {
     beginTransaction,
     commitTransaction,
     rollbackTransaction,
-    async runInTransaction<T>(
-      fn: (transaction: { transactionId: string }) => T | Promise<T>,
+    runInTransaction,
+    /** Known as a whole before the first one leaves. */
+    runTogether: <Change>(
+      make: (transactionId: string) => readonly Change[],
+      deliver: (change: Change) => Promise<unknown>,
       options?: TransactionOptions,
-    ): Promise<T> {
-      const transaction = await beginTransaction(options)
-      let result: T
-      try {
-        result = await fn(transaction)
-      } catch (error) {
-        await rollbackTransaction(transaction)
-        throw error
-      }
-      await commitTransaction(transaction)
-      return result
+    ): Promise<unknown[]> =>
+      runInTransaction(async ({ transactionId }) => {
+        const changes = make(transactionId)
+        seal(transactionId)
+        const answers: unknown[] = []
+        for (const some of chunk(changes, deliveredInOneStep))
+          answers.push(...(await Promise.all(some.map(change => deliver(change)))))
+        return answers
+      }, options),
+    /** Answers whether it belongs to one. */
+    take(request: DispatchRequest): boolean {
+      const transaction = find(request.params)
+      transaction?.requests.push(request)
+      return transaction !== undefined
     },
     /** Its files are still being read, say. */
     noteLeaving(action: Partial<DispatchedAction>, prepared: Promise<unknown>): void {
@@ -101,7 +152,8 @@ export function makeTransactions(ask: Ask) {
     async renew(askAhead: Ask): Promise<void> {
       for (const [transactionId, transaction] of open) {
         try {
-          transaction.id = (await begin(askAhead, transaction)).transactionId
+          transaction.id = createUUID()
+          await begin(askAhead, transaction.id, transaction)
           for (const action of transaction.answered)
             await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
         } catch {

@@ -241,7 +241,7 @@ export function makeOptimisticState(
       return null
     },
     revertAction,
-    beginTransaction: ({ isDivisible } = {}) => transactions.beginTransaction({ isDivisible }),
+    beginTransaction: transactions.beginTransaction,
     commitTransaction: transactions.commitTransaction,
     rollbackTransaction: transactions.rollbackTransaction,
     async getActionErrorDetails({ uuid }) {

@@ -9,8 +9,7 @@ import type { Flush } from './flush'
 import { isOpen as isUncommitted, type Queue } from './queue'
 
 export interface Transactions extends Pick<OptimisticState, 'commitTransaction' | 'rollbackTransaction'> {
-  /** `former`: its actions were taken back, and come again. */
-  beginTransaction(options?: { isDivisible?: boolean | undefined; former?: string | undefined }): {
+  beginTransaction(options?: { isDivisible?: boolean | undefined; transactionId?: string | undefined }): {
     transactionId: string
   }
   isOpen(transactionId: string): boolean
@@ -102,7 +101,7 @@ export function makeTransactions({ emitEvent, queue, answers, flush, drop, whenE
   return {
     isOpen,
     isDivisible: transactionId => open.get(transactionId)?.isDivisible === true,
-    beginTransaction({ isDivisible = false, former: transactionId = createUUID() } = {}) {
+    beginTransaction({ isDivisible = false, transactionId = createUUID() } = {}) {
       open.set(transactionId, { owner: queue.getOwner(), isDivisible })
       return { transactionId }
     },

@@ -81,8 +81,8 @@ export function makeUndo({
     )
     const [first] = dropped
     if (first?.committed) {
-      const former = first.transactionId ?? first.dependentOnTransactionId
-      await dispatchTogether(() => again, { isDivisible: first.isDivisible, former })
+      const transactionId = first.transactionId ?? first.dependentOnTransactionId
+      await dispatchTogether(() => again, { isDivisible: first.isDivisible, transactionId })
     } else
       for (const action of again)
         await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))

@@ -2,8 +2,9 @@
  * Which page has which transactions open. Those of a page that is gone are never committed: the others would see their
  * changes for ever.
  */
-import type { CommandResultOf } from '#contract/define'
+import type { CommandParamsOf } from '#contract/define'
 import type { StoreRequest } from '#contract/store'
+import { createUUID } from '#shared/utils/random'
 import type { Store } from './store'
 
 export function makeOpenTransactions(store: Pick<Store, 'answer'>) {
@@ -13,12 +14,12 @@ export function makeOpenTransactions(store: Pick<Store, 'answer'>) {
       .answer({ type: 'commandRequest', function: 'rollbackTransaction', params: { transactionId } })
       .catch(error => console.error('A transaction could not be rolled back', error))
 
-  async function begin(request: StoreRequest, page: string | undefined): Promise<unknown> {
-    const open = byPage.get(page) ?? new Set()
-    byPage.set(page, open)
-    const begun = (await store.answer(request)) as CommandResultOf<'beginTransaction'>
-    open.add(begun.transactionId)
-    return begun
+  /** Known at once: its end can be asked for before the store has begun it. */
+  function begin(request: StoreRequest & { type: 'commandRequest' }, page: string | undefined): Promise<unknown> {
+    const given = request.params as CommandParamsOf<'beginTransaction'> | undefined
+    const transactionId = given?.transactionId ?? createUUID()
+    byPage.set(page, (byPage.get(page) ?? new Set()).add(transactionId))
+    return store.answer({ ...request, params: { ...given, transactionId } })
   }
 
   return {

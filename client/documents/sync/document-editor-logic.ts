@@ -41,10 +41,10 @@ interface Input {
   canEdit: () => boolean
 }
 
-type Dependencies = Needs<'TavrikStore' | 'ApplicationEventBus' | 'ToastService' | 'TavrikGlobalEventService'>
+type Dependencies = Needs<'TavrikStore' | 'ApplicationEventBus' | 'ToastService'>
 
 export function DocumentEditorLogic(
-  { TavrikStore, ApplicationEventBus, ToastService, TavrikGlobalEventService }: Dependencies,
+  { TavrikStore, ApplicationEventBus, ToastService }: Dependencies,
   { workspace, canEdit }: Input,
 ): SyncedDocument {
   const workspaceId = workspace.id
@@ -69,10 +69,7 @@ export function DocumentEditorLogic(
   whenLoaded.catch(() => {})
 
   // ---- What is written here
-  let unsaved = 0
-  scope.own(TavrikGlobalEventService.confirmUnsavedChangesBeforeUnload(() => unsaved > 0))
   async function send(update: Uint8Array): Promise<void> {
-    unsaved++
     try {
       await TavrikStore.updateDocument({ workspaceId, update })
     } catch (error) {
@@ -81,8 +78,6 @@ export function DocumentEditorLogic(
         message: TavrikError.from(error).key === 'API_VALIDATION_FAILED' ? '' : text('DOCUMENT.SAVED_WITH_NEXT'),
         uniqueKey: 'document-not-saved',
       })
-    } finally {
-      unsaved--
     }
   }
   const isOurs = (origin: unknown) => origin !== origins.sockets && origin !== origins.stored

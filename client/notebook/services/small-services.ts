@@ -30,13 +30,8 @@ export function makePageExpirationService({
       const now = new Date().toISOString()
       const values = { ...toValue(`${field}_date`, now), ...toValue(`${field}_hasTime`, true) }
       const isThere = (uuid: string) => peek(QuillbrookEntriesService.connectedListEntriesByUuid$).has(uuid)
-      return TavrikStore.runInTransaction(
-        ({ transactionId }) =>
-          Promise.all(
-            listEntryUuids
-              .filter(isThere)
-              .map(uuid => TavrikStore.dispatch(TavrikStore.entry({ listId, uuid }).update(values), { transactionId })),
-          ),
+      return TavrikStore.dispatchTogether(
+        listEntryUuids.filter(isThere).map(uuid => TavrikStore.entry({ listId, uuid }).update(values)),
         { isDivisible: true },
       )
     },

@@ -115,6 +115,12 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
     message: text('ACTION_FAILED.TOO_MANY_TOGETHER', { count, most }),
     showOkayButton: true,
   }),
+  LEFT_TOO_SOON: () => ({
+    title: text('CONTROLS.NOT_SAVED'),
+    message: text('ACTION_FAILED.LEFT_TOO_SOON'),
+    showOkayButton: true,
+    uniqueKey: 'tavrik-left-too-soon',
+  }),
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {

@@ -169,13 +169,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     const [only] = changes
     if (only && changes.length === 1) await store.dispatch(store.entry({ listId, uuid: only.uuid }).update(only.values))
     else
-      await store.runInTransaction(
-        ({ transactionId }) =>
-          Promise.all(
-            changes.map(({ uuid, values }) =>
-              store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId }),
-            ),
-          ),
+      await store.dispatchTogether(
+        changes.map(({ uuid, values }) => store.entry({ listId, uuid }).update(values)),
         { isDivisible: true },
       )
     await arrival

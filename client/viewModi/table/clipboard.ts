@@ -2,7 +2,7 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { chunk, isEqual, mapValues } from 'es-toolkit'
+import { isEqual, mapValues } from 'es-toolkit'
 import {
   type FieldView,
   type FilledField,
@@ -43,8 +43,6 @@ const typableDialogs: readonly FieldView['dialog'][] = ['date', 'persons', 'cate
 const isTypedInDialog = (element: ListElement) =>
   typableDialogs.includes(fieldViewOf(element).dialog) ||
   element.elementcategory === elementcategoriesByName.References.id
-/** What waits for an answer each leaves the store time for others. */
-const changedInOneStep = 200
 
 /** The texts that meet one field. None where it is to the right of the last column. */
 interface PastedColumn {
@@ -418,16 +416,11 @@ export const withClipboard =
       const [only] = changes
       if (only && changes.length === 1) return void (await peek(cellContext$).save(only.entry, only.values))
       try {
-        await store.runInTransaction(
-          async ({ transactionId }) => {
-            const update = ({ entry, values }: (typeof changes)[number]) => {
-              const seen = mapValues(values, (_, name) => entry[name] ?? null) as EntryValues
-              const accessor = store.entry({ listId: entry.listId, uuid: entry.uuid })
-              return store.dispatch(accessor.update({ ...values, seen }), { transactionId })
-            }
-            // Until the last one is there, a reload takes all of them along.
-            for (const some of chunk([...changes], changedInOneStep)) await Promise.all(some.map(update))
-          },
+        await store.dispatchTogether(
+          changes.map(({ entry, values }) => {
+            const seen = mapValues(values, (_, name) => entry[name] ?? null) as EntryValues
+            return store.entry({ listId: entry.listId, uuid: entry.uuid }).update({ ...values, seen })
+          }),
           { isDivisible: true },
         )
       } catch (error) {

@@ -115,13 +115,8 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
         const fitting = omitBy(shared, (_, name) => others.some(field => name.startsWith(`${field}_`)))
         return { ...fitting, ...values, uuid }
       })
-      await store.runInTransaction(
-        ({ transactionId }) =>
-          Promise.all(
-            chunk(complete, madeInOneStep).map(some =>
-              store.dispatch(store.entries({ listId }).create(some), { transactionId }),
-            ),
-          ),
+      await store.dispatchTogether(
+        chunk(complete, madeInOneStep).map(some => store.entries({ listId }).create(some)),
         { isDivisible: true },
       )
       return made.map(({ uuid }) => uuid)

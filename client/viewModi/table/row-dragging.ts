@@ -79,12 +79,11 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
       if (drop.isAtOldPlace || !entry) return
       const accessor = store.entry({ listId: entry.listId, uuid: entry.uuid })
       const values = groupValues(drop.row, drop.above)
-      await store.runInTransaction(async ({ transactionId }) => {
-        if (Object.keys(values).length) await store.dispatch(accessor.update(values), { transactionId })
-        if (isSorted()) return
-        const beforeAnchorUuid = findAnchor(peek(table.entries.entries$), drop)?.uuid ?? null
-        await store.dispatch(accessor.reorder({ beforeAnchorUuid }), { transactionId })
-      })
+      const beforeAnchorUuid = findAnchor(peek(table.entries.entries$), drop)?.uuid ?? null
+      await store.dispatchTogether([
+        ...(Object.keys(values).length ? [accessor.update(values)] : []),
+        ...(isSorted() ? [] : [accessor.reorder({ beforeAnchorUuid })]),
+      ])
     },
   }
   const options = () => (table.isInTree() ? tree : list)

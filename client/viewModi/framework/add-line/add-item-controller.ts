@@ -5,6 +5,7 @@
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { withoutSearch } from '#client/filters'
 import { nameInSentence } from '#client/lists'
+import type { ActionObject } from '#contract/define'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -28,9 +29,6 @@ export interface AddItemInputs {
 }
 
 type PreparedEntry = NewEntry & { listId: number; uuid: string }
-interface Transaction {
-  transactionId: string
-}
 
 export type AddItemController = ReturnType<typeof makeAddItemController>
 
@@ -65,19 +63,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     runningCount$.setValue(peek(runningCount$) + 1)
     try {
       const prepared = await Promise.allSettled(inTurn.map(prepare))
-      const make = (transaction?: Transaction) =>
-        Promise.allSettled(
-          prepared.map(each =>
-            each.status === 'fulfilled' ? dispatch(each.value, transaction) : Promise.reject(each.reason),
-          ),
-        )
-      // Many leave in few requests, and one undo takes them back.
-      const made =
-        prepared.length > 1
-          ? await store
-              .runInTransaction(make, { isDivisible: true })
-              .catch(reason => prepared.map((): PromiseRejectedResult => ({ status: 'rejected', reason })))
-          : await make()
+      const made = await dispatchAll(prepared)
       const entries = made.flatMap(each => (each.status === 'fulfilled' ? each.value : []))
       if (entries.length) inputs.onListEntriesCreated(isReversed ? entries.toReversed() : entries)
       return isReversed ? made.toReversed() : made
@@ -91,15 +77,37 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     return made.value
   }
 
-  async function dispatch(entry: PreparedEntry, transaction?: Transaction): Promise<ListEntry> {
+  /** Many leave in few requests, and one undo takes them back. */
+  async function dispatchAll(
+    prepared: readonly PromiseSettledResult<PreparedEntry>[],
+  ): Promise<PromiseSettledResult<ListEntry>[]> {
+    const entries = prepared.flatMap(each => (each.status === 'fulfilled' ? each.value : []))
+    const actions = entries.map(creating)
+    try {
+      const [only] = actions
+      const answers =
+        only && actions.length === 1
+          ? [await store.dispatch(only as ActionObject)]
+          : await store.dispatchTogether(actions, { isDivisible: true })
+      const made = new Map(entries.map((entry, index) => [entry, madeOf(entry, answers[index])]))
+      return prepared.map(each =>
+        each.status === 'fulfilled' ? { status: 'fulfilled', value: made.get(each.value) as ListEntry } : each,
+      )
+    } catch (reason) {
+      return prepared.map(() => ({ status: 'rejected', reason }))
+    }
+  }
+  function creating(entry: PreparedEntry) {
     const parent = peek(parentEntry$)
     const element = peek(parentElement$)
-    if (!parent || !element) return store.dispatch(store.entry(entry).create(entry), transaction)
+    if (!parent || !element) return store.entry(entry).create(entry)
     const { listId, uuid } = parent
-    const toParent = store.entry({ listId, uuid }).createSubentry({ subentry: entry, listElementUuid: element.uuid })
-    // In a transaction nobody waits for the server, and where the parent is not held there is no answer yet.
-    const created: { subentry: ListEntry } | null = await store.dispatch(toParent, transaction)
-    return created?.subentry ?? ({ sortOrder: 0, ...entry } as ListEntry)
+    return store.entry({ listId, uuid }).createSubentry({ subentry: entry, listElementUuid: element.uuid })
+  }
+  /** In a transaction nobody waits for the server, and where the parent is not held there is no answer yet. */
+  const madeOf = (entry: PreparedEntry, answer: unknown): ListEntry => {
+    const { subentry, ...own } = (answer ?? {}) as Partial<ListEntry> & { subentry?: ListEntry }
+    return subentry ?? ({ sortOrder: 0, ...entry, ...own } as ListEntry)
   }
 
   /** Enter. The line is free for the next entry at once; a text that could not be saved comes back. */

@@ -25,13 +25,8 @@ export async function connectEntries(
 ): Promise<void> {
   const store = scope.service('TavrikStore')
   await showTogether(() =>
-    store.runInTransaction(
-      ({ transactionId }) =>
-        Promise.all(
-          entries.map(({ listId, uuid }, index) =>
-            store.dispatch(store.entry({ listId, uuid }).update(placeOf(index)), { transactionId }),
-          ),
-        ),
+    store.dispatchTogether(
+      entries.map(({ listId, uuid }, index) => store.entry({ listId, uuid }).update(placeOf(index))),
       { isDivisible: true },
     ),
   )

@@ -25,7 +25,7 @@ export function SubentriesDragAndDrop<T extends object, Of = undefined>(
   scope: Scope,
   { subentriesLogic: logic, getEntry, getValues }: SubentriesDragAndDropConfig<T>,
 ): RowDragOptions<T, Of> {
-  const { dispatch, entry: entryAccessor, runInTransaction } = scope.service('TavrikStore')
+  const { dispatch, entry: entryAccessor, dispatchTogether } = scope.service('TavrikStore')
   const { dragStart, dragMoveAlong, dragMoveBetween, dragEnd } = logic.dragAndDropHooks
   const entryOf = (row: T | undefined) => (row === undefined ? undefined : getEntry(row))
   let container: Of | undefined
@@ -50,10 +50,7 @@ export function SubentriesDragAndDrop<T extends object, Of = undefined>(
     })
     const values = getValues?.({ row, above }, targetDepth) ?? {}
     if (!Object.keys(values).length) return void (await dispatch(moving))
-    await runInTransaction(async ({ transactionId }) => {
-      await dispatch(accessor.update(values), { transactionId })
-      await dispatch(moving, { transactionId })
-    })
+    await dispatchTogether([accessor.update(values), moving])
   }
 
   return {

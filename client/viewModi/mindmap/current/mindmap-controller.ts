@@ -193,10 +193,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     const places = place ? { [id]: place } : placesFor(id, parent, peek(offsets$))
     arriving$.setValue({ id, parent, places })
     try {
-      await store.runInTransaction(async ({ transactionId }) => {
-        await store.dispatch(movingTo(id, parent), { transactionId })
-        await positions.save(places, transactionId)
-      })
+      await store.dispatchTogether([movingTo(id, parent), ...positions.prepare(places)])
       if (parent !== undefined) setFolded(parent, false)
     } finally {
       arriving$.setValue(undefined)

@@ -63,10 +63,14 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
       ...(!isEmpty(colors) && { branchColors: { ...peek(storedColors$), ...colors } }),
     })
   }
-  async function save(moved: NodeOffsets, transactionId?: string): Promise<void> {
-    if (!peek(canArrange$)) return
+  /** Nothing where people can't arrange nodes. */
+  function prepare(moved: NodeOffsets) {
+    if (!peek(canArrange$)) return []
     showAsStored(moved)
-    await store.dispatch(sending(moved), { transactionId })
+    return [sending(moved)]
+  }
+  async function save(moved: NodeOffsets): Promise<void> {
+    for (const action of prepare(moved)) await store.dispatch(action)
   }
 
   let [stopWaiting, isWaiting] = [() => {}, false]
@@ -122,6 +126,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     offsets$,
     colors$,
     canArrange$,
+    prepare,
     save,
     /** Shows nodes elsewhere while people move them. */
     show: (moved: MovedNodes) => moving$.setValue(moved),

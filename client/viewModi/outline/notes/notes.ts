@@ -238,6 +238,8 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   /** The next change may leave. */
   let turn: Promise<unknown> = lastSent
   let onTheirWay = 0
+  /** Behind those: the store has not heard of them, and could not keep them. */
+  let waitingHere = 0
   /** Whether the store is to have them, where it has not said so yet. */
   const expected = new Map<string, boolean>()
   let steps: Record<'undo' | 'redo', Step[]> = { undo: [], redo: [] }
@@ -268,11 +270,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   async function dispatch(actions: readonly OutlineAction[], { isDivisible }: Sending = {}): Promise<void> {
     const [only] = actions
     if (only && actions.length === 1) await store.dispatch(only as ActionObject)
-    else
-      await store.runInTransaction(
-        transaction => Promise.all(actions.map(action => store.dispatch(action as ActionObject, transaction))),
-        { isDivisible: isDivisible === true },
-      )
+    else await store.dispatchTogether(actions, { isDivisible: isDivisible === true })
   }
 
   /**
@@ -284,7 +282,11 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     for (const uuid of turned) expected.set(uuid, isThere(copy.get(uuid)))
     tellChange()
     onTheirWay++
-    const sent = turn.then(change)
+    waitingHere++
+    const sent = turn.then(() => {
+      waitingHere--
+      return change()
+    })
     const isOver = sent.catch(() => {
       // The store never had it: what it has counts again.
       for (const uuid of turned) expected.delete(uuid)
@@ -309,7 +311,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
   )
   scope.own(entries$.stream(take))
   const events = scope.service('TavrikGlobalEventService')
-  scope.own(events.confirmUnsavedChangesBeforeUnload(() => onTheirWay > 0))
+  scope.own(events.confirmUnsavedChangesBeforeUnload(() => waitingHere > 0))
 
   return {
     listId: copy.listId,
