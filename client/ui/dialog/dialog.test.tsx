@@ -551,12 +551,12 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(document.activeElement).toBe(button('More'))
 })
 
-interface Way {
+interface ChoiceRow {
   title: string
   onPress: () => unknown
 }
-const Ways = defineDialog<{ items: () => Way[] }>(
-  'Ways',
+const Choices = defineDialog<{ items: () => ChoiceRow[] }>(
+  'Choices',
   { isForm: false, bringsField: true },
   ({ items }, _, $dialog) =>
     () => (
@@ -577,16 +577,16 @@ const Ways = defineDialog<{ items: () => Way[] }>(
 )
 
 test.each(
-  [MenuDialog, Ways].flatMap(Menu =>
+  [MenuDialog, Choices].flatMap(Menu =>
     (
       [
         // Among rows none has the focus before.
         ['its first letters', ['d', 'u', 'Enter'], 'Duplicate'],
-        ['arrows', ['ArrowDown', 'ArrowDown', 'Enter'], Menu === Ways ? 'Duplicate' : 'Delete'],
+        ['arrows', ['ArrowDown', 'ArrowDown', 'Enter'], Menu === Choices ? 'Duplicate' : 'Delete'],
         ['a word that stands nowhere', ['d', 'x', 'Enter'], undefined],
         ['the same key twice', ['Enter'], undefined],
       ] as const
-    ).map(given => [Menu === Ways ? 'rows' : 'a menu', ...given, Menu] as const),
+    ).map(given => [Menu === Choices ? 'rows' : 'a menu', ...given, Menu] as const),
   ),
 )('for %s: %s, pressed before it is there, choose what they would in it', async (_, __, keys, expected, Menu) => {
   const { scope, dialogs } = start()
