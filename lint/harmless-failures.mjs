@@ -54,7 +54,7 @@ export const harmless = {
     'client/admin/staff/themes/background-edit-dialog.tsx: save',
     'client/collaboration/chats/chat-records.ts: updateUserSettings',
     'client/collaboration/chats/chat-view.tsx: markChatAsRead',
-    'client/controls/categories/categories-edit.tsx: createOrSelectCategory',
+    'client/controls/categories/categories-edit.tsx: createCategory',
     'client/controls/dependencies/dependency-settings.dialog.tsx: dispatch',
     'client/controls/references/references-row.tsx: updating',
     'client/controls/text/upload-into-text.ts: takeOut',

@@ -42,13 +42,15 @@ interface CategoriesEditProps {
 /** So many are taken in at a glance. */
 const glance = 5
 
+const findNamed = (categories: readonly Category[], wanted: string) =>
+  categories.findLast(({ name }) => name.toLowerCase() === wanted.toLowerCase())
+
 /** Chooses among the categories of a field. A name that nobody has yet becomes a new one, where the user may add it. */
 export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategoriesEdit', (props, scope) => {
   const { list$, listElement$, selectedCategories$, onChange, wording$, offerCreation$, showCategorySettingsToggle$ } =
     props
   const store = scope.service('TavrikStore')
   const query$ = ObservableValue(peek(props.initialQuery$) ?? '')
-  const isCreating$ = ObservableValue(false)
   const isMultiple = () => listElement$.getValue().elementData?.multiple !== false
 
   const list = peek(list$)
@@ -72,7 +74,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
       ({ name }) => [name],
     ),
   )
-  const sameName = () => offered$.getValue().findLast(({ name }) => name.toLowerCase() === wanted())
+  const sameName = () => findNamed(offered$.getValue(), wanted())
 
   const isSelected = (category: Category) => selectedCategories$.getValue().some(({ uuid }) => uuid === category.uuid)
   function select(category: Category): void {
@@ -87,34 +89,42 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
     } else select(category)
   }
 
-  /** What was typed is a category that is there, or one to be made. A failure leaves the name in its field. */
-  async function createOrSelectCategory(): Promise<Category | undefined> {
+  /** As the last creation has left it: the page is told of that a little later. */
+  let element = peek(listElement$)
+  scope.own(
+    listElement$.onChange(changed => {
+      element = changed
+    }),
+  )
+  /** Whoever types on names the next one already: each is added to what the one before has left. */
+  let creation: Promise<unknown> = Promise.resolve()
+  /** A failure leaves the name in its field. */
+  async function createCategory(name: string): Promise<void> {
+    const accessor = store.element({ listId: element.listId, uuid: element.uuid })
+    const category =
+      findNamed(findOfferedCategories(element, held), name) ??
+      (await createCategoryForListElement({
+        listElement: element,
+        name,
+        async save({ elementData }) {
+          element = await store.dispatch(accessor.update({ elementData }), { waitForServerResponse: true })
+          return element
+        },
+      }))
+    if (category && !isSelected(category)) select(category)
+    if (peek(query$).trim() === name) query$.setValue('')
+  }
+  /** What was typed is a category that is there, or one to be made. */
+  function create(): void {
     const name = peek(query$).trim()
     const present = sameName()
     if (present) {
       query$.setValue('')
       if (!isSelected(present)) select(present)
-      return present
+    } else if (name && peek(canCreate$)) {
+      creation = creation.then(() => createCategory(name).catch(() => {}))
+      props.onCreate(creation)
     }
-    if (!peek(canCreate$) || peek(isCreating$) || !name) return undefined
-    isCreating$.setValue(true)
-    try {
-      const category = await createCategory(peek(listElement$), name)
-      if (category) select(category)
-      query$.setValue('')
-      return category
-    } finally {
-      isCreating$.setValue(false)
-    }
-  }
-  const create = () => props.onCreate(createOrSelectCategory().catch(() => {}))
-  async function createCategory(element: ListElement, name: string): Promise<Category | undefined> {
-    const accessor = store.element({ listId: element.listId, uuid: element.uuid })
-    return createCategoryForListElement({
-      listElement: element,
-      name,
-      save: ({ elementData }) => store.dispatch(accessor.update({ elementData }), { waitForServerResponse: true }),
-    })
   }
 
   const settingsOf = findDialog(scope, 'ElementSettingsDialog')

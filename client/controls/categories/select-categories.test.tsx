@@ -1,8 +1,9 @@
 import '../../ui/styles/layers.css'
+import { delay } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, setTexts } from '#client/core'
-import type { ListElement } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import controlTexts from '#localization/en/controls.json'
 import coreTexts from '#localization/en/core.json'
 import buttonTexts from '#localization/en/ui.confirm.json'
@@ -10,15 +11,24 @@ import uiTexts from '#localization/en/ui.json'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { pageServices } from '../../core/testing'
 import { withDialogs } from '../../ui/dialog/testing'
-import { SelectCategoriesDialog } from './select-categories.dialog'
+import { SelectCategoriesDialog, type SelectCategoriesInput } from './select-categories.dialog'
 
-async function choose(multiple: boolean) {
+async function choose(multiple: boolean, more: Partial<SelectCategoriesInput> = {}) {
   setTexts({ ...buttonTexts, ...coreTexts, ...uiTexts, ...controlTexts })
   const application = withDialogs(pageServices())
   application.get('TavrikGlobalEventService').userPrefersReducedMotion = () => true
+  /** Each new label gets its number from the server, which takes a while. */
+  async function save({ elementData }: ListElement): Promise<unknown> {
+    await delay(100)
+    const predefinedCategories = elementData?.predefinedCategories?.map((label, index) => ({ ...label, id: index + 1 }))
+    return { ...listElement, elementData: { ...elementData, predefinedCategories } }
+  }
+  application.provide('UserAccessService', { hasPermissionsInResource: () => true } as never)
   application.provide('TavrikStore', {
     isOnline$: ObservableValue(true),
-    element: () => ({ subscribe: () => () => {} }),
+    currentUser: () => ({ setupObservablePermissions: () => () => () => {} }),
+    element: () => ({ subscribe: () => () => {}, update: (changed: unknown) => changed }),
+    dispatch: save,
   } as never)
   const listElement: ListElement = {
     id: 1,
@@ -40,7 +50,7 @@ async function choose(multiple: boolean) {
   const chosen = dialogs
     .createDialog(
       SelectCategoriesDialog,
-      { listElement$: ObservableValue(listElement), initial: [] },
+      { listElement$: ObservableValue(listElement), initial: [], ...more },
       { mode: 'dropdown', toggleElement: document.body },
     )
     .open()
@@ -62,4 +72,10 @@ test('whoever has only the keyboard finds what saves several labels behind them'
   expect(document.activeElement?.clientHeight).toBeGreaterThan(20)
   await userEvent.keyboard('{Enter}')
   expect(await chosen).toEqual([1, 2])
+})
+
+test('new labels that are typed without a pause are all made and chosen', async () => {
+  const { chosen } = await choose(true, { list$: ObservableValue({ id: 1 } as List) })
+  await userEvent.keyboard('Winter{Enter}Harvest{Enter}Frost{Enter}{Control>}{Enter}{/Control}')
+  expect(await chosen).toEqual([4, 5, 6])
 })
