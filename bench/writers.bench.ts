@@ -1,6 +1,7 @@
 /**
  * Random runs of people who write in one document. One in some thousands still fails: a word is torn apart while several others
- * move the line in which it is being typed, or take it away. Nothing here looks at the order of lines. What is mended joins
+ * move the line in which it is being typed, or take it away. Where nobody moves, removes or takes back anything, the order of the
+ * words counts as well: with lists and joined lines one run in six still ends in another one. What is mended joins
  * `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'

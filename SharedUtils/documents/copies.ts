@@ -16,6 +16,13 @@ export interface Copy {
   of: Y.ID
 }
 
+/** Of one letter more. */
+export function addCopy(copies: Copy[], id: Y.ID, of: Y.ID): void {
+  const last = copies.at(-1)
+  if (last && isNext(last.id, last.length, id) && isNext(last.of, last.length, of)) last.length++
+  else copies.push({ id, length: 1, of })
+}
+
 const prefix = 'copies '
 
 export function writeNotes(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): string {

@@ -3,79 +3,8 @@ import * as Y from 'yjs'
 import { type Copy, findNotes, type Lineage, lineageOf, writeNotes } from './copies'
 import { bringAlong } from './follow-words'
 import { findLive, follow, lettersIn, removeLetters } from './letters'
-import { readSpared } from './removals'
+import { readPutElsewhere, readSpared } from './removals'
 import { textsIn } from './texts'
-import { findNewBlock, findTwins } from './twins'
-
-/** Whether its words were typed before those of the other one. */
-function wasBefore(lineage: Lineage, text: Y.XmlText, other: Y.XmlText): boolean {
-  const findOriginals = (each: Y.XmlText) => lettersIn(each).flatMap(letter => lineage.findAll(letter)[0] ?? [])
-  const others = findOriginals(other)
-  for (const letter of findOriginals(text)) {
-    const found = others.find(({ client }) => client === letter.client)
-    if (found) return letter.clock < found.clock
-  }
-  return false
-}
-
-/** Two have parted a line at two places. What is left of the upper half may have got below the lower one. */
-function putAbove(change: Y.Transaction, fragment: Y.XmlFragment, text: Y.XmlText, lower: Y.XmlText): void {
-  let [line, lowerLine] = [text.parent, lower.parent]
-  while (line?.parent && lowerLine?.parent && line.parent !== lowerLine.parent) {
-    if (line.parent._length !== 1) return
-    ;[line, lowerLine] = [line.parent as Y.XmlElement, lowerLine.parent as Y.XmlElement]
-  }
-  const parent = line?.parent
-  if (!(line instanceof Y.XmlElement && lowerLine instanceof Y.XmlElement && parent instanceof Y.XmlFragment)) return
-  const siblings = parent.toArray()
-  const [place, lowerPlace] = [siblings.indexOf(line), siblings.indexOf(lowerLine)]
-  const lineage = lineageOf(fragment)
-  if (line === lowerLine || lowerPlace < 0 || place < lowerPlace) return
-  const letters = lettersIn(line)
-  const moved = line.clone()
-  parent.insert(lowerPlace, [moved])
-  parent.delete(place + 1)
-  const copies = lettersIn(moved).map((id, at): Copy => ({ id, length: 1, of: letters[at] as Y.ID }))
-  for (const copy of copies) lineage.add(copy)
-  lineage.know(writeNotes(change, fragment, copies), copies)
-}
-
-/**
- * Somebody has parted a line while somebody else went on below it. The library puts either of them first: the lower half belongs
- * right below the upper one. `texts`: those that came now.
- */
-export function putHalvesTogether(
-  change: Y.Transaction,
-  fragment: Y.XmlFragment,
-  texts: readonly Y.XmlText[],
-): boolean {
-  const { doc } = change
-  const lineage = lineageOf(fragment)
-  const typeIn = (block?: Y.Item) =>
-    block?.content instanceof Y.ContentType && block.content.type instanceof Y.XmlElement ? block.content.type : null
-  /** Whether words of this block stood in that one. */
-  const comesFrom = (block: Y.XmlElement, above: Y.XmlElement) =>
-    lettersIn(block).some(letter =>
-      lineage.findAll(letter).some(id => {
-        const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
-        return item instanceof Y.Item && Y.isParentOf(above, item)
-      }),
-    )
-  let hasMoved = false
-  for (const block of new Set(texts.map(text => findNewBlock(text, change)))) {
-    const [twin] = block.deleted ? [] : findTwins(block, doc)
-    const above = twin && block.origin && Y.getItem(doc.store, block.origin)
-    if (!(above instanceof Y.Item)) continue
-    let isLower = false
-    for (let { left } = block; left && !isLower; { left } = left) isLower = left === twin
-    const [first, second, line] = (isLower ? [twin, block, above] : [block, twin, above]).map(typeIn)
-    if (!first || !second || !line || comesFrom(first, line) || !comesFrom(second, line)) continue
-    const [text, lower] = [second, first].map(type => [...textsIn(type)][0])
-    if (text && lower) putAbove(change, fragment, text, lower)
-    hasMoved = true
-  }
-  return hasMoved
-}
 
 /**
  * What a page has brought along is for the meantime: where all texts meet it was brought along, too. `copies`: of these each
@@ -129,12 +58,6 @@ export function removeDoubles(
     if (!lengths.has(text)) lengths.set(text, countCopies())
     return lengths.get(text) as number
   }
-  /** Of the block in which it stands: a point of a list stays there. */
-  const sizeOf = (text: Y.XmlText) => {
-    let top = text.parent
-    while (top?.parent instanceof Y.XmlElement) top = top.parent
-    return top?._length ?? 0
-  }
   let places: Map<Y.XmlText, number> | undefined
   const placeOf = (text: Y.XmlText) => {
     places ??= new Map([...textsIn(fragment)].map((each, place) => [each, place]))
@@ -142,6 +65,7 @@ export function removeDoubles(
   }
   const copies = lineage.read(fragment, findNotes(change, fragment))
   const isSpared = readSpared(change, fragment)
+  const isPutElsewhere = readPutElsewhere(change, fragment)
   const isKnown = ({ client, clock }: Y.ID) => clock < (change.beforeState.get(client) ?? 0)
   const hasFound = removeForNow(
     change,
@@ -150,8 +74,6 @@ export function removeDoubles(
     isKnown,
   )
   const doubles: { id: Y.ID; text: Y.XmlText }[] = []
-  /** The lower half of a line that somebody else has parted as well, further up. */
-  const lowerHalves = new Map<Y.XmlText, Y.XmlText>()
   for (const { of, length } of copies)
     for (let at = 0; at < length; at++) {
       const all = lineage.findAll(Y.createID(of.client, of.clock + at)).flatMap(id => {
@@ -161,26 +83,21 @@ export function removeDoubles(
       const [original] = lineage.findAll(Y.createID(of.client, of.clock + at)) as [Y.ID]
       const former = Y.getItem(doc.store, original)
       const isBack = ({ text }: { text: Y.XmlText }) => Number(former instanceof Y.Item && former.parent === text)
-      // Whoever takes a removal back wants it as it is now. Where somebody has parted the line, it stays parted. What was begun below it stays below the upper one.
+      // Whoever takes a removal back wants it as it is now. What somebody puts elsewhere goes there whole, also when somebody else has
+      // parted it meanwhile. Where somebody has parted the line, it stays parted. What was begun below it stays below the upper one.
       const [kept] = all.toSorted(
         (one, other) =>
           isBack(one) - isBack(other) ||
+          Number(isPutElsewhere(other.id)) - Number(isPutElsewhere(one.id)) ||
           lengthOf(one.text) - lengthOf(other.text) ||
-          sizeOf(other.text) - sizeOf(one.text) ||
           placeOf(one.text) - placeOf(other.text),
       )
-      for (const each of all) {
-        if (each === kept) continue
-        doubles.push(each)
-        if (kept) lowerHalves.set(each.text, kept.text)
-      }
+      doubles.push(...all.filter(each => each !== kept))
     }
   for (const { id } of doubles) removeLetters(change, id, 1)
   const moved: Copy[] = []
   bringAlong(change, fragment, lineage, moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)
-  for (const [text, lower] of lowerHalves)
-    if (text.length && !text._start?.deleted && wasBefore(lineage, text, lower)) putAbove(change, fragment, text, lower)
   for (const { text } of doubles) lineage.left.add(text)
   // What stands in a point below its first line goes before that.
   const texts = lineage.left.size ? [...textsIn(fragment)].reverse() : []

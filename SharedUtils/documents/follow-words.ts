@@ -22,7 +22,7 @@ import {
   removeLetters,
   type SentUpdate,
 } from './letters'
-import { itemsOf } from './texts'
+import { itemsOf, textsIn } from './texts'
 
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
 const minLettersOfLine = 20
@@ -231,7 +231,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
 }
 
 const strayOf = (
-  { id: { client, clock }, content, origin, rightOrigin, left, right, parent }: Y.Item,
+  { id: { client, clock }, length, content, origin, rightOrigin, left, right, parent }: Y.Item,
   at = 0,
 ): Stray => ({
   id: Y.createID(client, clock + at),
@@ -239,7 +239,8 @@ const strayOf = (
   // What stands before the first word of a line may have come later.
   origin: at ? Y.createID(client, clock + at - 1) : (origin ?? (rightOrigin ? null : (left?.lastId ?? null))),
   rightOrigin: rightOrigin ?? right?.id ?? null,
-  next: rightOrigin,
+  // Of what was written in one go the rest was known.
+  next: rightOrigin ?? (right && isNext({ client, clock }, length, right.id) ? right.id : null),
   parent: (parent as Y.XmlText)._item?.id ?? null,
 })
 
@@ -327,6 +328,30 @@ function isWrittenBetween(lineage: Lineage, letter: Y.ID, next: Y.Item): boolean
   return false
 }
 
+/** Whether words from further down were put between these two by somebody who had not heard of the second one. */
+function isBehindJoined(lineage: Lineage, change: Y.Transaction, { id, origin, left, parent }: Y.Item): boolean {
+  if (!origin || lineage.isCopy(id)) return false
+  const wasElsewhere = (letter: Y.ID) =>
+    (Y.getItem(change.doc.store, letter) as Y.Item | (Y.GC & { parent?: null })).parent !== parent
+  for (let item = left; item && !Y.compareIDs(item.lastId, origin); item = item.left) {
+    if (item.deleted || !Y.compareIDs(item.origin, origin) || lineage.isNext(change, origin, item.id)) continue
+    if (lineage.findAll(item.id).some(wasElsewhere)) return true
+  }
+  return false
+}
+
+/** Whether it was written at the start of a line, whose first words went further up. */
+function hasLostNext(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, item: Y.Item): boolean {
+  const { rightOrigin, origin, deleted, content, parent, id } = item
+  if (deleted || origin || !rightOrigin || !(content instanceof Y.ContentString)) return false
+  if (!(id.client >= firstExactId || lineage.isCopy(id)) || findLive(change.doc, rightOrigin)) return false
+  const next = lineage.findPresent(change, rightOrigin)
+  const above = next && findLive(change.doc, next)?.parent
+  if (!above || above === parent) return false
+  const texts = [...textsIn(fragment)]
+  return texts.indexOf(above as Y.XmlText) < texts.indexOf(parent as Y.XmlText)
+}
+
 /** Letters that were written behind one which somebody else has put elsewhere, without having heard of them. */
 export function bringAlong(
   change: Y.Transaction,
@@ -345,6 +370,10 @@ export function bringAlong(
     }
   for (const text of texts) {
     if (text._item?.deleted) continue
+    // The last one first: each was written before the next one.
+    for (const item of [...itemsOf(text)].reverse())
+      if (hasLostNext(change, fragment, lineage, item) && mayFollow(item))
+        bringBack(change, lineage, strayOf(item), moved)
     let before: Y.ID | null = null
     /** What stood right before and went along. */
     let along: Y.ID | null = null
@@ -361,11 +390,12 @@ export function bringAlong(
       if ((last && Y.compareIDs(origin, last)) || !mayFollow(item)) continue
       if (findLive(doc, origin)) {
         // Somebody else has begun to write behind the first letters of a word.
-        if (!lineage.isNext(change, origin, id) || isWrittenBetween(lineage, origin, item)) continue
+        const isNext = lineage.isNext(change, origin, id) && !isWrittenBetween(lineage, origin, item)
+        if (!isNext && !isBehindJoined(lineage, change, item)) continue
       } else {
         const present = lineage.findPresent(change, origin)
         if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
-        if (Y.getItem(doc.store, present).parent === text && !lineage.isNext(change, origin, id)) continue
+        if (isWrittenBetween(lineage, origin, item)) continue
       }
       const stray = strayOf(item)
       const isOfRow = first && row.has(nameOf(origin))

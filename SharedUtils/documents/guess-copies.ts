@@ -4,8 +4,9 @@
  */
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
-import { type Copy, lineageOf, writeNotes } from './copies'
-import { findLive, isNext } from './letters'
+import { addCopy, type Copy, lineageOf, writeNotes } from './copies'
+import { findLive } from './letters'
+import { notePutBack } from './removals'
 import { itemsOf } from './texts'
 
 /** Letters in a row, with the place of each in what its writer has written. */
@@ -147,13 +148,9 @@ export function noteCopies(
   const copies: Copy[] = []
   for (const made of readRuns(madeIn, isMade))
     match(made, gone, (copy, original) => {
-      for (const [index, id] of copy.ids.entries()) {
-        const of = original.ids[index] as Y.ID
-        const last = copies.at(-1)
-        if (last && isNext(last.id, last.length, id) && isNext(last.of, last.length, of)) last.length++
-        else copies.push({ id, length: 1, of })
-      }
+      for (const [index, id] of copy.ids.entries()) addCopy(copies, id, original.ids[index] as Y.ID)
     })
-  if (copies.length) writeNotes(change, fragment, copies)
+  // Whether somebody has put them elsewhere on purpose can't be told.
+  if (copies.length) writeNotes(change, fragment, sent ? copies : [...copies, ...notePutBack(copies)])
   return copies.length > 0
 }

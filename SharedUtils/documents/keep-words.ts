@@ -11,14 +11,15 @@ import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { isPoint, keepPointsWhole } from './begun-lines'
 import { hasNotes } from './copies'
-import { putHalvesTogether, removeDoubles, removeReplaced } from './doubles'
+import { removeDoubles, removeReplaced } from './doubles'
 import { followWords } from './follow-words'
 import { noteCopies } from './guess-copies'
 import { isExactLetter, isFromExact, nameOf, removeLetters } from './letters'
+import { putInOrder } from './order'
 import { type Neighbour, openGoneLists, putBeside, withoutRest } from './points'
 import { findRemovedHere, followRemovals, noteSpared, readSpared, readStanding } from './removals'
 import { findNewTexts, itemsOf, readText, withoutSigns } from './texts'
-import { findTextsOfTwins, joinEmptyLines, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
+import { findTextsOfTwins, joinTwins, noteReplacement, openSameLines, removeLine } from './twins'
 
 interface Part {
   words: string
@@ -291,8 +292,9 @@ export function takeInBesideWords(
     const doubles = joinsTwins ? removeDoubles(transaction, fragment) : null
     const hasReplaced = !joinsTwins && removeReplaced(transaction, fragment)
     for (const text of doubles?.emptied ?? []) removeLine(text, transaction)
-    if (doubles?.emptied.length) joinEmptyLines(transaction, texts)
-    const hasOrdered = isExact && joinsTwins && putHalvesTogether(transaction, fragment, texts)
+    // Pages with former code lose what is being written in a line that moves: there only what stood there twice is put in order.
+    const hasOrdered =
+      doubles !== null && (isExact || doubles.hasFound) && putInOrder(transaction, fragment, texts, doubles.hasFound)
     const hasMended = keepPointsWhole(transaction.changed.keys())
     // Else the library takes what is written here for that of somebody else with the same number.
     const hasWritten = [

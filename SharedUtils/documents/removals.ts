@@ -62,12 +62,30 @@ export function readStanding(
   }
 }
 
-export function readSpared(change: Y.Transaction, fragment: Y.XmlFragment): (letter: Y.ID) => boolean {
-  const ranges = [...findNotes(change, fragment)].flatMap(name => readNote(fragment, name)).filter(isSpare)
-  return letter => ranges.some(({ id, length }) => follow(letter, id, length, id) !== null)
-}
+/** What stands for the place of letters that somebody has put back where they want them, or elsewhere. */
+const [putBack, putElsewhere] = [Y.createID(0, -2), Y.createID(0, -3)]
 
-const isSpare = ({ of }: Copy) => of.clock === spared.clock
+export const notePutBack = (copies: readonly Copy[]): Copy[] => copies.map(copy => ({ ...copy, of: putBack }))
+export const notePutElsewhere = (copies: readonly Copy[]): Copy[] => copies.map(copy => ({ ...copy, of: putElsewhere }))
+
+export const readSpared = (change: Y.Transaction, fragment: Y.XmlFragment) => readNoted(change, fragment, [spared])
+export const readPutElsewhere = (change: Y.Transaction, fragment: Y.XmlFragment) =>
+  readNoted(change, fragment, [putElsewhere])
+export const readArranged = (change: Y.Transaction, fragment: Y.XmlFragment) =>
+  readNoted(change, fragment, [putBack, putElsewhere])
+
+function readNoted(change: Y.Transaction, fragment: Y.XmlFragment, as: readonly Y.ID[]): (letter: Y.ID) => boolean {
+  const noted = Y.createDeleteSet()
+  for (const name of findNotes(change, fragment))
+    for (const { id, length, of } of readNote(fragment, name)) {
+      if (length <= 0 || !as.some(({ clock }) => clock === of.clock)) continue
+      const ranges = noted.clients.get(id.client) ?? []
+      ranges.push({ clock: id.clock, len: length })
+      noted.clients.set(id.client, ranges)
+    }
+  const all = Y.mergeDeleteSets([noted])
+  return letter => Y.isDeleted(all, letter)
+}
 
 /**
  * Whoever takes a letter away means it wherever somebody else puts it at the same moment. So it goes on only if it was still there,

@@ -70,7 +70,7 @@ function areTwins(one: Y.Item, other: Y.Item, { store }: Y.Doc): boolean {
 }
 
 const maxNeighbours = 50
-export function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
+function findTwins(item: Y.Item, doc: Y.Doc): Y.Item[] {
   const neighbours: Y.Item[] = []
   for (const side of ['left', 'right'] as const) {
     let next = item[side]
@@ -238,7 +238,7 @@ export function joinTwins(
 }
 
 /** Below a list or a heading at the end each has begun a line to go on. */
-export function joinEmptyLines(change: Y.Transaction, texts: readonly Y.XmlText[]): void {
+function joinEmptyLines(change: Y.Transaction, texts: readonly Y.XmlText[]): void {
   for (const text of texts) {
     const line = (text.parent as Y.XmlElement)._item
     if (text._item?.deleted || !line || !isEmptyLine(line)) continue

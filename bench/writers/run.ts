@@ -16,6 +16,11 @@ const names = ['ada', 'bo', 'cy', 'dee']
 /** Words that were typed, by whether somebody has taken them away since. */
 type Fate = 'stays' | 'may go'
 
+interface Neighbours {
+  before?: string | undefined
+  after?: string | undefined
+}
+
 /** The server, and how each device hears of the others. */
 export function openServer() {
   let content = openContent([], { keepsWords: true })
@@ -121,6 +126,8 @@ interface Run {
   /** What somebody has put elsewhere goes with a step back, until the next one brings it to its former place. */
   moved: Map<Writer, Set<string>>
   fates: Map<string, Fate>
+  /** Between which words each was written. Nobody has put any of them elsewhere. */
+  neighbours: Map<string, Neighbours>
   /** A new word of this person. */
   makeWord(writer: Writer): string
 }
@@ -245,6 +252,27 @@ function stepBack(writer: Writer, { fates, moved }: Run, key: string): void {
   }
 }
 
+/** After others, words need not stand where they were written. Lists and joined lines still end in another order now and then. */
+const keepingOrder = new Set(['type', 'split', 'heading', 'bold'])
+
+/** Of the words that this person has written since there were so many. */
+function noteNeighbours(writer: Writer, { fates, neighbours }: Run, former: number): void {
+  const words = wordsIn(writer.getWords()).filter(word => fates.has(word))
+  for (const word of [...fates.keys()].slice(former)) {
+    const place = words.indexOf(word)
+    neighbours.set(word, { before: words[place - 1], after: words[place + 1] })
+  }
+}
+
+function findDisorder(words: readonly string[], { neighbours }: Run): string[] {
+  const places = new Map(words.map((word, place) => [word, place]))
+  const isBehind = (word = '', next = '') => (places.get(word) ?? -1) > (places.get(next) ?? words.length)
+  return [...neighbours].flatMap(([word, { before, after }]) => [
+    ...(isBehind(before, word) ? [`${word} stands before ${before}`] : []),
+    ...(isBehind(word, after) ? [`${after} stands before ${word}`] : []),
+  ])
+}
+
 export interface RunOptions {
   /** Without it, all of them. */
   only?: readonly string[] | undefined
@@ -262,6 +290,7 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
     random,
     fates,
     moved: new Map(),
+    neighbours: new Map(),
     makeWord(writer) {
       const word = `${writer.name}${++count}`
       fates.set(word, 'stays')
@@ -275,12 +304,15 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
   const choices = Object.entries(steps).flatMap(([name, [often]]) =>
     only && !only.includes(name) ? [] : Array.from({ length: often }, () => name),
   )
+  const isOrdered = choices.every(name => keepingOrder.has(name))
   const tell = (words: string) => isTold && console.log(words)
   const show = (writer: Writer) => tell(`    ${writer.name}: ${writer.getWords().join('|')}`)
   const act = (writer: Writer, name: string) => {
     // A pause, or a caret that is put elsewhere: each is a step of its own to take back.
     yUndoPluginKey.getState(writer.editor.state)?.undoManager.stopCapturing()
+    const former = fates.size
     steps[name]?.[1](writer, made)
+    if (isOrdered) noteNeighbours(writer, made, former)
     tell(`  ${writer.name} ${name}`)
     show(writer)
     for (const other of writers)
@@ -303,11 +335,13 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
       if (!fates.has(word)) faults.push(`${when}: ${word} was never written`)
     }
     for (const [word, fate] of fates) if (fate === 'stays' && !times.has(word)) faults.push(`${when}: ${word} is gone`)
+    for (const fault of findDisorder(words, made)) faults.push(`${when}: ${fault}`)
     tell(`${when}: ${stored.join('|')}`)
   }
   try {
     const [first] = writers as [Writer]
     first.paste(Array.from({ length: 3 }, () => Array.from({ length: 5 }, () => made.makeWord(first)).join(' ')))
+    if (isOrdered) noteNeighbours(first, made, 0)
     settle(writers)
     for (let round = 1; round <= 4 && !faults.length; round++) {
       server.restart()

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { withoutFormerRemovals } from '#shared/documents/content'
 import { firstPageId } from '#shared/documents/letters'
+import { withinEffort } from '#shared/utils/effort'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 
 type Writer = ReturnType<typeof openWriter>
@@ -212,23 +213,94 @@ test('a line that somebody has joined to another one and gone on writing in keep
   }
 })
 
-test('what somebody goes on to write below a line stays below its lower half when somebody else parts it', () => {
-  for (const [hers, his] of [
-    [1, 2],
-    [2, 1],
-  ] as const) {
-    const { mara, jonas } = openWriters([monday + samples, room], { mara: hers, jonas: his })
+test.each([
+  ['the next one stays', false],
+  ['the next one becomes a heading', true],
+])(
+  'what somebody goes on to write below a line stays below its lower half when somebody else parts it: %s',
+  (_case, isHeading) => {
+    for (const ids of [
+      { mara: 1, jonas: 2 },
+      { mara: 2, jonas: 1 },
+    ]) {
+      const { server, mara, jonas } = openWriters([monday + samples, room], ids)
+      jonas.leave()
+      const [first] = jonas.findLines()
+      jonas.select((first?.start ?? 0) + monday.length + samples.length)
+      jonas.press('Enter')
+      jonas.type('By train.')
+      partBefore(mara, 'Amira')
+      mara.select(endOf(mara, room))
+      if (isHeading) mara.press('Mod-Alt-2')
+      settle([mara])
+      server.restart()
+      jonas.comeBack(true)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas])
+        expect(writer.getWords().filter(Boolean)).toEqual([monday, samples, 'By train.', room])
+    }
+  },
+)
+
+test('a thousand lines that meet one of somebody else take few steps: the server refuses what takes too many', () => {
+  for (const ids of [
+    { mara: 1, jonas: 2 },
+    { mara: 2, jonas: 1 },
+  ]) {
+    const { server, mara, jonas } = openWriters(['Milk', 'Cups'], ids)
     jonas.leave()
-    const [first] = jonas.findLines()
-    jonas.select((first?.start ?? 0) + monday.length + samples.length)
-    jonas.press('Enter')
-    jonas.type('By train.')
-    partBefore(mara, 'Amira')
+    for (const writer of [jonas, mara]) {
+      writer.select(endOf(writer, 'Cups'))
+      writer.press('Enter')
+    }
+    const lines = Array.from({ length: 1000 }, (_, index) => `Line ${index}`)
+    jonas.paste(lines)
+    mara.type('Bye.')
     settle([mara])
-    jonas.comeBack(true)
+    const { take } = server
+    server.take = (update, from) => withinEffort(100_000, () => take(update, from))
+    jonas.comeBack(false)
     settle([mara, jonas])
-    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, 'By train.', room])
+    expect(mara.getWords().filter(words => words !== 'Bye.')).toEqual(['Milk', 'Cups', ...lines])
   }
+})
+
+test('a line that somebody has put elsewhere stays together when somebody else parts it', () => {
+  for (const isMoverAway of [true, false])
+    for (const hearsFirst of [true, false]) {
+      const { mara, jonas } = openWriters([monday + samples, room, 'Bye.'])
+      const away = isMoverAway ? jonas : mara
+      away.leave()
+      jonas.select(1, endOf(jonas, monday + samples))
+      const taken = jonas.cut()
+      jonas.select(endOf(jonas, 'Bye.'))
+      jonas.press('Enter')
+      jonas.put(taken)
+      partBefore(mara, 'Amira')
+      settle([isMoverAway ? mara : jonas])
+      away.comeBack(hearsFirst)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords().join('')).toBe(`${room}Bye.${monday}${samples}`)
+    }
+})
+
+test('what somebody goes on to write behind a line stays there when somebody else joins the next one to it', () => {
+  for (const hearsFirst of [true, false])
+    for (const ids of [
+      { mara: 1, jonas: 2 },
+      { mara: 2, jonas: 1 },
+    ]) {
+      const { mara, jonas } = openWriters([line, 'Bye.'], ids)
+      jonas.leave()
+      jonas.select((jonas.findLines()[0]?.start ?? 0) + line.length)
+      jonas.type(' Or Mara. ')
+      mara.select(mara.findLines()[1]?.start ?? 0)
+      mara.press('Backspace')
+      settle([mara])
+      jonas.comeBack(hearsFirst)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([`${line} Or Mara. Bye.`])
+    }
 })
 
 function remove({ findLines, select, cut }: Writer, words: string): void {
@@ -402,8 +474,9 @@ test.each([
   ['part lines', ['type', 'split']],
   ['make headings', ['type', 'heading']],
   ['make lists', ['type', 'list']],
+  ['part, join and list lines', ['type', 'split', 'join', 'heading', 'list', 'bold']],
   ['do all of it', undefined],
-])('nothing is lost, doubled or torn apart while several write and %s', (_case, only) => {
+])('nothing is lost, doubled, torn apart or out of order while several write and %s', (_case, only) => {
   const seeds = [
     1,
     2,
@@ -413,7 +486,7 @@ test.each([
     6,
     1087,
     ...(only
-      ? []
+      ? [931010, 931018, 931035, 931216]
       : [
           830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337,
           902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309,

@@ -11,6 +11,7 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import type { Copy } from '#shared/documents/copies'
 import { insertBehind, removeLetters } from '#shared/documents/letters'
+import { notePutElsewhere } from '#shared/documents/removals'
 import { itemsOf } from '#shared/documents/texts'
 import { type ChangedUnits, findChanged, type OldUnit, readOldUnits, readUnits, type Unit } from './units'
 
@@ -354,6 +355,7 @@ function findTaken({ doc }: Y.Transaction, id: Y.ID, words: string, takenWords: 
     if (last && last.of.client === of.client && last.of.clock + last.length === of.clock) last.length++
     else copies.push({ id: Y.createID(id.client, id.clock + offset), length: 1, of })
   }
+  copies.push(...notePutElsewhere(copies))
   if (taken.next) copies.push({ id: taken.next, length: 0, of: taken.next })
   return copies
 }

@@ -9,6 +9,7 @@ import { followRestored, keepRestoredOnce } from '#shared/documents/doubles'
 import { bringAlong, findPlace } from '#shared/documents/follow-words'
 import { findContinuation } from '#shared/documents/keep-words'
 import { findLive, insertBehind, removeLetters } from '#shared/documents/letters'
+import { notePutBack } from '#shared/documents/removals'
 import { findNewTexts, itemsOf, readGone, readText } from '#shared/documents/texts'
 
 type DeleteSet = Y.Transaction['deleteSet']
@@ -310,7 +311,8 @@ export function openStepsBack(manager: Y.UndoManager) {
       keepRestoredOnce(change, fragment, restored)
       // What others have typed behind these letters goes along.
       bringAlong(change, fragment, lineageOf(fragment), restored)
-      if (restored.length) lineageOf(fragment).know(writeNotes(change, fragment, restored), restored)
+      const notes = [...restored, ...notePutBack(restored)]
+      if (restored.length) lineageOf(fragment).know(writeNotes(change, fragment, notes), restored)
     },
     /** In the midst of a step back: what that had written, and those before it that were not taken back. */
     getSteps: () => ({
