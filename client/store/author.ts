@@ -11,8 +11,11 @@ const signOuts = ['logout', 'internalLogout']
 
 export function makeAuthor() {
   let uuid: string | undefined
+  let hasSignedOut = false
   return {
     getUuid: () => uuid,
+    /** What is changed since, as by a form that goes, is neither theirs nor a guest's. */
+    hasSignedOut: () => hasSignedOut,
     /** What is written into a document is a change that the store makes of it. */
     sign: (request: StoreRequest): StoreRequest =>
       request.type === 'commandRequest' && request.function === 'updateDocument'
@@ -28,6 +31,8 @@ export function makeAuthor() {
       if (signIns.includes(request.function)) uuid = (answer as User).uuid
       if (request.function === 'loginLocally') uuid = (request.params as { user: User }).user.uuid
       if (signOuts.includes(request.function)) uuid = undefined
+      if (uuid) hasSignedOut = false
+      else hasSignedOut ||= signOuts.includes(request.function)
     },
   }
 }

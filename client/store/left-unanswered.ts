@@ -8,7 +8,7 @@
  */
 import { groupBy, omit, pick } from 'es-toolkit'
 import { findAction } from '#contract/define'
-import type { DispatchedAction, StoreRequest } from '#contract/store'
+import type { DispatchedAction, QueuedAction, StoreRequest } from '#contract/store'
 import { takeSecrets } from '#sdk/actions/secrets'
 import { fromBase64, toBase64 } from '#shared/documents/base64'
 import { isGuestFrame } from '#shared/people/guest-frame'
@@ -87,13 +87,13 @@ function write(change: Unanswered): string | undefined {
 }
 const loss = JSON.stringify({ type: 'lost' } satisfies Left)
 
-/** `isStored`: the queue on this device has this action. */
-export function followUnanswered(isStored: (uuid: string) => boolean) {
+export function followUnanswered() {
   const page = createUUID()
   const unanswered = new Set<Unanswered>()
   let written: readonly string[] = []
-  const isOnlyHere = (request: StoreRequest) => request.type !== 'dispatchRequest' || !isStored(request.params.uuid)
-  const find = () => [...unanswered].filter(change => requestsOf(change).some(isOnlyHere))
+  /** The queue on this device has or had them. What it has lost since was sent, refused or dropped. */
+  const stored = new WeakSet<StoreRequest>()
+  const find = () => [...unanswered].filter(change => !requestsOf(change).every(request => stored.has(request)))
 
   /** In place of what this page has left before. */
   function leave(changes: readonly Unanswered[]): void {
@@ -124,6 +124,14 @@ export function followUnanswered(isStored: (uuid: string) => boolean) {
   })
 
   return {
+    noteQueue(queue: readonly QueuedAction[]): void {
+      if (!unanswered.size) return
+      const isKept = ({ committed, transactionId, dependentOnTransactionId }: QueuedAction) =>
+        committed || !(transactionId ?? dependentOnTransactionId)
+      const kept = new Set(queue.filter(isKept).map(({ uuid }) => uuid))
+      for (const request of [...unanswered].flatMap(requestsOf))
+        if (request.type === 'dispatchRequest' && kept.has(request.params.uuid)) stored.add(request)
+    },
     add: (change: Unanswered) => void unanswered.add(change),
     delete(change: Unanswered): void {
       unanswered.delete(change)
