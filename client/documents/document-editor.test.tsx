@@ -40,6 +40,25 @@ async function openEditor(): Promise<Editor> {
   return peek(editor$) as Editor
 }
 
+async function openWithColleague(line: string) {
+  const doc = new Y.Doc()
+  const synced = openAlone(doc)
+  const { appear, editor$ } = await open()
+  appear('minutes', synced)
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent(`<p>${line}</p>`)
+  const theirs = new Awareness(new Y.Doc())
+  onTestFinished(() => theirs.destroy())
+  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
+  function showTheirCaret(at: number): void {
+    const place = Y.createRelativePositionFromTypeIndex(words, at)
+    theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
+    applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
+  }
+  return { editor, showTheirCaret }
+}
+
 test('what is typed while a new document is on its way begins its text', async () => {
   const doc = new Y.Doc()
   const { appear } = await open(doc)
@@ -259,26 +278,15 @@ test('while others write, the caret stays where it was put last, and one step ba
 })
 
 test('what was selected by keys a moment ago stays selected when the caret of somebody else comes', async () => {
-  const doc = new Y.Doc()
-  const synced = openAlone(doc)
-  const { appear, editor$ } = await open()
-  appear('minutes', synced)
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
-  editor.commands.setContent('<p>Opening words</p>')
+  const { editor, showTheirCaret } = await openWithColleague('Opening words')
   editor.commands.focus('end')
   await expect.poll(() => getSelection()?.anchorOffset).toBe('Opening words'.length)
 
-  const theirs = new Awareness(new Y.Doc())
-  onTestFinished(() => theirs.destroy())
-  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
   for (const [at, [start, end]] of [
     [2, [0, 7]],
     [5, [7, 7]],
   ] as const) {
-    const place = Y.createRelativePositionFromTypeIndex(words, at)
-    theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
-    applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
+    showTheirCaret(at)
     // As a key does it: the browser tells of it later.
     const text = (offset: number) => {
       const { node, offset: inside } = editor.view.domAtPos(1 + offset)
@@ -293,19 +301,8 @@ test('what was selected by keys a moment ago stays selected when the caret of so
 })
 
 test('a line that the browser itself begins, as on phones, is empty also where a colleague has the caret', async () => {
-  const doc = new Y.Doc()
-  const synced = openAlone(doc)
-  const { appear, editor$ } = await open()
-  appear('minutes', synced)
-  await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
-  editor.commands.setContent('<p>Cups</p>')
-  const theirs = new Awareness(new Y.Doc())
-  onTestFinished(() => theirs.destroy())
-  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
-  const place = Y.createRelativePositionFromTypeIndex(words, 'Cups'.length)
-  theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
-  applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
+  const { editor, showTheirCaret } = await openWithColleague('Cups')
+  showTheirCaret('Cups'.length)
   await expect.poll(() => editor.view.dom.querySelector('.ui-peer')).not.toBeNull()
   editor.commands.focus('end')
   await expect.poll(() => getSelection()?.anchorOffset).toBe('Cups'.length)

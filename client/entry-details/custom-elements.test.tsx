@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { List } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
@@ -15,12 +14,8 @@ test.each([
     aField('Number', 'hours'),
   ]
   const entries = [anEntry('Logo', { parts_references: ['Sketch'] }), anEntry('Sketch', { parts_parents: ['Logo'] })]
-  const { application } = await openTestPage({ lists: [aList({ resourceType })], elements, entries, roleId })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry: entries[0] as (typeof entries)[number] })
-    .catch(() => {})
+  const { openEntry } = await openTestPage({ lists: [aList({ resourceType })], elements, entries, roleId })
+  openEntry(entries[0] as (typeof entries)[number])
   const names = () =>
     [...document.querySelectorAll('.tavrik-entry-field .ui-property__name, .tavrik-task-section > h2')]
       .map(({ textContent }) => textContent)

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../testing'
@@ -18,7 +17,7 @@ function passMinute(): void {
 /** `isHeld`: not only the page has the entry, but the store, too. `isGone`: it left their sight before it was opened. */
 async function openDetails({ isHeld = false, isGone = false }) {
   const listEntry = anEntry('Logo', { people_persons: [1] })
-  const { application, store, server } = await openTestPage({ elements, entries: isHeld ? [listEntry] : [] })
+  const { application, store, server, openEntry } = await openTestPage({ elements, entries: isHeld ? [listEntry] : [] })
   const told = vi.spyOn(application.get('ToastService'), 'create')
   let isLost = !isHeld && !isGone
   server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
@@ -26,11 +25,7 @@ async function openDetails({ isHeld = false, isGone = false }) {
     isLost = false
     throw new TavrikError(error)
   })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry })
-    .catch(() => {})
+  openEntry(listEntry)
   const details = () => document.querySelector('.tavrik-entry-field')
   if (!isGone) await expect.poll(details).not.toBeNull()
 

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { List } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
@@ -22,7 +21,7 @@ test('values that whoever moved an entry could not see are named there, and take
     movedTo: { listId: 1, uuid: 'new', leftFields: ['gate', 'cost'] },
     ...{ gate_text: 'Code 4711', cost_number: 80, hours_number: 3 },
   })
-  const { application, store } = await openTestPage({
+  const { application, store, openEntry } = await openTestPage({
     lists: [aList(), aList({ id: 2, name: 'Orders' })],
     elements: [...own, ...former],
     entries: [listEntry, original],
@@ -32,11 +31,7 @@ test('values that whoever moved an entry could not see are named there, and take
     sourceListElements: former,
     targetListElements: own,
   })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry })
-    .catch(() => {})
+  openEntry(listEntry)
   const notice = () =>
     [...document.querySelectorAll('.ui-notice')].find(({ textContent }) => textContent?.includes('Orders')) ?? null
   await expect.poll(() => notice()?.textContent).toMatch(/“Orders”: Gate\./)

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
@@ -11,16 +10,11 @@ test.each([
   '%s in a field that a colleague archives meanwhile is handed to the store',
   async (_, type, key, typed, editor) => {
     const elements = [aField('Textfield', 'title', { isPrimary: true }), aField(type, 'extra')]
-    const { application, store, server } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+    const { application, store, server, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
     const toasts = application.get('ToastService')
     const toast = vi.spyOn(toasts, 'create')
     const dispatch = vi.spyOn(store, 'dispatch')
-    const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-    const listEntry = await store.entry({ listId: 1, uuid: 'Logo' }).load()
-    void application
-      .get('EntryService')
-      .openEntryModal({ list: list as List, listEntry })
-      .catch(() => {})
+    openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
     const row = () => document.querySelector<HTMLElement>('.tavrik-entry-field')
     const value = () => row()?.querySelector<HTMLElement>('input, .tavrik-text-row__value')
     await expect.poll(value).toBeTruthy()

@@ -1,19 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { typedInVain } from '#client/ui'
-import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 
 test('what is typed on behind the Enter that ends the title of an entry is offered, and the focus is on the title', async () => {
   const elements = [aField('Textfield', 'title', { isPrimary: true })]
-  const { application, store } = await openTestPage({ elements, entries: [anEntry('Logo')] })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  const listEntry = await store.entry({ listId: 1, uuid: 'Logo' }).load()
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry })
-    .catch(() => {})
+  const { store, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
   const title = () => document.querySelector<HTMLElement>('h1 .tavrik-entry-title')
   await expect.poll(() => title()?.tabIndex).toBe(0)
   title()?.focus()

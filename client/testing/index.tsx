@@ -6,6 +6,8 @@ import { memoryLocationPlugin } from '@uirouter/core'
 import type { ComponentChildren } from 'preact'
 import { onTestFinished } from 'vitest'
 import { Application, applicationScope, createRouter, ObservableValue, RouterContext, setTexts } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { show } from '../core/testing'
 import { makeAppConfig } from '../shell/configuration/app-config'
@@ -59,5 +61,13 @@ export async function openTestPage(contents: StoreContents = {}) {
     for (const { controller } of application.get('TavrikUiDialogService').openDialogContainers$.getValue())
       controller.scope.end()
   })
-  return { ...opened, application, scope, show: (tsx: ComponentChildren) => show(tsx, scope) }
+  /** The details of an entry of the first list. They are closed at the end of the test. */
+  function openEntry(listEntry: ListEntry): void {
+    const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
+    void application
+      .get('EntryService')
+      .openEntryModal({ list: list as List, listEntry })
+      .catch(() => {})
+  }
+  return { ...opened, application, scope, show: (tsx: ComponentChildren) => show(tsx, scope), openEntry }
 }

@@ -1,18 +1,12 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { List } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 async function openNotes() {
   const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Textfield', 'notes')]
-  const { application, store } = await openTestPage({ elements, entries: [anEntry('Logo')] })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  const listEntry = await store.entry({ listId: 1, uuid: 'Logo' }).load()
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry })
-    .catch(() => {})
+  const { store, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
   const value = () => document.querySelector<HTMLElement>('.tavrik-entry-field .tavrik-text-row__value')
   const isWriting = () => document.activeElement?.matches('[contenteditable=true], textarea')
   await expect.poll(value).toBeTruthy()

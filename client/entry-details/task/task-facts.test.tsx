@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { List } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
@@ -20,12 +19,8 @@ test.each([
   ]
   const listEntry = anEntry('Italian', values)
   const lists = [aList({ resourceType: 'taskList' })]
-  const { application } = await openTestPage({ lists, elements, entries: [listEntry] })
-  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
-  void application
-    .get('EntryService')
-    .openEntryModal({ list: list as List, listEntry })
-    .catch(() => {})
+  const { openEntry } = await openTestPage({ lists, elements, entries: [listEntry] })
+  openEntry(listEntry)
   const named = (name: string) =>
     [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(name))
   await expect.poll(() => named('Never')).toBeDefined()
