@@ -122,7 +122,7 @@ test('somebody who sees only their own tasks hands one over, is told that it goe
   await cell.waitFor({ state: 'detached' })
   await notice.getByRole('button', { name: 'Undo' }).click()
   await cell.waitFor()
-  expect((await read())[key]).toEqual([userId])
+  await expect.poll(async () => (await read())[key]).toEqual([userId])
 })
 
 test('what is open closes with one notice when it is taken from somebody, and gives back what they were writing', async () => {

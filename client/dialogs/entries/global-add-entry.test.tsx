@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type DeviceShell, ObservableValue } from '#client/core'
 import { typedInVain } from '#client/ui'
@@ -61,7 +61,11 @@ test('what is typed once a new entry was named is offered, and its spaces do not
   await userEvent.keyboard('Frog{Enter}')
   await expect.poll(() => document.activeElement?.textContent).toBe('New')
   const offered = new Promise(resolve => addEventListener(typedInVain, resolve, { once: true }))
+  // On a busy machine there are pauses between the keys.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   await userEvent.keyboard(' Toad and newt{Enter}')
+  vi.advanceTimersByTime(1000)
   expect(await offered).toMatchObject({ detail: 'Toad and newt\n' })
   expect(presses).toBe(1)
 })
