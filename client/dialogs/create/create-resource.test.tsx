@@ -38,12 +38,18 @@ test('Enter chooses the first that a search finds or what arrows lead to, and no
   await expect.poll(findName).toBe('Plans')
 })
 
-test('lines that are typed while a document is being made begin its text, and its name stays as it was sent', async () => {
+/** Whose server answers only with `answer`. */
+async function nameDocument() {
   const { application, server } = await openTestPage()
   const workspacePrototype = { resourceType: 'document', parentWorkspaceId: 1 }
   const made = application.get('TavrikUiDialogService').show('CreateWorkspaceDialog', { workspacePrototype })
   await expect.poll(() => document.activeElement?.closest('.tavrik-ui-dialog form')).toBeTruthy()
   const answer = server.hold()
+  return { application, made, answer }
+}
+
+test('lines that are typed while a document is being made begin its text, and its name stays as it was sent', async () => {
+  const { made, answer } = await nameDocument()
   await userEvent.keyboard('Rules{Enter}Be there at eight.{Enter}Bring')
   answer()
   const { uuid = '', name } = (await made) ?? {}
@@ -51,11 +57,7 @@ test('lines that are typed while a document is being made begin its text, and it
 })
 
 test('an input method finishes its word before a document that is there takes it', async () => {
-  const { application, server } = await openTestPage()
-  const workspacePrototype = { resourceType: 'document', parentWorkspaceId: 1 }
-  const made = application.get('TavrikUiDialogService').show('CreateWorkspaceDialog', { workspacePrototype })
-  await expect.poll(() => document.activeElement?.closest('.tavrik-ui-dialog form')).toBeTruthy()
-  const answer = server.hold()
+  const { application, made, answer } = await nameDocument()
   await userEvent.keyboard('Rules{Enter}')
   await compose('ち')
   answer()

@@ -36,7 +36,6 @@ export const flowNeeds = [
   'NavigationDialogService',
   'CollectionService',
   'UserAccessService',
-  'AuthenticationService',
   'ApplicationEventBus',
   'Injector',
 ] as const
@@ -76,18 +75,14 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
   async function showAround(given: Parameters<BaseOnboardingFlow>[0], scope: Scope): Promise<void> {
     const { list } = given
     const values = { listType: list.resourceType ?? 'database', entryNamePlural: nameInSentence(list, 2) }
-    const isOwn = list.created_by === needed.AuthenticationService.currentUser?.id
-    const manage = text('IN_APP_ONBOARDING.MANAGE_LIST', values)
-    const discover = text('IN_APP_ONBOARDING.DISCOVER_NAVIGATION')
     const checklist$ = ObservableValue<readonly TourItem[]>([
       { done: true, title: text('IN_APP_ONBOARDING.CREATE_ACCOUNT') },
-      // Whoever was invited has not made it.
-      ...(isOwn ? [{ done: true, title: text('IN_APP_ONBOARDING.CREATE_LIST', values) }] : []),
-      { done: false, title: manage },
-      { done: false, title: discover },
+      { done: true, title: text('IN_APP_ONBOARDING.CREATE_LIST', values) },
+      { done: false, title: text('IN_APP_ONBOARDING.MANAGE_LIST', values) },
+      { done: false, title: text('IN_APP_ONBOARDING.DISCOVER_NAVIGATION') },
     ])
-    const check = (title: string) =>
-      checklist$.setValue(peek(checklist$).map(item => (item.title === title ? { ...item, done: true } : item)))
+    const check = (place: number) =>
+      checklist$.setValue(peek(checklist$).map((item, index) => (index === place ? { ...item, done: true } : item)))
 
     needed.NavigationDialogService.setDocked(true)
     await Promise.all([openList(given), delay(timeForPanel)])
@@ -112,9 +107,9 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
       await take(stepsOfView(CollectionService.getView()?.type, list, values), scope)
       await take(stepsOfBar(values), scope)
     }
-    check(manage)
+    check(2)
     await take(stepsOfNavigation(), scope)
-    check(discover)
+    check(3)
   }
 
   const flow: BaseOnboardingFlow = async given => {
