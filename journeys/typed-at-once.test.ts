@@ -157,6 +157,13 @@ test('what is typed without a pause behind a press stands whole in the field tha
       expected: expect.arrayContaining(['Trays', 'Tongs']),
     },
     {
+      what: 'the first cards of a new column',
+      press: () => main.getByRole('button', { name: 'Add Status' }).click(),
+      typed: 'Later\nMugs\nPots\n',
+      read: readTitles,
+      expected: expect.arrayContaining(['Mugs', 'Pots']),
+    },
+    {
       what: 'the way to show a list',
       press: () => main.getByRole('button', { name: 'New view' }).click(),
       typed: 'cal\n',

@@ -1,9 +1,8 @@
 /** Behind the last column, and below the last section: what adds another. */
 import { explainDone } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, Input } from '#client/ui'
+import { Button, holdTypingForNextField, Input, whenComposed } from '#client/ui'
 import type { BoardAxis } from './board/board'
-import type { BoardCell } from './board/board-cell'
 import { isOfPeople, type Track, trackOf } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 import { makeTrackEditing } from './track-editing'
@@ -19,8 +18,7 @@ export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKa
   const isSaving$ = ObservableValue(false)
   const name$ = ObservableValue('')
 
-  /** Where the first entry of a new column is typed. What comes before that line is there is meant for it. */
-  let next: BoardCell | undefined
+  /** Ended by Enter while the column is being made. */
   const linesAhead: string[] = []
 
   function end(): void {
@@ -28,37 +26,29 @@ export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKa
     name$.setValue('')
     linesAhead.length = 0
   }
-  function handOver(): void {
-    // With the blank at its end: the next word may be typed on the other side.
-    const typed = [...linesAhead, peek(name$)].join('\n').trimStart()
-    const cell = next
-    next = undefined
-    isSaving$.setValue(false)
-    end()
-    if (!typed) return
-    if (cell) kanban.stateOf(cell).text$.setValue(typed)
-    else {
-      isTyping$.setValue(true)
-      name$.setValue(typed)
-    }
-  }
   /** The new one is there to be filled. */
   const goTo = (id: number) =>
-    scope.after(0, () => {
-      const added = trackOf([id])
-      const column = kanban.tracksOf('x')[0]
-      const section = kanban.tracksOf('y')[0]
-      const cell = board.cellAt(axis === 'x' ? added : (column as Track), axis === 'y' ? added : (section as Track))
-      if (!peek(context.rights.canCreate$) || kanban.usesDialogForNewEntries()) {
-        void kanban.showCell(cell)
-        handOver()
-        return
-      }
-      next = cell
-      kanban.openAddLine(cell, 'bottom')
-      // Should the focus not get there.
-      scope.after(2000, () => next === cell && handOver())
-    })
+    scope.after(0, () =>
+      whenComposed(() => {
+        const added = trackOf([id])
+        const column = kanban.tracksOf('x')[0]
+        const section = kanban.tracksOf('y')[0]
+        const cell = board.cellAt(axis === 'x' ? added : (column as Track), axis === 'y' ? added : (section as Track))
+        // With the blank at its end: the next word may be typed on the other side.
+        const typed = [...linesAhead, peek(name$)].join('\n').trimStart()
+        isSaving$.setValue(false)
+        end()
+        if (!peek(context.rights.canCreate$) || kanban.usesDialogForNewEntries()) {
+          void kanban.showCell(cell)
+          isTyping$.setValue(typed !== '')
+          name$.setValue(typed)
+          return
+        }
+        // What came before the line for its first entry is there is meant for it.
+        holdTypingForNextField(typed, document.activeElement ?? undefined)
+        kanban.openAddLine(cell, 'bottom')
+      }),
+    )
   async function create(): Promise<void> {
     const element = peek(element$)
     const name = peek(name$).trim()
@@ -108,8 +98,7 @@ export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKa
     })
     life.listen<FocusEvent>(element, 'focusout', ({ relatedTarget }) => {
       if (element.contains(relatedTarget as Element | null)) return
-      if (next) handOver()
-      else if (!peek(name$).trim() && !peek(isSaving$)) end()
+      if (!peek(name$).trim() && !peek(isSaving$)) end()
     })
     return () => life.end()
   })

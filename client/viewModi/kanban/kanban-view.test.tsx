@@ -118,7 +118,7 @@ test('what a new board settles by itself is nothing to undo', async () => {
   expect(store.getNextChange('undo')).toBeUndefined()
 })
 
-test('what is typed on while a new column is being made belongs to its first entry', async () => {
+test('what is typed on while a new column is being made belongs to its first entries', async () => {
   const { place, server } = await openBoard()
   server.answer('PUT lists/:listAllId/elements/:elementAllId', ({ elementData }) => {
     const given = elementData as ListElement['elementData']
@@ -134,12 +134,13 @@ test('what is typed on while a new column is being made belongs to its first ent
   await expect.poll(() => find('Add stage')).toBeDefined()
   await userEvent.click(find('Add stage') as Element)
   await expect.poll(() => document.activeElement?.tagName).toBe('INPUT')
-  await userEvent.keyboard('Parked{Enter}Apple ')
+  await userEvent.keyboard('Parked{Enter}Tea{Enter}Apple ')
   const line = () => place.querySelector<HTMLTextAreaElement>('[aria-label=Parked] textarea')
   await expect.poll(() => line()?.value).toBe('Apple ')
   await userEvent.keyboard('pie')
   await expect.poll(() => line()?.value).toBe('Apple pie')
   expect(document.activeElement).toBe(line())
+  await expect.poll(() => place.querySelector('[aria-label=Parked] .tavrik-badge')?.textContent).toContain('Tea')
 })
 
 test('a field that a colleague has just made is waited for, not set back for everybody', async () => {
