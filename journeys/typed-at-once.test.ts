@@ -164,6 +164,13 @@ test('what is typed without a pause behind a press stands whole in the field tha
       expected: expect.arrayContaining(['Mugs', 'Pots']),
     },
     {
+      what: 'the name that an action of a menu asks for',
+      press: () => page.getByRole('treeitem', { name: 'Errands' }).click({ button: 'right' }),
+      typed: 'ren\nKitchen\n',
+      read: async () => (await mara('GET lists/:listAllId', { listAllId })).name,
+      expected: 'Kitchen',
+    },
+    {
       what: 'the way to show a list',
       press: () => main.getByRole('button', { name: 'New view' }).click(),
       typed: 'cal\n',

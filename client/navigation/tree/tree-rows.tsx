@@ -1,7 +1,16 @@
 import { once } from 'es-toolkit'
-import { afterPaint, component, directive, ObservableValue, peek, tavrikIsOnTouchScreen, text } from '#client/core'
+import {
+  afterPaint,
+  carryOut,
+  component,
+  directive,
+  ObservableValue,
+  peek,
+  tavrikIsOnTouchScreen,
+  text,
+} from '#client/core'
 import { followTurnBesideContent } from '#client/shell'
-import type { Dialog } from '#client/ui'
+import { type Dialog, holdTypingForNextMenu } from '#client/ui'
 import { buildTree, isCollapsible, isFolder, keyOf, shownNodes, type TreeNode, type TreeWorkspace } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
 import { makeTreeKeys } from './tree-keys'
@@ -112,17 +121,26 @@ export const TreeRows = component<{ workspaces: readonly TreeWorkspace[]; label:
 
     let menu: { button: HTMLElement; dialog: Dialog<unknown> } | undefined
     async function toggleMenu(node: TreeNode, button: HTMLElement, href: string): Promise<void> {
-      const { createRowMenu } = await import('./row-menu')
-      const before = menu
-      await before?.dialog.cancel()
-      if (before?.button === button) return
-      const own = { button, dialog: createRowMenu(scope, tree$, node, href) }
-      menu = own
-      function onToggle({ isOpen }: { isOpen: boolean }): void {
-        button.ariaExpanded = String(isOpen)
-        if (!isOpen && menu === own) menu = undefined
+      const letTypingGo = holdTypingForNextMenu()
+      try {
+        const { createRowMenu } = await import('./row-menu')
+        const before = menu
+        await before?.dialog.cancel()
+        if (before?.button === button) return
+        const own = { button, dialog: createRowMenu(scope, tree$, node, href) }
+        menu = own
+        const forget = () => {
+          if (menu === own) menu = undefined
+        }
+        function onToggle({ isOpen }: { isOpen: boolean }): void {
+          button.ariaExpanded = String(isOpen)
+          if (!isOpen) forget()
+        }
+        // Left before it was there, it is no menu that the next press would close.
+        carryOut(own.dialog.open({ toggleElement: button, onToggle }).finally(forget))
+      } finally {
+        letTypingGo()
       }
-      void own.dialog.open({ toggleElement: button, onToggle })
     }
 
     function drawRow(node: TreeNode) {

@@ -17,7 +17,7 @@ import { MenuDialog, MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { ConfirmDialog } from '../confirm/confirm-dialog'
 import { TextField } from '../field'
-import { holdTypingForNextDialog } from '../input/early-typing'
+import { holdTypingForNextDialog, holdTypingForNextMenu } from '../input/early-typing'
 import shortcuts from '../keys/tavrik.shortcut.module'
 import { ListRow } from '../rows/list-row'
 import { ListSection } from '../rows/list-section'
@@ -549,6 +549,26 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(boxes()).toHaveLength(1)
   await press('{Escape}')
   expect(document.activeElement).toBe(button('More'))
+})
+
+test('what is typed behind the name of an action, before its menu is there, stands in the dialog that it opens', async () => {
+  const { scope, dialogs } = start()
+  show(<Button>More</Button>, scope)
+  const renamed: unknown[] = []
+  const rename = () => void dialogs.show(Rename, { name: 'Rebrand' }).then(name => renamed.push(name))
+  const items = () => [{ title: 'Open' }, { title: 'Rename', onPress: rename }]
+  for (const chosen of ['ren', '{ArrowDown}']) {
+    button('More').focus()
+    // Its code may have to come first.
+    holdTypingForNextMenu()
+    await userEvent.keyboard(`${chosen}{Enter}Tea `)
+    void dialogs.show(MenuDialog, { items }, { toggleElement: button('More') })
+    await userEvent.keyboard('shop')
+    await expect.poll(() => name()?.value).toBe('Tea shop')
+    await userEvent.click(button('Save'))
+    await settled()
+  }
+  expect(renamed).toEqual(['Tea shop', 'Tea shop'])
 })
 
 interface ChoiceRow {

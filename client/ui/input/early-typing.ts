@@ -60,6 +60,8 @@ interface HoldOptions {
   mayBeSecret?: boolean
   /** None is to come: what was typed is offered at the next pause. */
   hasNoField?: boolean
+  /** Arrows lead there as well. */
+  isForMenu?: boolean
 }
 
 /** Of a text that no field came for, for whoever offers it to its author. */
@@ -192,14 +194,28 @@ async function playIntoFields(typed: string, field: HTMLElement): Promise<void> 
   if (isTextField(next)) await playIntoFields(behind.join('\t'), next)
 }
 
-/** Letters and arrows lead to an item there. Enter presses it, unless a letter before it led nowhere. */
-async function playIntoMenu(keys: readonly PressedKey[]): Promise<void> {
+/**
+ * Letters and arrows lead to an item there. Enter presses it, unless a letter before it led nowhere. What the item opens
+ * gets the text behind that.
+ */
+async function playIntoMenu(keys: readonly PressedKey[], typed: string): Promise<void> {
   let isLost = false
+  let isBehindText = false
+  let behind = typed
   for (const { key, shiftKey } of keys) {
     const item = document.activeElement
     if (!(item instanceof HTMLElement) || !item.closest('[role=menu]')) return
     const isFree = pressKey(item, key, shiftKey)
-    if (isFree && key === 'Enter' && !isLost) item.click()
+    // The first one is written only behind letters.
+    if (key === 'Enter' && isBehindText) behind = behind.slice(behind.indexOf('\n') + 1)
+    if (isFree && key === 'Enter' && !isLost) {
+      following = behind
+      item.click()
+      const rest = takeFollowing()
+      const staysOpen = rest === behind && document.activeElement?.closest('[role=menu]')
+      if (!staysOpen) return offer(rest)
+    }
+    isBehindText ||= key.length === 1
     isLost ||= isFree
     await undefined
   }
@@ -279,7 +295,7 @@ function hold(given: HoldOptions): Hold {
   const ended: EndedText[] = []
   /** The dialog may turn out to be a menu, where arrows lead as well. Once it has the focus, they are its own. */
   const pressed: PressedKey[] = []
-  let isOnItsWay = mayBeSecret
+  let isOnItsWay = mayBeSecret || given.isForMenu === true
   /** Also in the field from which the dialog is opened, as over a cell. */
   let hasText = field.value !== ''
   addEventListener('input', () => (hasText = true), options)
@@ -313,7 +329,7 @@ function hold(given: HoldOptions): Hold {
   function playInto(element: Element | null): boolean {
     if (element !== before && element?.closest('[role=menu]')) {
       end()
-      void playIntoMenu(pressed)
+      void playIntoMenu(pressed, field.value)
       return true
     }
     if (element === field || !isTextField(element)) return false
@@ -434,9 +450,12 @@ let heldBefore: Hold | undefined
  * For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed, also
  * in the field that was left by Enter. Call what it returns as soon as none can come any more.
  */
-export function holdTypingForNextDialog(left?: Element): () => void {
+export const holdTypingForNextDialog = (left?: Element): (() => void) => holdForNext({ left })
+/** The same for a menu. */
+export const holdTypingForNextMenu = (): (() => void) => holdForNext({ isForMenu: true })
+function holdForNext(options: HoldOptions): () => void {
   heldBefore = undefined
-  const held = hold({ left })
+  const held = hold(options)
   heldBefore = held
   return () => {
     if (heldBefore === held) held.giveUp()

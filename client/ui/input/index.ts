@@ -8,6 +8,7 @@ export {
   holdTypingFor,
   holdTypingForNextDialog,
   holdTypingForNextField,
+  holdTypingForNextMenu,
   insert as insertTyped,
   insertTypingFor,
   isLetter,
