@@ -47,6 +47,8 @@ declare module '#client/core' {
 
 type Dependencies = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService' | 'LocalStorageService'>
 
+type DialogRequest = [dialog: DialogName | AnyDialog, input: unknown, ...options: (DialogOptions | undefined)[]]
+
 export function makeDialogService({
   Injector,
   TavrikGlobalEventService,
@@ -83,11 +85,11 @@ export function makeDialogService({
   }
 
   const opening$ = ObservableValue(0)
-  async function open(...given: Parameters<typeof openNow>): Promise<OpenDialog> {
+  async function open(...given: DialogRequest): Promise<OpenDialog> {
     const typing = holdTyping()
     opening$.setValue(peek(opening$) + 1)
     try {
-      const opened = await openNow(...given)
+      const opened = await openNow(typing.isRefused, ...given)
       typing.hasOpened(opened.options.bringsField)
       opened.result.then(typing.end, typing.end)
       return opened
@@ -134,11 +136,7 @@ export function makeDialogService({
   const latestDetails = new WeakMap<object, number>()
 
   /** Of the options, the first that are given count most. */
-  async function openNow(
-    dialog: DialogName | AnyDialog,
-    input: unknown,
-    ...given: (DialogOptions | undefined)[]
-  ): Promise<OpenDialog> {
+  async function openNow(isRefused: () => boolean, ...[dialog, input, ...given]: DialogRequest): Promise<OpenDialog> {
     const hasLeft = watchLeaving()
     const order = asked++
     const Page = await findPage(dialog).catch(sayWhatIsMissing)
@@ -150,9 +148,9 @@ export function makeDialogService({
     // Without room for both, the master is simply the first page and its details the next one.
     options.useAsMaster &&= isThereEnoughSpaceForMasterAndDetails()
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
-    if (hasLeft() && options.mode !== 'inline' && options.shouldCloseOnStateChange())
-      throw reasonsToCloseDialog.stateChange
-    if (!options.isStillWanted()) throw reasonsToCloseDialog.cancelButtonClicked
+    const isInPage = options.mode === 'inline'
+    if (hasLeft() && !isInPage && options.shouldCloseOnStateChange()) throw reasonsToCloseDialog.stateChange
+    if (!options.isStillWanted() || (!isInPage && isRefused())) throw reasonsToCloseDialog.cancelButtonClicked
 
     const joined = findByKey(options.containerKey)
     if (joined && options.useAsDetails) {

@@ -125,6 +125,16 @@ test('what is typed while a dialog is on its way stands in its first field', asy
   expect(dialogs.isOpening$.getValue()).toBe(false)
 })
 
+test('a dialog that somebody has typed for and left by Escape does not come any more', async () => {
+  const { dialogs } = start()
+  let arrive = (_: { name: string }) => {}
+  const answer = dialogs.show(Rename, new Promise<{ name: string }>(resolve => (arrive = resolve)))
+  await userEvent.keyboard('Err{Escape}')
+  arrive({ name: '' })
+  expect(await answer).toBeUndefined()
+  expect(boxes()).toHaveLength(0)
+})
+
 test('Escape closes the front piece only, Tab stays inside it, and the focus returns to what opened it', async () => {
   const { scope, dialogs } = start()
   show(<Button onPress={() => void dialogs.show(Rename, { name: 'Rebrand' })}>Open</Button>, scope)

@@ -29,6 +29,8 @@ const maxPauseMs = 1000
 export interface EarlyTyping {
   /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
   hasOpened(bringsField: boolean): void
+  /** Escape has ended what was typed, so whoever pressed it wants no dialog any more. */
+  isRefused(): boolean
   end(): void
 }
 /** A key that ends a text, with what was typed before it. */
@@ -298,6 +300,7 @@ function hold(given: HoldOptions): Hold {
   let isOnItsWay = mayBeSecret || given.isForMenu === true
   /** Also in the field from which the dialog is opened, as over a cell. */
   let hasText = field.value !== ''
+  let isRefused = false
   addEventListener('input', () => (hasText = true), options)
 
   /** The key that is pressed was heard here. One that began all this writes nothing. */
@@ -374,6 +377,7 @@ function hold(given: HoldOptions): Hold {
     const isLeaving = key === 'Escape' ? !(isForRecord && isBehindText) : key === 'Tab' && !isBehindText
     const leaves = !endsByKeys && !isComposed && isLeaving
     if (leaves && (isOurs || isBehindText || hasNoField)) {
+      isRefused = key === 'Escape'
       end()
       if (isBehindText) event.preventDefault()
       if (isBehindText) event.stopImmediatePropagation()
@@ -422,6 +426,7 @@ function hold(given: HoldOptions): Hold {
     hear,
     ended,
     isEnded: () => life.signal.aborted,
+    isRefused: () => isRefused,
     takeFocus,
     end,
     giveUp,
