@@ -100,15 +100,18 @@ function readNew({ beforeState }: Y.Transaction, { structs }: SentUpdate): Stray
 }
 
 /** Texts that came without words. */
-const readBegun = ({ structs }: SentUpdate): Y.ID[] =>
-  structs.flatMap((struct, at) => {
-    const next = structs[at + 1]
-    const isText =
-      struct instanceof Y.Item && struct.content instanceof Y.ContentType && struct.content.type instanceof Y.XmlText
-    return isText && isExactLetter(struct.id) && !(next instanceof Y.Item && next.content instanceof Y.ContentString)
-      ? struct.id
-      : []
+function readBegun({ structs }: SentUpdate): Y.ID[] {
+  const items = structs.filter(struct => struct instanceof Y.Item)
+  const withWords = new Set(
+    items.flatMap(({ content, parent }) =>
+      content instanceof Y.ContentString && parent instanceof Y.ID ? nameOf(parent) : [],
+    ),
+  )
+  return items.flatMap(({ id, content }) => {
+    const isText = content instanceof Y.ContentType && content.type instanceof Y.XmlText
+    return isText && isExactLetter(id) && !withWords.has(nameOf(id)) ? id : []
   })
+}
 
 type IsUnheard = (id: Y.ID) => boolean
 
@@ -200,11 +203,6 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   })
   const found = new Set<string>()
   const moved: Copy[] = []
-  for (const id of begun) {
-    if (isAll) noteBegun(change, fragment, lineage, id)
-    else beginLine(change, fragment, lineage, { origin: null, rightOrigin: null, parent: id })
-    found.add(nameOf(id))
-  }
   for (const stray of fromNeighbours(change, lineage, strays)) {
     const { id, words } = stray
     const last = Y.createID(id.client, id.clock + words.length - 1)
@@ -215,6 +213,12 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     const astray = missing.filter(part => !isBack(part))
     if (!astray.length) found.add(nameOf(last))
     else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
+  }
+  // Behind the words: the line above may have come with them.
+  for (const id of begun) {
+    if (isAll) noteBegun(change, fragment, lineage, id)
+    else beginLine(change, fragment, lineage, { origin: null, rightOrigin: null, parent: id })
+    found.add(nameOf(id))
   }
   if (isAll)
     lineage.waiting = lineage.waiting

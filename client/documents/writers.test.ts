@@ -107,31 +107,39 @@ test.each([
   },
 )
 
-test('points whose words arrive letter by letter stay in the list of which somebody else makes another one', () => {
-  const cases = [true, false].flatMap(hearsFirst => [true, false].map(isBegunBefore => ({ hearsFirst, isBegunBefore })))
-  for (const { hearsFirst, isBegunBefore } of cases)
-    for (const isRestarted of [true, false]) {
-      const { server, mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
-      mara.select(1, endOf(mara, 'Cups'))
-      mara.press('Mod-Shift-8')
-      settle([mara, jonas])
-      mara.press('Mod-Shift-7')
-      if (!isBegunBefore) settle([mara])
-      jonas.select(endOf(jonas, 'Cups'))
-      jonas.press('Enter')
-      for (const letter of 'Drinks') jonas.type(letter)
-      jonas.press('Enter')
-      jonas.press('Tab')
-      for (const letter of 'Tea') jonas.type(letter)
-      if (hearsFirst) jonas.hear()
-      jonas.send()
-      settle([mara])
-      if (isRestarted) server.restart()
-      settle([mara, jonas])
-      for (const writer of [mara, jonas])
-        expect(readLevels(writer)).toEqual(['Milk', 'Cups', 'Drinks', '> Tea', 'Bye.'])
-    }
-})
+test.each(['letter by letter', 'after the empty point', 'at once'])(
+  'points whose words arrive %s stay in the list of which somebody else makes another one',
+  way => {
+    const cases = [true, false].flatMap(hearsFirst =>
+      [true, false].map(isBegunBefore => ({ hearsFirst, isBegunBefore })),
+    )
+    for (const { hearsFirst, isBegunBefore } of cases)
+      for (const isRestarted of [true, false]) {
+        const { server, mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+        mara.select(1, endOf(mara, 'Cups'))
+        mara.press('Mod-Shift-8')
+        settle([mara, jonas])
+        mara.press('Mod-Shift-7')
+        if (!isBegunBefore) settle([mara])
+        if (way !== 'letter by letter') jonas.leave()
+        jonas.select(endOf(jonas, 'Cups'))
+        jonas.press('Enter')
+        for (const letter of 'Drinks') jonas.type(letter)
+        jonas.press('Enter')
+        jonas.press('Tab')
+        if (way === 'after the empty point') jonas.comeBack(hearsFirst)
+        for (const letter of 'Tea') jonas.type(letter)
+        if (way === 'at once') jonas.comeBack(hearsFirst)
+        if (hearsFirst) jonas.hear()
+        jonas.send()
+        settle([mara])
+        if (isRestarted) server.restart()
+        settle([mara, jonas])
+        for (const writer of [mara, jonas])
+          expect(readLevels(writer)).toEqual(['Milk', 'Cups', 'Drinks', '> Tea', 'Bye.'])
+      }
+  },
+)
 
 test('the second line of a point stays when somebody makes a heading of it, and somebody else takes the first one out', () => {
   for (const hearsFirst of [true, false]) {
