@@ -4,7 +4,7 @@ import type { CategoryOfList } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
 import { gatherStages, makeVirtualElements, type VirtualElement } from '../virtual/virtual-elements'
-import { keysOfEntry, makeColumns, noValueKey, orderBetween, valueForKey } from './board-columns'
+import { keysOfEntry, makeColumns, makeSections, noValueKey, orderBetween, valueForKey } from './board-columns'
 
 beforeAll(() => setTexts({}))
 
@@ -44,6 +44,33 @@ test('a card gets the stage of its own list, and none that this list lacks', () 
   expect(drop(noValueKey).map(value => value?.values)).toEqual([[], []])
   const entry = anEntry('Logo', { stage_categories: [20] } as object)
   expect(keysOfEntry(entry, stage, fieldsOf(second))).toEqual(['name:Review'])
+})
+
+test('each card stands below the name of its person, also of one who has left, and those without one come first', () => {
+  const elements = makeVirtualElements({ stages: [], tags: [], supportsTaskLists: true, supportsProjects: false })
+  const people = elements.find(({ resourceRole }) => resourceRole === 'assignments') as VirtualElement
+  const task = (title: string, id?: number, displayname?: string) =>
+    anEntry(title, id ? ({ people_persons: [id], people_persons_sort: [{ id, displayname }] } as object) : {})
+  const entries = [
+    task('Logo', 2, 'Bob'),
+    task('Box', 9, 'Eve'),
+    task('Bill', 1, 'Ann'),
+    task('Of a list without people'),
+  ]
+  const sections = makeSections(entries, people, {
+    columns: makeColumns(people, {
+      users: [1, 2].map(id => ({ id, fullname: `User ${id}` }) as never),
+      listIds: new Set(),
+    }),
+    fieldsOf: ({ uuid }) =>
+      uuid.startsWith('Of') ? [] : [aField('Persons', 'people', { id: 8, resourceRole: 'assignments' })],
+  })
+  expect(sections.map(({ title, entries }) => [title, ...entries.map(({ uuid }) => uuid)])).toEqual([
+    ['USER_KANBAN_VIEW.UNASSIGNED', 'Of a list without people'],
+    ['Eve', 'Box'],
+    ['User 1', 'Bill'],
+    ['User 2', 'Logo'],
+  ])
 })
 
 test('a card comes to lie between its new neighbours', () => {

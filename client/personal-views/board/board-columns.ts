@@ -89,6 +89,45 @@ export function keysOfEntry(
   return keys.length ? keys : [noValueKey]
 }
 
+export interface BoardSection {
+  id: string
+  /** Null: the column is not divided. */
+  title: string | null
+  entries: readonly ListEntry[]
+}
+
+/** The name that the entry itself has of somebody who has no column here, such as a former colleague. */
+function namePerson(id: string, entry: ListEntry | undefined, element: ListElement | undefined): string {
+  const values = entry as object as Readonly<Record<string, readonly PublicUser[] | undefined>>
+  const people = values?.[`${element?.uuid}_persons_sort`]
+  return people?.find(person => String(person.id) === id)?.displayname ?? text('UNKNOWN_USER')
+}
+
+/** A column divided by the first value of each entry, in the order of the columns that the same field would make. */
+export function makeSections(
+  entries: readonly ListEntry[],
+  element: VirtualElement,
+  given: { columns: readonly BoardColumn[]; fieldsOf(entry: ListEntry): readonly ListElement[] },
+): BoardSection[] {
+  const { columns, fieldsOf } = given
+  const sections = new Map<string, ListEntry[]>()
+  for (const entry of entries) {
+    const id = keysOfEntry(entry, element, fieldsOf(entry))?.[0] ?? noValueKey
+    const section = sections.get(id)
+    if (section) section.push(entry)
+    else sections.set(id, [entry])
+  }
+  const titles = new Map(columns.map(({ key, name }) => [key, name]))
+  const places = new Map(columns.map(({ key }, place) => [key, place]))
+  const titleOf = (id: string, [entry]: readonly ListEntry[]) =>
+    titles.get(id) ?? namePerson(id, entry, entry && concretizeVirtualElement(element, fieldsOf(entry)))
+  return sortBy(
+    [...sections].map(([id, entries]) => ({ id, title: titleOf(id, entries), entries })),
+    // Behind those without a value.
+    [({ id }) => places.get(id) ?? 0.5],
+  )
+}
+
 /** The field, and the one value that the entry has afterwards. Null: its list has no such value. */
 export function valueForKey(
   key: string,

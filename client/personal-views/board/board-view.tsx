@@ -1,7 +1,5 @@
 /** The tasks of many lists on one board, by what the lists have in common. */
 import './board-view.css'
-import { sortBy } from 'es-toolkit'
-
 import { carryOut, component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { EntryCard, holdEditedCards } from '#client/lists/card'
 import {
@@ -36,8 +34,10 @@ import type { VirtualElement } from '../virtual/virtual-elements'
 import {
   arrangeColumns,
   type BoardColumn,
+  type BoardSection,
   keysOfEntry,
   makeColumns,
+  makeSections,
   noValueKey,
   orderBetween,
   valueForKey,
@@ -46,19 +46,12 @@ import {
 const { Categories, Persons } = elementcategoriesByName
 const canGroupBy = ({ elementcategory }: VirtualElement) =>
   elementcategory === Categories.id || elementcategory === Persons.id
-/** Of entries whose list lacks the field. */
-const withoutField = '_NO_FIELD_'
 
-interface Section {
-  id: string
-  title: string | null
-  entries: readonly ListEntry[]
-}
 /** What a column needs of its board. */
 interface Board {
   /** Its column says that already. */
   isOnCard(field: { listElement: ListElement }): boolean
-  sectionsOf(columnKey: string): readonly Section[]
+  sectionsOf(columnKey: string): readonly BoardSection[]
   drags: RowDrags<ColumnRow, string>
   listsById$: Observable<Readonly<Record<number, List>>>
   canDragColumns$: Observable<boolean>
@@ -152,36 +145,22 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
       }
     return columns
   })
-  const sectionNames$ = scope.ComputedObservableValue(() => {
+  /** What the sections are called, and how they follow each other. */
+  const sectionColumns$ = scope.ComputedObservableValue(() => {
     const sectionBy = sectionBy$.getValue()
     const listIds = new Set(lists$.getValue().map(({ id }) => id))
-    return new Map(
-      (sectionBy ? makeColumns(sectionBy, { users: users$.getValue(), listIds }) : []).map(({ key, name }, place) => [
-        key,
-        { name, place },
-      ]),
-    )
+    return sectionBy ? makeColumns(sectionBy, { users: users$.getValue(), listIds }) : []
   })
-  function sectionsOf(columnKey: string): readonly Section[] {
+  function sectionsOf(columnKey: string): readonly BoardSection[] {
     const sectionBy = sectionBy$.getValue()
     const all = byColumn$.getValue().get(columnKey) ?? []
     if (!sectionBy) return [{ id: 'all', title: null, entries: all }]
-    const names = sectionNames$.getValue()
-    const sections = new Map<string, ListEntry[]>()
-    for (const entry of all) {
-      const key = keysOfEntry(entry, sectionBy, fieldsOf(entry))?.[0] ?? withoutField
-      sections.set(key, [...(sections.get(key) ?? []), entry])
-    }
-    return sortBy(
-      [...sections].map(([id, entries]) => ({ id, title: names.get(id)?.name ?? null, entries })),
-      [({ id }) => names.get(id)?.place ?? Number.POSITIVE_INFINITY],
-    )
+    return makeSections(all, sectionBy, { columns: sectionColumns$.getValue(), fieldsOf })
   }
 
   // ---- Drops
   function tellMissing(key: string, list: List): void {
-    const label =
-      (columns$.getValue().find(column => column.key === key)?.name ?? sectionNames$.getValue().get(key)?.name) || ''
+    const label = [...columns$.getValue(), ...sectionColumns$.getValue()].find(column => column.key === key)?.name || ''
     toasts
       .create({ title: text('USER_KANBAN_VIEW.NO_LABEL', { label, list: list.name }), uniqueKey: 'tavrik-no-label' })
       .setToastTimeout(3000)
@@ -202,7 +181,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
       if (isAtOldPlace || !entry || !list || !groupBy) return
       const listElements = fieldsOf(entry)
       const section = sectionOf(above)
-      const isOtherSection = section !== undefined && section !== sectionOf(row) && section !== withoutField
+      const isOtherSection = section !== undefined && section !== sectionOf(row)
       const wanted: readonly [string, VirtualElement | undefined][] = [
         [to, from === to ? undefined : groupBy],
         [section ?? '', isOtherSection ? sectionBy : undefined],
