@@ -344,6 +344,17 @@ function isBehindJoined(lineage: Lineage, change: Y.Transaction, { id, origin, l
   return false
 }
 
+/** Whether this letter stands behind those, by whatever lies between them. */
+function isWrittenBehind({ doc: { store } }: Y.Transaction, letter: Y.ID, { id, length }: Y.Item): boolean {
+  let place: Y.ID | null = letter
+  for (let count = 0; place && count < maxNeighbours; count++) {
+    if (follow(place, id, length, id)) return true
+    const item: Y.Item | Y.GC = Y.getItem(store, place)
+    place = item instanceof Y.Item ? item.origin : null
+  }
+  return false
+}
+
 /** Whether it was written at the start of a line, whose first words went further up. */
 function hasLostNext(change: Y.Transaction, fragment: Y.XmlFragment, lineage: Lineage, item: Y.Item): boolean {
   const { rightOrigin, origin, deleted, content, parent, id } = item
@@ -399,7 +410,8 @@ export function bringAlong(
       } else {
         const present = lineage.findPresent(change, origin)
         if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
-        if (isWrittenBetween(lineage, origin, item)) continue
+        // One has put these words behind those, and somebody else those behind these.
+        if (isWrittenBetween(lineage, origin, item) || isWrittenBehind(change, present, item)) continue
       }
       const stray = strayOf(item)
       const isOfRow = first && row.has(nameOf(origin))

@@ -292,6 +292,26 @@ test('a line that somebody has put elsewhere stays together when somebody else p
     }
 })
 
+test('letters stay where they are typed in a line that somebody has joined to one which somebody else puts behind it', () => {
+  for (const hearsFirst of [true, false]) {
+    const { mara, jonas } = openWriters(['Milk.', 'Bye.'])
+    jonas.leave()
+    jonas.select(1, endOf(jonas, 'Milk.'))
+    const taken = jonas.cut()
+    jonas.goToEnd()
+    jonas.put(taken)
+    mara.select(mara.findLines()[1]?.start ?? 0)
+    mara.press('Backspace')
+    settle([mara])
+    jonas.comeBack(hearsFirst)
+    settle([mara, jonas])
+    mara.select(1 + 'By'.length)
+    mara.type('by')
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Bybye.Milk.'])
+  }
+})
+
 test('what somebody goes on to write behind a line stays there when somebody else joins the next one to it', () => {
   for (const hearsFirst of [true, false])
     for (const ids of [
