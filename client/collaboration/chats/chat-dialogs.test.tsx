@@ -1,3 +1,4 @@
+import { range } from 'es-toolkit'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -7,20 +8,18 @@ import { testUser } from '../../store/testing'
 import { openTestPage } from '../../testing'
 
 const { TYPE, CREATED_IN, FILTER } = activityTypes
+const inList = { created_in: CREATED_IN.LIST }
 
-test('the chat of a list shows no comments of its entries where it opens as a dialog, either', async () => {
+/** The chat of a list as a dialog, with messages of one minute each. */
+async function openListChat(messages: readonly object[]): Promise<void> {
   const comment = { type: TYPE.COMMENT, listId: 1, userId: 1, userDisplayname: 'Mara' }
-  const activities = [
-    { ...comment, id: 1, uuid: 'list', created_in: CREATED_IN.LIST, message: 'To all of you' },
-    {
-      ...comment,
-      id: 2,
-      uuid: 'entry',
-      created_in: CREATED_IN.LIST_ENTRY,
-      listEntryUUID: 'Logo',
-      message: 'To a task',
-    },
-  ].map((each, minute) => ({ ...each, created_at: `2031-03-03T10:0${minute}:00.000Z` }))
+  const activities = messages.map((each, minute) => ({
+    ...comment,
+    id: minute + 1,
+    uuid: `message ${minute}`,
+    created_at: new Date(Date.UTC(2031, 2, 3, 10, minute)).toISOString(),
+    ...each,
+  }))
   const { application } = await openTestPage({
     lists: [aList()],
     more(step) {
@@ -30,8 +29,30 @@ test('the chat of a list shows no comments of its entries where it opens as a di
     },
   })
   void application.get('TavrikUiDialogService').createDialog('ListChatDialog', { listId: 1 }).open()
+}
+
+test('the chat of a list shows no comments of its entries where it opens as a dialog, either', async () => {
+  await openListChat([
+    { ...inList, message: 'To all of you' },
+    { created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: 'Logo', message: 'To a task' },
+  ])
   await expect.element(page.getByText('To all of you')).toBeVisible()
   expect(page.getByText('To a task').elements()).toEqual([])
+})
+
+test('a tap on the status bar of a phone leads up, and the way back down is not offered beside an answer', async () => {
+  await openListChat(range(40).map(number => ({ ...inList, message: `Point ${number}` })))
+  await expect.element(page.getByText('Point 39')).toBeInViewport()
+  const down = page.getByRole('button', { name: 'To the newest message' })
+  await expect.element(down).not.toBeInTheDocument()
+  window.dispatchEvent(new Event('statusTap'))
+  await expect.element(page.getByText('Point 0')).toBeInViewport()
+  await expect.element(down).toBeVisible()
+  await page.getByRole('button', { name: 'Reply' }).first().click()
+  await expect.element(down).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Don’t reply' }).click()
+  await down.click()
+  await expect.element(page.getByText('Point 39')).toBeInViewport()
 })
 
 test('what is typed behind the Enter that chooses a person waits for their chat, however late both come', async () => {

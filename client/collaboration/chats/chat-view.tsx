@@ -169,10 +169,16 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
     ),
   )
 
+  // People tap the status bar of a phone to get up.
+  scope.listen(window, 'statusTap', scroll.scrollUp)
+
   const hasNews$ = ObservableValue(false)
   const isDownOffered$ = scope.ComputedObservableValue(
     () => scroll.scrollTop$.getValue() < farFromNewest || messages.hasNewer$.getValue(),
   )
+  /** An answer, a file or a recording: sending it leads down by itself. */
+  const isInPreparation = () =>
+    Boolean(state.replyTo$.getValue() || state.audioRecorder$.getValue()) || state.enrichments$.getValue().length > 0
   scope.own(isDownOffered$.onChange(isOffered => !isOffered && hasNews$.setValue(false)))
   messages.onAdded(added => {
     if (peek(isDownOffered$) && added.some(({ userId }) => userId !== currentUserId)) hasNews$.setValue(true)
@@ -348,7 +354,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
         </div>
       </div>
       <div class="tavrik-chat__foot">
-        {isDownOffered$.getValue() && (
+        {isDownOffered$.getValue() && !isInPreparation() && (
           <div class="tavrik-chat__down">
             <Button kind="quiet" icon="arrow-down" label={text('CHATS.TO_NEWEST')} onPress={() => void scrollDown()}>
               {hasNews$.getValue() && text('CHATS.NEW_MESSAGES')}
