@@ -1,7 +1,7 @@
 /** In the headings of the user's own views: whose assignments, and which tag they show. */
 
 import { component, type Observable, text } from '#client/core'
-import { Avatar, Button, DialogToggle, faceOf, Icon, Loaded, load } from '#client/ui'
+import { Avatar, Button, DialogToggle, faceOf, Icon, Loaded, load, Skeleton } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { loadUserTags } from './load-user-tags'
 import { tavrikAssignedToUserId$, tavrikUserTagsFilterByTagId$ } from './shared-filters'
@@ -60,5 +60,11 @@ export const UserTagsFilter = component('tavrikUserTagsFilter', (_, scope) => {
       </DialogToggle>
     )
   }
-  return () => <Loaded of={service}>{draw}</Loaded>
+  // The rows of a list would reach out of the heading.
+  const skeleton = <Skeleton width="72px" />
+  return () => (
+    <Loaded of={service} skeleton={skeleton}>
+      {draw}
+    </Loaded>
+  )
 })
