@@ -288,7 +288,8 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (range) selection.select(keysInRange(present, range))
     if (!selection.count() || !peek(rights.canArchive$)) return
     await scope.service('BulkOperationService').deprecateSelectedListEntries()
-    if (next) setMainCell(next)
+    // Keys would go on meaning what is gone.
+    if (range) select(next ? oneCell(next) : null)
   }
 
   function pressKey(event: KeyboardEvent): boolean {

@@ -70,7 +70,8 @@ test.each([
   ['one cell', 'a1', 'a1', 'a2'],
   ['a range that was drawn upwards', 'a3', 'a2', 'a1'],
   ['the last of a group', 'b2', 'b2', 'b1'],
-  ['a whole group', 'a1', 'a3', undefined],
+  ['a whole group', 'a1', 'a3', 'b1'],
+  ['the whole last group', 'b1', 'b2', 'a3'],
 ])('behind %s the keyboard goes on beside it', (_case, rowKey, endKey, next) =>
   expect(cellBeside(layout, { rowKey, endKey, columnKey: 'x' })?.rowKey).toBe(next),
 )

@@ -156,9 +156,11 @@ export function cellBelow<Row>(
   return row && kindOf(row) !== 'other' ? { rowKey: rows.keyOf(row), columnKey } : { rowKey, columnKey }
 }
 
-/** Where the keyboard goes when all of the range goes: to the entry right below, or else to the one right above. */
+/** Where the keyboard goes when all of the range goes: to the entry right below or above, or else to the nearest group. */
 export function cellBeside<Row>(layout: CellLayout<Row>, range: CellRange): CellAddress | undefined {
   const [from, to] = rangeIndexes(layout, range) ?? [-1, -1]
-  const index = from < 0 ? undefined : [to + 1, from - 1].find(each => isEntry(layout, each))
+  if (from < 0) return undefined
+  const near = [to + 1, from - 1, findEntry(layout, to, 1), findEntry(layout, from, -1)]
+  const index = near.find(each => isEntry(layout, each))
   return index === undefined ? undefined : { rowKey: keyAt(layout, index), columnKey: range.columnKey }
 }
