@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { component, ObservableValue, text } from '#client/core'
+import { DecimalFormatContext } from '#client/ui'
 import { aField, aList } from '#shared/entries/testing'
+import { type DecimalFormat, decimalFormats } from '#shared/formats/numbers'
 import type { FormPage } from '#shared/forms/pages'
 import { testUser } from '../../store/testing'
 import { openTestPage } from '../../testing'
@@ -44,6 +46,18 @@ test('a number that can not be read outlasts a reload, and still has to be mende
   await userEvent.fill(field, '3.5')
   await userEvent.click(submit)
   await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ hours_number: 3.5 })
+})
+
+test('the limits of a number are named as this person writes decimals', async () => {
+  const hours = aField('Number', 'hours')
+  const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours, min: 0.5 }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { scope, show } = await openTestPage({ elements: [hours] })
+  scope.offer(DecimalFormatContext, ObservableValue<DecimalFormat>(decimalFormats.DECIMAL_COMMA))
+  const { form, field } = await openIn(show, { list: aList(), pages, formViewId: 14 })
+  await userEvent.fill(field, '0,25')
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect.poll(() => form.querySelector('[role=alert]')?.textContent).toMatch(/ 0,5$/)
 })
 
 test('a whole number is rounded once its field is left: while it is typed, 12.50 would become 120', async () => {

@@ -18,12 +18,13 @@ import {
 } from '#client/core'
 import type { Drawn } from '#client/files'
 import { describeError, findLazyService } from '#client/shell'
-import { isConfirmed } from '#client/ui'
+import { decimalFormatOf, isConfirmed } from '#client/ui'
 import type { AllId } from '#contract/define'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import type { CaptchaKey } from '#shared/formats/captcha'
+import type { DecimalFormat } from '#shared/formats/numbers'
 import { findNextStep, type Holds, makeDuplicateFilter, openRules } from '#shared/forms/answers'
 import { countProgress, type FormProgress } from '#shared/forms/demands'
 import { type FormPage, numberControls } from '#shared/forms/pages'
@@ -112,8 +113,8 @@ const noDuplicates = { entries: [] as readonly ListEntry[], total: 0 }
 const withoutPersons = (pages: readonly FormPage[]): readonly FormPage[] =>
   pages.map(page => ({ ...page, controls: page.controls.filter(({ type }) => type !== 'personsInput') }))
 
-function sayWhy(error: TavrikError): string {
-  if (error.key === 'API_VALIDATION_FAILED' && error.details) return describeRefused(error.details)
+function sayWhy(error: TavrikError, format: DecimalFormat): string {
+  if (error.key === 'API_VALIDATION_FAILED' && error.details) return describeRefused(error.details, format)
   // Whoever made the form closed it meanwhile.
   if (['NOT_FOUND', 'FORBIDDEN'].includes(error.key)) return text('FORM.CLOSED')
   return error.key === 'UNKNOWN_ERROR' ? text('FORM.TRY_AGAIN') : describeError(error)
@@ -310,7 +311,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
       if (error !== answerIsWrong) {
         console.error('An error occurred when submitting the form.', error)
         const known = TavrikError.from(error)
-        failure$.setValue(text('FORM.NOT_SENT', { why: sayWhy(known) }))
+        failure$.setValue(text('FORM.NOT_SENT', { why: sayWhy(known, decimalFormatOf(scope)) }))
       }
       return undefined
     } finally {

@@ -27,7 +27,7 @@ export {
 export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'
 export { linesBehind } from './lines-behind'
-export { NumberInput, writeNumber } from './number-input'
+export { decimalFormatOf, NumberInput, writeNumber } from './number-input'
 export { PasswordInput } from './password-input'
 export { Select, type SelectOption } from './select'
 export { SignKey } from './sign-key'

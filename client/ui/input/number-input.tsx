@@ -8,7 +8,8 @@ import { DecimalFormatContext } from './decimal-format'
 import { Input, type InputProps } from './input'
 import { SignKey } from './sign-key'
 
-const decimalFormatOf = (scope: Scope): DecimalFormat =>
+/** How the person at this screen writes decimals. */
+export const decimalFormatOf = (scope: Scope): DecimalFormat =>
   scope.find(DecimalFormatContext)?.getValue() ?? formatOfLanguage(getLanguage())
 
 function formatOfLanguage(language: string): DecimalFormat {
@@ -73,7 +74,9 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
     )
     fieldAround(scope)?.follow({
       isEmpty$: scope.ComputedObservableValue(() => !typed$.getValue()),
-      problem$: scope.ComputedObservableValue(() => problemOf(read(), { min: min$.getValue(), max: max$.getValue() })),
+      problem$: scope.ComputedObservableValue(() =>
+        problemOf(read(), { min: min$.getValue(), max: max$.getValue() }, decimalFormatOf(scope)),
+      ),
     })
     return () => (
       <Input
@@ -99,9 +102,10 @@ const decimals: InputProps['attributes'] = { inputMode: 'decimal', autocomplete:
 export function problemOf(
   number: number | null | undefined,
   { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY },
+  format = formatOfLanguage(getLanguage()),
 ): string | undefined {
   if (number === undefined) return text('UI.FIELD.NOT_A_NUMBER')
   if (number === null) return undefined
-  if (number < min) return writeWithName(text('AGGREGATION_MODI.MIN'), min)
-  return number > max ? writeWithName(text('AGGREGATION_MODI.MAX'), max) : undefined
+  if (number < min) return writeWithName(text('AGGREGATION_MODI.MIN'), writeNumber(min, format))
+  return number > max ? writeWithName(text('AGGREGATION_MODI.MAX'), writeNumber(max, format)) : undefined
 }

@@ -1,6 +1,6 @@
 import { clamp } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { NumberInput, Slider } from '#client/ui'
+import { decimalFormatOf, NumberInput, Slider } from '#client/ui'
 import { notationOfField } from '#shared/exchange/read-number'
 import { findUnit, fitNumberToField } from '#shared/text/numbers'
 import { FormRunContext } from '../../run/form-run'
@@ -43,7 +43,7 @@ export const NumberControl = component<ControlProps>(
       if (typed === undefined) drafts?.delete(key)
       else drafts?.set(key, typed)
     }
-    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$, decimalFormatOf(scope)))
 
     return () => {
       const { uiType, placeholder, title, element } = control$.getValue()
