@@ -155,7 +155,7 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
       await breakWrites(device.page, 'tavrik-queue', 'delete', 'UnknownError')
       await device.rename('Oat milk')
       await expect.poll(device.queue).toEqual([])
-      expect(await device.readAll()).toContain('"attemptCount":1')
+      expect(await device.readAll()).toContain('"wasSent":true')
       await device.restart()
     },
   ],

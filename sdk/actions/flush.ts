@@ -30,6 +30,9 @@ export interface Flush {
   changeOwner(owner: string): void
 }
 
+/** An action that brings its page down, such as a file too large for the memory, does so soon. */
+const maxCrashMs = 1000
+
 interface Session {
   isGuest: boolean
   isExpired: boolean
@@ -125,15 +128,23 @@ export function makeFlush(
     const isOver = () => session !== own || isReplaced || ended.aborted
     try {
       if (!connectionChecker.isOnline()) throw new OfflineError()
+      // None of these has come to an end: each time the page was gone before.
       if (first.attemptCount > 1 && !first.failSilently)
         throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
       await mark(actions)
       if (isOver()) return
-      const saved = await save(actions, isOver)
+      const outlived = setTimeout(() => isOver() || clearAttempts(first.uuid), maxCrashMs)
+      const saved = await save(actions, isOver).finally(() => clearTimeout(outlived))
       if (!isOver()) await settleSaved(actions, saved, isOver)
     } catch (error) {
       if (!isOver()) await fail(actions, error)
     }
+  }
+
+  /** Whoever leaves during a long upload, or reloads because the server takes long, has not been brought down by it. */
+  function clearAttempts(uuid: string): void {
+    const action = queue.find(uuid)
+    if (action) queue.update([{ ...action, attemptCount: 0 }], { isQuiet: true }).catch(logUnlessReplaced)
   }
 
   /** From here on the server may know of them, whatever happens to this store. */
@@ -234,7 +245,7 @@ export function makeFlush(
     const outcome: Readonly<Record<typeof verdict, Partial<QueuedAction>>> = {
       wait: { attemptCount: 0 },
       'sign-in': { attemptCount: 0 },
-      retry: { retryCount: retryCount + 1 },
+      retry: { retryCount: retryCount + 1, attemptCount: 0 },
       keep: { error: TavrikError.from(error).toRecord() },
     }
     // Where the server says which one it refused, that one is asked about.

@@ -212,6 +212,58 @@ test('a change whose requests got lost on a bad line goes out again by itself, b
   expect([errors(), server.heard.length]).toEqual([['S6'], before + 4])
 })
 
+test('an upload whose page goes again and again, and whose answers get lost then, is sent without being asked for', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const disk = openDisk()
+  const server = openServer()
+  const release = server.hold()
+  const reopen = async () => {
+    const count = server.heard.length
+    const here = await open({ disk, server })
+    return { ...here, isSent: () => expect.poll(() => server.heard).toHaveLength(count + 1) }
+  }
+  const first = await reopen()
+  const upload = { action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } } as const
+  await first.dispatch(upload, { waitForServerResponse: false })
+  await first.isSent()
+  first.end()
+  const second = await reopen()
+  await second.isSent()
+  const attempts = () => [...disk.kept.states.values()].map(({ state }) => state.attemptCount)
+  expect(attempts()).toEqual([2])
+  await expect.poll(attempts, { timeout: 5000 }).toEqual([0])
+  second.end()
+
+  const { store, look, whenIdle } = await reopen()
+  server.loseAnswers(true)
+  release()
+  await expect.poll(() => store.getQueue().map(({ error }) => error?.code)).toEqual(['S6'])
+  server.loseAnswers(false)
+  await look()
+  vi.setSystemTime(Date.now() + 15_000)
+  await look()
+  await whenIdle()
+  expect(server.carriedOut).toHaveLength(1)
+})
+
+test('a change whose page was gone before its first answer, and whose next one gets lost, is sent once more', async () => {
+  const disk = openDisk()
+  const server = openServer()
+  const release = server.hold()
+  const first = await open({ disk, server })
+  await first.dispatch(rename('One'))
+  await expect.poll(() => server.heard).toHaveLength(1)
+  first.end()
+  const { store, look, whenIdle } = await open({ disk, server })
+  await expect.poll(() => server.heard).toHaveLength(2)
+  server.loseAnswers(true)
+  store.onQueueChange(() => server.loseAnswers(!store.getQueue()[0]?.retryCount))
+  release()
+  await look()
+  await whenIdle()
+  expect(server.all().get('aa')?.title_text).toBe('One')
+})
+
 test('whoever needs the server while nobody knows that it is back is not refused', async () => {
   const { dispatch, server, look, title } = await open()
   server.cut(true)

@@ -155,9 +155,9 @@ export function makeOptimisticState(
    */
   function isTimeToSendLost(): boolean {
     const now = Date.now()
-    const due = findFailedOffline().filter(({ uuid, availableOffline }) => {
+    const due = findFailedOffline().filter(({ uuid }) => {
       const { since, count } = lost.get(uuid) ?? { since: now, count: 0 }
-      const isDue = availableOffline && count < maxSentAgain && now - since >= firstPauseMs * 2 ** count
+      const isDue = count < maxSentAgain && now - since >= firstPauseMs * 2 ** count
       lost.set(uuid, isDue ? { since: now, count: count + 1 } : { since, count })
       return isDue
     })

@@ -4,6 +4,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
 import type { ErrorRecord } from '#shared/errors/errors'
+import { installation } from '../mail/installation'
 import { startServer } from '../testing'
 
 const uuid = '0b8f5d1e-2c3a-4f60-9b7d-1a2b3c4d5e6f'
@@ -84,6 +85,16 @@ test("an upload that is sent again is stored once, and nobody takes another one'
   expect((await person(signInSample('jonas')).upload('two', 'b.txt', 'text/plain', { uuid })).error?.code).toBe('C14')
   expect(await (await mara.get(uuid)).text()).toBe('one')
   expect((await mara.upload('x', 'c.txt', 'text/plain', { uuid: '../../etc/passwd' })).error?.code).toBe('C21')
+})
+
+test('an upload whose answer got lost arrives also where it has taken the last room', async () => {
+  const { person, runtime } = await openServer()
+  const mara = person()
+  const content = '0123456789'
+  installation(runtime).maxBytesPerPerson = content.length
+  const first = await mara.upload(content, 'a.txt', 'text/plain', { uuid })
+  expect(await mara.upload(content, 'a.txt', 'text/plain', { uuid })).toEqual(first)
+  expect((await mara.upload('1', 'b.txt', 'text/plain')).error?.message).toMatch('too large')
 })
 
 test("a person's picture is seen by all, and must be one", async () => {

@@ -55,7 +55,9 @@ export async function storeFile(
   const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [maxFileBytes]))
   const path = join(folders(runtime).unfinished, randomUUID())
   try {
-    const size = await keep(body, path, Math.min(maxFileBytes, mostOfRules, findRoom(call, home)))
+    // Where the first answer got lost, it has its room already.
+    const room = findRoom(call, home) + (findFile(database, uuid)?.file.size ?? 0)
+    const size = await keep(body, path, Math.min(maxFileBytes, mostOfRules, room))
     refuseOther(rules, mimetype, size)
     const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
     const metadata = await measure(path, type)

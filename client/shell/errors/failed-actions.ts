@@ -40,8 +40,9 @@ export const carryOut = (
 
 /** The store sends it by itself as soon as there is a connection. */
 const failedOffline = ({ error }: QueuedAction): boolean => errorKeyOf(error?.code) === 'NOT_AVAILABLE_OFFLINE'
-/** Its requests got lost on a bad line. The store sends it again by itself, a few times. */
-const gotLost = (action: QueuedAction): boolean => action.availableOffline && failedOffline(action)
+/** Its requests got lost on a bad line, and nobody waits: the store sends it again by itself, a few times. */
+const gotLost = (action: QueuedAction): boolean =>
+  (action.availableOffline || action.waitForServerResponse === false) && failedOffline(action)
 const untilSentAgainMs = 60_000
 
 export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>): void {
