@@ -56,11 +56,19 @@ export function takePage(
   const ids = notifications.map(({ id }) => id)
   const newest = skip ? Math.max(...ids) : Number.POSITIVE_INFINITY
   const oldest = thereAreMoreResults ? Math.min(...ids) : 0
+  const gone = new Set<number>()
   for (const held of before) {
     const isMissing = held.id > oldest && held.id < newest && !ids.includes(held.id)
     if (!isMissing || !doesNotificationMatchFilter(held, { isDeprecated } as NotificationFilter)) continue
-    if (step.get('NOTIFICATION', { id: held.id }) === held) step.set('NOTIFICATION', { id: held.id }, null)
+    if (step.get('NOTIFICATION', { id: held.id }) !== held) continue
+    step.set('NOTIFICATION', { id: held.id }, null)
+    gone.add(held.id)
   }
+  // The list of new ones may have come when they were still there.
+  setNewNotifications(
+    step,
+    newNotificationsOf(step).filter(({ id }) => !gone.has(id)),
+  )
 }
 
 type InboxSources = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>
