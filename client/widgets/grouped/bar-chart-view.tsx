@@ -42,7 +42,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
       // Without marks between the thousands, as spreadsheets reckon with numbers.
       const { decimalFormat } = scope.service('AuthenticationService').getUserSettings()
       const writeCell = (number: number) => writeNumber(withoutBinaryRest(number), decimalFormat)
-      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$) }, writeCell)
+      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$), measure: peek(measure$) }, writeCell)
       void downloadCSV(scope.service('TavrikFileService'), table)
     }
 

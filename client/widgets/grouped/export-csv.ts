@@ -1,22 +1,23 @@
 /** The groups as a table: a row for each, its groups right below it. */
 import { type Services, TavrikCSVService, text } from '#client/core'
 import type { ChartAxis } from '../chart/axes'
-import type { Amounts, GroupTree, TreeGroup } from './group-tree'
+import type { Amounts, GroupMeasure, GroupTree, TreeGroup } from './group-tree'
 
 interface Input {
   tree: GroupTree
   axes: readonly ChartAxis[]
+  measure: GroupMeasure
 }
 
-/** The columns of one colour are named after it. */
-export function exportGroupedBarChartAsCSV({ tree, axes }: Input, write: (number: number) => string) {
-  const colors = [...tree.colors].toSorted(([, a], [, b]) => b.count - a.count).map(([value]) => value)
+/** The columns of one colour are named after it, and stand in the order of their size, as the groups do. */
+export function exportGroupedBarChartAsCSV({ tree, axes, measure }: Input, write: (number: number) => string) {
+  const colors = [...tree.colors].toSorted(([, a], [, b]) => b[measure] - a[measure]).map(([value]) => value)
   const entries = text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' })
   const hours = text('WORKLOAD')
   const fields = [
     ...axes.map(({ name }) => name),
     ...[entries, hours],
-    ...[entries, hours].flatMap(measure => colors.map(value => `${tree.colorAxis?.label(value)} ${measure}`)),
+    ...[entries, hours].flatMap(name => colors.map(value => `${tree.colorAxis?.label(value)} ${name}`)),
   ]
   const figures = ({ count, hours: sum, colors: own }: Amounts & Pick<GroupTree, 'colors'>) => [
     ...[count, sum].map(write),
