@@ -1,6 +1,7 @@
 import { range } from 'es-toolkit'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { Activity } from '#contract/activities'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
@@ -11,7 +12,9 @@ const { TYPE, CREATED_IN, FILTER } = activityTypes
 const inList = { created_in: CREATED_IN.LIST }
 
 /** The chat of a list as a dialog, with messages of one minute each. */
-async function openListChat(messages: readonly object[]): Promise<void> {
+async function openListChat(
+  messages: readonly Pick<Activity, 'created_in' | 'message' | 'listEntryUUID'>[],
+): Promise<void> {
   const comment = { type: TYPE.COMMENT, listId: 1, userId: 1, userDisplayname: 'Mara' }
   const activities = messages.map((each, minute) => ({
     ...comment,
