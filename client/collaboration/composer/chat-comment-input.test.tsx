@@ -5,7 +5,8 @@ import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { ChatCommentInput } from './chat-comment-input'
 
-test('a recording that another task interrupts waits where it was begun', async () => {
+/** Pages of which each may write in the chat of another entry, with a microphone that hears a tone. */
+async function openComposers() {
   const { show, application } = await openTestPage()
   const sound = new AudioContext()
   onTestFinished(() => sound.close())
@@ -14,15 +15,19 @@ test('a recording that another task interrupts waits where it was begun', async 
   tone.connect(output)
   tone.start()
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(output.stream)
-  const open = (uuid: string) => {
+  return (uuid: string) => {
     const state = application.get('ChatInputLogic')({ listEntry$: ObservableValue(anEntry(uuid)) })
     const isOpen$ = ObservableValue(true)
     const page = show(<TavIf when$={isOpen$}>{() => <ChatCommentInput chatInputLogic={state} />}</TavIf>)
-    return { state, page, close: () => isOpen$.setValue(false) }
+    const record = () => page.querySelector(`[aria-label="${text('COMPOSER.RECORD')}"]`) as HTMLElement
+    return { state, page, record, close: () => isOpen$.setValue(false) }
   }
+}
 
+test('a recording that another task interrupts waits where it was begun', async () => {
+  const open = await openComposers()
   const first = open('first')
-  const record = () => first.page.querySelector(`[aria-label="${text('COMPOSER.RECORD')}"]`) as HTMLElement
+  const { record } = first
   await expect.poll(record).toBeTruthy()
   await userEvent.click(record())
   await expect.poll(() => peek(first.state.audioRecorder$)).toBeTruthy()
@@ -38,4 +43,22 @@ test('a recording that another task interrupts waits where it was begun', async 
   again.close()
   await expect.poll(() => again.page.querySelector('.tavrik-composer')).toBeNull()
   expect(mayLeave()).toBe(false)
+})
+
+test('whoever holds the microphone down records, and sends nothing by lifting the finger', async () => {
+  const { state, record } = (await openComposers())('held')
+  await expect.poll(record).toBeTruthy()
+  const button = record()
+  const touch = (type: string, ...touches: Touch[]) => {
+    const event = new TouchEvent(type, { touches, bubbles: true, cancelable: true })
+    button.dispatchEvent(event)
+    return event
+  }
+  const finger = new Touch({ identifier: 0, target: button, clientX: 10, clientY: 10 })
+  touch('touchstart', finger)
+  expect(touch('touchend').defaultPrevented).toBe(false)
+  touch('touchstart', finger)
+  await expect.poll(() => peek(state.audioRecorder$)).toBeTruthy()
+  expect(touch('touchend').defaultPrevented).toBe(true)
+  expect(peek(state.audioRecorder$)).toBeTruthy()
 })

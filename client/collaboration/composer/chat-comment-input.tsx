@@ -37,7 +37,7 @@ import { giveBackWhenGone } from './give-back'
 import { holdAttachments } from './held-attachments'
 import { keyOfDraft, MessageField, type MessageFieldHandle } from './message-field'
 import { PendingAttachment } from './pending-attachment'
-import { makeRecording } from './recording'
+import { makeRecording, startsWhenHeld } from './recording'
 
 interface ChatCommentInputProps {
   chatInputLogic: ComposerState
@@ -102,6 +102,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
       state.create()?.catch(error => ChatService.tellFailure(error, text('CHATS.NOT_SENT')))
     }
     const sendRecording = () => void recording.stop().then(send)
+    const held = directive(startsWhenHeld(scope, () => void recording.start()))
 
     const choose = (opened: Promise<void>) => opened.catch(ignoreCancel)
     const items = (): MenuItems => [
@@ -257,6 +258,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
               kind="quiet"
               icon="microphone"
               label={text('COMPOSER.RECORD')}
+              ref={held}
               onPress={() => void recording.start()}
             />
           )}

@@ -1,5 +1,14 @@
 /** Voice messages: one recording at a time, which becomes a file of the next message. */
-import { isCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  isCancel,
+  listenDuringPress,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  text,
+} from '#client/core'
 import { describeError } from '#client/shell'
 import { isRecordingAudio$, makeAudioRecorder } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
@@ -72,6 +81,10 @@ export function makeRecording(
         },
       )
       recorder.start()
+      void scope
+        .service('DeviceShell')
+        ?.haptics?.selection()
+        .catch(() => {})
       audioRecorder$.setValue(recorder)
       stopCounting = scope.every(1000, () => seconds$.setValue(peek(seconds$) + 1))
     } catch (error) {
@@ -96,3 +109,38 @@ export function makeRecording(
     cancel,
   }
 }
+
+/** In milliseconds, and in pixels. */
+const [holdTime, maxDrift] = [300, 20]
+
+/**
+ * Many hold the microphone down to speak, and for that browsers send no click. The recording goes on when the finger is
+ * lifted: what it says is sent by a press of its own.
+ */
+export const startsWhenHeld =
+  (scope: Scope, start: () => void) =>
+  (button: HTMLElement): Stop =>
+    scope.listen<TouchEvent>(
+      button,
+      'touchstart',
+      ({ touches: [down] }) => {
+        if (!down) return
+        const touch = scope.child('held button')
+        let isHeld = false
+        touch.after(holdTime, () => {
+          isHeld = true
+          start()
+        })
+        listenDuringPress<TouchEvent>(touch, button, 'touchmove', ({ touches: [now] }) => {
+          const drift = now ? Math.max(Math.abs(now.clientX - down.clientX), Math.abs(now.clientY - down.clientY)) : 0
+          if (!isHeld && drift > maxDrift) touch.end()
+        })
+        for (const type of ['touchend', 'touchcancel'])
+          listenDuringPress(touch, button, type, event => {
+            // The button that sends stands under the finger by now.
+            if (isHeld) event.preventDefault()
+            touch.end()
+          })
+      },
+      { passive: true },
+    )
