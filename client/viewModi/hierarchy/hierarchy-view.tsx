@@ -87,6 +87,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   const isAskedFor$ = ObservableValue<boolean | undefined>(undefined)
   const isPanelOpen$ = scope.ComputedObservableValue(() => isAskedFor$.getValue() ?? (isOffered && hasRoom$.getValue()))
   openPanelAsLinkSays(scope, 'hierarchyUnconnectedEntries', isAskedFor$)
+  const searchedInPanel$ = ObservableValue('')
 
   const text$ = ObservableValue('')
   function focusAddLine(): void {
@@ -227,6 +228,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
           title={text('HIERARCHY.UNCONNECTED')}
           list$={list$}
           entries$={unconnected$}
+          query$={searchedInPanel$}
           drags={hierarchy.drags}
           of="panel"
           onClose={() => isAskedFor$.setValue(false)}

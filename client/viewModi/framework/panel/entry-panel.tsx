@@ -15,6 +15,8 @@ export interface EntryPanelProps {
   list$: Observable<List>
   /** All that wait there. The panel searches among them. */
   entries$: Observable<readonly ListEntry[]>
+  /** What is searched for, where that outlives the panel. */
+  query$?: ObservableValue<string>
   drags?: RowDrags<ColumnRow, string>
   /** What the panel is called among the columns of the same drags. */
   of?: string
@@ -29,7 +31,7 @@ export interface EntryPanelProps {
 
 export const EntryPanel = component<EntryPanelProps>('tavrikEntryPanel', (props, scope) => {
   const { list$, entries$, renderTools, renderToolsOfAll, onClose } = props
-  const query$ = ObservableValue('')
+  const query$ = (peek(props.query$) === undefined ? ObservableValue('') : props.query$) as ObservableValue<string>
   const found$ = scope.ComputedObservableValue([entries$, query$], (entries, query) => {
     const wanted = query.trim()
     return wanted ? entries.filter(({ displayString }) => anyStringMatches([displayString], wanted)) : entries
