@@ -81,10 +81,7 @@ export function makeRecording(
         },
       )
       recorder.start()
-      void scope
-        .service('DeviceShell')
-        ?.haptics?.selection()
-        .catch(() => {})
+      void scope.service('DeviceShell')?.haptics?.selection()
       audioRecorder$.setValue(recorder)
       stopCounting = scope.every(1000, () => seconds$.setValue(peek(seconds$) + 1))
     } catch (error) {
