@@ -258,7 +258,11 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
             {canStep && drawStep(1)}
           </div>
           <footer class="tavrik-file-preview-dialog__foot">
-            {entryCard && file === first && <DynamicComponent component="tavrik-badge" attributes={entryCard} />}
+            {entryCard && file === first && (
+              <div class="tavrik-file-preview-dialog__entry">
+                <DynamicComponent component="tavrik-badge" attributes={entryCard} />
+              </div>
+            )}
             <span class="ui-muted">{service.getFileInfoString(file)}</span>
           </footer>
         </>
