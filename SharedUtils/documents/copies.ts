@@ -119,12 +119,19 @@ export class Lineage {
     this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
   }
 
-  noteTakenBack(change: Y.Transaction, { structs, ds }: SentUpdate): void {
+  /** `isSpared`: of what somebody else had taken away. */
+  noteTakenBack(change: Y.Transaction, { structs, ds }: SentUpdate, isSpared: (letter: Y.ID) => boolean): void {
     const { clients } = this.takenBack
     const add = (client: number, ranges: DeletedRanges) => {
       if (ranges.length) clients.set(client, [...(clients.get(client) ?? []), ...ranges].slice(-maxWaiting))
     }
-    for (const client of new Set(structs.map(({ id }) => id.client))) add(client, ds.clients.get(client) ?? [])
+    for (const client of new Set(structs.map(({ id }) => id.client))) {
+      const removed = ds.clients.get(client) ?? []
+      add(
+        client,
+        removed.filter(({ clock, len }) => !isSpared(Y.createID(client, clock + len - 1))),
+      )
+    }
     Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
       if (!(item instanceof Y.Item && item.content instanceof Y.ContentString)) return
       const { id, parent, content } = item

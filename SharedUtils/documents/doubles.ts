@@ -127,9 +127,9 @@ export function followRestored(
 export function keepRestoredOnce(change: Y.Transaction, fragment: Y.XmlFragment, copies: readonly Copy[]): void {
   const lineage = lineageOf(fragment)
   const isLive = (id: Y.ID) => findLive(change.doc, id) !== null
-  // One after the other: of two that were restored one stays.
-  for (const { id, length } of copies)
-    for (let clock = id.clock; clock < id.clock + length; clock++) {
+  // One after the other: of two that were restored the first one stays, behind which others may have been put.
+  for (const { id, length } of copies.toReversed())
+    for (let clock = id.clock + length - 1; clock >= id.clock; clock--) {
       const letter = Y.createID(id.client, clock)
       const hasOther = () => lineage.findAll(letter).some(each => !Y.compareIDs(each, letter) && isLive(each))
       if (isLive(letter) && hasOther()) removeLetters(change, letter, 1)

@@ -22,6 +22,7 @@ import {
   removeLetters,
   type SentUpdate,
 } from './letters'
+import { readSpared } from './removals'
 import { itemsOf, textsIn } from './texts'
 
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
@@ -169,7 +170,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   const lineage = lineageOf(fragment)
   lineage.read(fragment, findNotes(change, fragment))
   lineage.sent = update.structs
-  if (isAll) lineage.noteTakenBack(change, update)
+  if (isAll) lineage.noteTakenBack(change, update, readSpared(change, fragment))
   const isKnown = ({ client, clock }: Y.ID) => clock < (beforeState.get(client) ?? 0)
   /** Whoever has put words elsewhere takes along what others write there, and need not wait until all texts have met. */
   const hasMoved = (letter: Y.ID | null) => {
@@ -224,7 +225,14 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     lineage.waiting = lineage.waiting
       .filter(stray => !lineage.findPresent(change, stray.id) && !bringBack(change, lineage, stray, moved))
       .slice(-maxWaiting)
-  const isTypedNow = ({ id, origin }: Y.Item) => !isKnown(id) && !lineage.isCopy(id) && hasMoved(origin)
+  /** What was joined to a line stands behind the first letters of a word that somebody else is typing there. */
+  const isBehindOwn = ({ left }: Y.Item) => {
+    let before = left
+    while (before?.deleted) before = before.left
+    return before?.id.client === doc.clientID
+  }
+  const isTypedNow = (item: Y.Item) =>
+    !isKnown(item.id) && !lineage.isCopy(item.id) && (hasMoved(item.origin) || isBehindOwn(item))
   // Where all texts meet, what stands there twice goes first.
   if (!isAll) bringAlong(change, fragment, lineage, moved, isTypedNow)
   for (const { of } of moved) found.add(nameOf(of))
@@ -290,6 +298,17 @@ function isSpace({ doc }: Y.Transaction, letter: Y.ID): boolean {
   return /\s/.test(item.content.str[letter.clock - item.id.clock] ?? '')
 }
 
+/** Whoever took the line away had heard of the first letters of a word: its end would stay as a shred. */
+function withoutRest(stray: Stray): Stray | null {
+  const { id, words } = stray
+  const length = words.match(/^\S*\s*/)?.[0].length ?? 0
+  if (length >= minLettersOfLine) return stray
+  const origin = Y.createID(id.client, id.clock + length - 1)
+  return length < words.length
+    ? { ...stray, id: Y.createID(id.client, id.clock + length), words: words.slice(length), origin }
+    : null
+}
+
 function bringBack(
   change: Y.Transaction,
   lineage: Lineage,
@@ -301,12 +320,12 @@ function bringBack(
   const { origin } = stray
   const isWord = origin && (isSpace(change, origin) || Y.isDeleted(lineage.takenBack, origin))
   const isRest = origin && !isWord && lineage.isNext(change, origin, stray.id)
-  const isAlone = fragment && stray.id.client >= firstExactId && (!isRest || stray.words.length >= minLettersOfLine)
-  const place =
-    findPlace(change, lineage, stray) ??
-    (isAlone ? { text: beginLine(change, fragment, lineage, stray), behind: null } : null)
-  if (!place) return false
-  const { id: of, words } = stray
+  const found = findPlace(change, lineage, stray)
+  const kept = found || !isRest ? stray : withoutRest(stray)
+  const isAlone = kept && fragment && kept.id.client >= firstExactId
+  const place = found ?? (isAlone ? { text: beginLine(change, fragment, lineage, kept), behind: null } : null)
+  if (!kept || !place) return false
+  const { id: of, words } = kept
   const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
   moved.push(copy)
   lineage.add(copy)

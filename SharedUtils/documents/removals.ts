@@ -112,6 +112,8 @@ export function followRemovals(
     const { start = 0, end = 0 } = written.get(id.client) ?? {}
     return !isNew(id) && start <= id.clock && id.clock < end && !Y.isDeleted(sent, id)
   }
+  /** Nobody has taken it away: it came into a line that was gone. */
+  const isWaiting = (letter: Y.ID) => lineage.waiting.some(({ id, words }) => follow(letter, id, words.length, id))
   const removed = new Set<string>()
   for (const [client, ranges] of sent.clients)
     for (const { clock, len } of ranges)
@@ -124,7 +126,7 @@ export function followRemovals(
         if (all.some(isSpared) || all.some(isRepeated)) continue
         const present = all.filter(id => findLive(doc, id))
         if (!present.length) continue
-        const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id)))
+        const wasThere = all.some(id => !isNew(id) && (Y.isDeleted(gone, id) || findLive(doc, id) || isWaiting(id)))
         // They have put it elsewhere themselves, perhaps into a line that is gone.
         if (wasThere && all.some(id => isNew(id) && !Y.isDeleted(sent, id))) continue
         for (const id of present) {

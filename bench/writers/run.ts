@@ -128,6 +128,8 @@ interface Run {
   fates: Map<string, Fate>
   /** Between which words each was written. Nobody has put any of them elsewhere. */
   neighbours: Map<string, Neighbours>
+  /** Words that were typed right behind another one, as its end: they go with that. */
+  endings: Map<string, string>
   /** A new word of this person. */
   makeWord(writer: Writer): string
 }
@@ -152,12 +154,19 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
   type: [
     8,
     (writer, run) => {
-      const { random, makeWord } = run
+      const { random, makeWord, endings } = run
       const { $head, head } = writer.editor.state.selection
       const canGoOn = endsWithWord($head.parent.textBetween(0, $head.parentOffset, '', '￼'), run)
       // A step back may have selected words, which would be replaced.
       writer.select(random.below(2) || !canGoOn ? pickPlace(writer, run) : head)
-      for (let count = random.below(3); count >= 0; count--) writer.type(`${makeWord(writer)} `)
+      const { $head: place } = writer.editor.state.selection
+      let [former] = /[a-z]+\d+$/.exec(place.parent.textBetween(0, place.parentOffset, '', '￼')) ?? []
+      for (let count = random.below(3); count >= 0; count--) {
+        const word = makeWord(writer)
+        if (former) endings.set(word, former)
+        former = undefined
+        writer.type(`${word} `)
+      }
     },
   ],
   split: [
@@ -199,6 +208,25 @@ const steps: Record<string, [often: number, act: (writer: Writer, run: Run) => v
     (writer, run) => {
       writer.select(pickPlace(writer, run))
       writer.press(run.random.pick(['Mod-Shift-8', 'Mod-Shift-7']))
+    },
+  ],
+  indent: [
+    2,
+    (writer, run) => {
+      writer.select(pickPlace(writer, run))
+      writer.press(run.random.pick(['Tab', 'Shift-Tab']))
+    },
+  ],
+  /** Also across lines. */
+  clear: [
+    1,
+    (writer, run) => {
+      const [start, end] = [pickPlace(writer, run), pickPlace(writer, run)].sort((one, other) => one - other)
+      const words = writer.editor.state.doc.textBetween(start ?? 0, end ?? 0, '|', '|').match(/[a-z]+\d*/g) ?? []
+      if (words.length > 6 || !words.every(word => run.fates.has(word))) return
+      for (const word of words) run.fates.set(word, 'may go')
+      writer.select(start ?? 0, end)
+      writer.cut()
     },
   ],
   bold: [
@@ -291,6 +319,7 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
     fates,
     moved: new Map(),
     neighbours: new Map(),
+    endings: new Map(),
     makeWord(writer) {
       const word = `${writer.name}${++count}`
       fates.set(word, 'stays')
@@ -334,7 +363,10 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
       if (often > 1) faults.push(`${when}: ${word} stands there ${often} times`)
       if (!fates.has(word)) faults.push(`${when}: ${word} was never written`)
     }
-    for (const [word, fate] of fates) if (fate === 'stays' && !times.has(word)) faults.push(`${when}: ${word} is gone`)
+    for (const [word, fate] of fates) {
+      const mayGo = fate === 'may go' || fates.get(made.endings.get(word) ?? '') === 'may go'
+      if (!mayGo && !times.has(word)) faults.push(`${when}: ${word} is gone`)
+    }
     for (const fault of findDisorder(words, made)) faults.push(`${when}: ${fault}`)
     tell(`${when}: ${stored.join('|')}`)
   }

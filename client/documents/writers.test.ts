@@ -497,31 +497,24 @@ test.each<[string, string[], (mara: Writer) => void, (jonas: Writer) => void, be
   }
 })
 
+const ordered = [931010, 931018, 931035, 931216]
 /** `npm run bench -- writers` tries new ones. */
-test.each([
-  ['part lines', ['type', 'split']],
-  ['make headings', ['type', 'heading']],
-  ['make lists', ['type', 'list']],
-  ['part, join and list lines', ['type', 'split', 'join', 'heading', 'list', 'bold']],
-  ['do all of it', undefined],
-])('nothing is lost, doubled, torn apart or out of order while several write and %s', (_case, only) => {
-  const seeds = [
-    1,
-    2,
-    3,
-    4,
-    5,
-    6,
-    1087,
-    ...(only
-      ? [931010, 931018, 931035, 931216]
-      : [
-          830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337,
-          902068, 903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309,
-          941145,
-        ]),
-  ]
-  for (const seed of seeds) expect([seed, run(seed, { only })]).toEqual([seed, []])
+test.each<[string, string[] | undefined, number[]]>([
+  ['part lines', ['type', 'split'], ordered],
+  ['make headings', ['type', 'heading'], ordered],
+  ['make lists', ['type', 'list'], ordered],
+  ['part, join and list lines', ['type', 'split', 'join', 'heading', 'list', 'bold'], ordered],
+  [
+    'do all but indent and clear lines',
+    ['type', 'split', 'join', 'remove', 'heading', 'list', 'bold', 'paste', 'move', 'undo', 'redo'],
+    [
+      830128, 830455, 860054, 902001, 903379, 903681, 850427, 850818, 850148, 860501, 860701, 900265, 901337, 902068,
+      903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309, 941145,
+    ],
+  ],
+  ['do all of it', undefined, [999250, 999299, 999355, 999374, 1000376]],
+])('nothing is lost, doubled, torn apart or out of order while several write and %s', (_case, only, seeds) => {
+  for (const seed of [1, 2, 3, 4, 5, 6, 1087, ...seeds]) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })
 
 test('a caret at the end of a line stays behind its words when somebody else joins the next line to them', () => {
@@ -558,17 +551,83 @@ test('a letter that is typed again within a line stays where it was typed', () =
 test.each([
   ['whole words stay', 'We meet ', 'at noon. ', ['Hello.', 'at noon. ', 'Bye.']],
   ['the end of a word goes', 'We mee', 't ', ['Hello.', 'Bye.']],
+  ['the end of a word goes, and those behind it stay', 'We mee', 't at noon. ', ['Hello.', 'at noon. ', 'Bye.']],
 ])('of what somebody goes on to type in a line that somebody else removes %s', (_case, known, typed, expected) => {
-  for (const isSent of [true, false]) {
-    const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
-    jonas.select(jonas.findLines()[1]?.start ?? 0)
-    jonas.type(known)
+  for (const isAway of [true, false])
+    for (const isFirst of [true, false]) {
+      const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
+      jonas.select(jonas.findLines()[1]?.start ?? 0)
+      jonas.type(known)
+      settle([mara, jonas])
+      if (isAway) jonas.leave()
+      jonas.type(typed)
+      for (const _letter of isFirst ? typed : '') jonas.send()
+      mara.select(endOf(mara, 'Hello.'), endOf(mara, known))
+      mara.cut()
+      settle([mara])
+      if (isAway) jonas.comeBack(isFirst)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+    }
+})
+
+test('words that somebody types in a line of which they have not heard that it is gone stay when they make a heading of it', () => {
+  const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
+  jonas.select(jonas.findLines()[1]?.start ?? 0)
+  jonas.type('We meet ')
+  settle([mara, jonas])
+  mara.select(endOf(mara, 'Hello.'), endOf(mara, 'We meet '))
+  mara.cut()
+  settle([mara])
+  jonas.select(endOf(jonas, 'We meet '))
+  jonas.type('at noon. ')
+  for (const _letter of 'at noon. ') jonas.send()
+  jonas.press('Mod-Alt-1')
+  jonas.send()
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Hello.', 'at noon. ', 'Bye.'])
+})
+
+/** She knows the first letter of a word when she changes the line in which it is being typed. */
+test.each<[string, (mara: Writer, hear: () => void) => void, string[]]>([
+  [
+    'makes a heading of the line and takes that back',
+    (mara, hear) => {
+      press('Mod-Alt-1')(mara)
+      hear()
+      mara.press('Mod-z')
+    },
+    ['new Milk', 'Bye.'],
+  ],
+  [
+    'joins two lines and makes a heading of them',
+    (mara, hear) => {
+      mara.select(mara.findLines()[1]?.start ?? 0)
+      mara.press('Backspace')
+      hear()
+      press('Mod-Alt-1')(mara)
+    },
+    ['Milk new Bye.'],
+  ],
+])('a word stays whole when somebody else %s while it is being typed', (_case, change, expected) => {
+  for (const ids of [
+    { mara: 1, jonas: 2 },
+    { mara: 2, jonas: 1 },
+  ]) {
+    const isBehind = expected.length === 1
+    const { mara, jonas } = openWriters([isBehind ? 'Milk ' : 'Milk', 'Bye.'], ids)
+    yUndoPluginKey.getState(mara.editor.state)?.undoManager.stopCapturing()
+    jonas.select(isBehind ? endOf(jonas, 'Milk ') : 1)
+    jonas.type('new ')
+    jonas.send()
+    mara.hear()
+    change(mara, () => {
+      for (const _letter of 'ew ') {
+        jonas.send()
+        mara.hear()
+      }
+    })
     settle([mara, jonas])
-    jonas.type(typed)
-    for (const _letter of isSent ? typed : '') jonas.send()
-    mara.select(endOf(mara, 'Hello.'), endOf(mara, known))
-    mara.cut()
-    settle([mara, jonas])
-    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+    for (const writer of [mara, jonas]) expect(writer.getWords().filter(Boolean)).toEqual(expected)
   }
 })
