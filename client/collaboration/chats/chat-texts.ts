@@ -10,6 +10,7 @@ import {
 } from '#shared/constants/data-model/activities'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
+import { getStartOfTheWeek } from '#shared/formats/dates'
 import { shorten } from '#shared/text/shorten'
 import { type Chat, type ChatPlace, isKeptOnServerOnly, isPrivateChat } from './chat'
 
@@ -80,8 +81,8 @@ export function makeChatTexts(needed: ChatTextNeeds) {
     const days = differenceInCalendarDays(now, date)
     if (days === 0) return FormatService.timeLocale(value)
     if (days === 1) return FormatService.dateLocaleHumanized(value, false)
-    const { startOfTheWeek } = AuthenticationService.getUserSettings()
-    const daysSinceWeekBegan = (now.dayOfWeek - (startOfTheWeek === 'Sun' ? 0 : 1)) % 7
+    const { isoWeekday } = getStartOfTheWeek(AuthenticationService.getUserSettings().startOfTheWeek)
+    const daysSinceWeekBegan = (now.dayOfWeek - isoWeekday + 7) % 7
     return days > 0 && days <= daysSinceWeekBegan
       ? date.toLocaleString(getLocale(), { weekday: 'long' })
       : FormatService.formatDate(value)

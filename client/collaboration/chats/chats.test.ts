@@ -1,10 +1,11 @@
 import 'temporal-polyfill/global'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Workspace } from '#contract/lists'
 import { joinSettingsChanges, mergeSettings } from '#shared/settings/chat-settings'
 import type { ChatSettings, StoredSettings } from '#shared/settings/settings'
 import { getEffectiveChatSettings } from './chat'
+import { makeChatTexts } from './chat-texts'
 import { boundOffset, layOutWindows } from './dock-layout'
 import { arrangeRows, getDeliveryState, type MessageRow } from './message-rules'
 
@@ -135,3 +136,20 @@ test.each([
     'delivered',
   ],
 ])('a message %j is %s', (message, state) => expect(getDeliveryState(message)).toBe(state))
+
+test.each([
+  ['Mon', '2031-03-03', 'yesterday'],
+  ['Mon', '2031-03-01', 'the date'],
+  ['Sun', '2031-03-02', 'Sunday'],
+  ['Sun', '2031-03-01', 'the date'],
+  ['Sat', '2031-03-01', 'Saturday'],
+  ['Sat', '2031-02-28', 'the date'],
+])('where weeks begin on %s, a chat of %s tells on a Tuesday: %s', (startOfTheWeek, day, told) => {
+  vi.setSystemTime('2031-03-04T12:00:00Z')
+  const { formatTimestamp } = makeChatTexts({
+    AuthenticationService: { getTimezone: () => 'UTC', getUserSettings: () => ({ startOfTheWeek }) },
+    FormatService: { dateLocaleHumanized: () => 'yesterday', formatDate: () => 'the date' },
+    SharedAppLogic: {},
+  } as never)
+  expect(formatTimestamp(`${day}T09:00:00Z`)).toBe(told)
+})
