@@ -18,6 +18,12 @@ import { buildGroupTree, type GroupMeasure, type GroupTree } from './group-tree'
 
 const maxLevels = 4
 
+/** Tasks of a list that lacks the field stand among those without a value: else the groups would not be all tasks. */
+const forAllLists = (axis: ChartAxis): ChartAxis => ({
+  ...axis,
+  ask: (list, elements) => axis.ask(list, elements) ?? { all: null },
+})
+
 export interface GroupedChart {
   dashboard: Dashboard
   axes$: Observable<readonly ChartAxis[]>
@@ -55,7 +61,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
     return [
       ...(kind.axes$.getValue() ?? []).filter(({ key }) => key !== 'taskStatus'),
       ...(dueDate ? [byDueDate(dueDate, virtual, startOf)] : []),
-    ]
+    ].map(forAllLists)
   })
   const find = (key: unknown) =>
     typeof key === 'string'

@@ -6,6 +6,20 @@ import { openTestPage } from '../../testing'
 import { UserGroupedBarChartView } from './bar-chart-view'
 import { UserGroupedPieChartView } from './pie-chart-view'
 
+const workspaces = [
+  {
+    id: 1,
+    uuid: 'work',
+    name: 'Work',
+    resourceType: 'folder',
+    organizationId: 1,
+    parentWorkspaceId: null,
+    visibility: 0,
+  },
+]
+const aChart = (type: number, settings: object) =>
+  ({ id: 1, uuid: 'chart', shortId: 'chart', name: 'Who does what', sortOrder: 1, type, settings }) as UserView
+
 test('a person has one colour in all bars, and that of the legend', async () => {
   const fieldsOf = (listId: number) =>
     [...taskFields.filter(({ uuid }) => uuid !== 'people'), aField('Persons', 'people')].map(field => ({
@@ -17,22 +31,16 @@ test('a person has one colour in all bars, and that of the legend', async () => 
     }))
   const task = (listId: number, title: string, person: number) =>
     anEntry(title, { listId, [`stage${listId}_categories`]: [1], [`people${listId}_persons`]: [person] } as object)
-  const workspace = { id: 1, uuid: 'work', name: 'Work', resourceType: 'folder', organizationId: 1 }
   const { show } = await openTestPage({
-    workspaces: [{ ...workspace, parentWorkspaceId: null, visibility: 0 }],
+    workspaces,
     lists: [1, 2].map(id => aList({ id, name: `List ${id}` })),
     elements: [1, 2].flatMap(fieldsOf),
     entries: [task(1, 'Logo', 1), task(1, 'Poster', 7), task(2, 'Flyer', 7), task(2, 'Card', 1)],
   })
-  const initialView = {
-    id: 1,
-    uuid: 'bars',
-    shortId: 'bars',
-    name: 'Who does what',
-    sortOrder: 1,
-    type: viewTypes.USER_GROUPED_BAR_CHART,
-    settings: { groupByElementKeys: ['listId'], colorByElementKey: 'role:assignments' },
-  } as UserView
+  const initialView = aChart(viewTypes.USER_GROUPED_BAR_CHART, {
+    groupByElementKeys: ['listId'],
+    colorByElementKey: 'role:assignments',
+  })
   const place = show(<UserGroupedBarChartView initialView={initialView} />)
   const read = (selector: string, nameOf: (element: Element) => string | undefined) =>
     [...place.querySelectorAll<HTMLElement>(selector)].map(
@@ -45,25 +53,40 @@ test('a person has one colour in all bars, and that of the legend', async () => 
   expect(segments()).toEqual([...legend, ...legend])
 })
 
+test('tasks of a list that knows no people stand among those that nobody has', async () => {
+  const people = { id: 90, listId: 1, resourceRole: 'assignments' } as const
+  const { show } = await openTestPage({
+    workspaces,
+    lists: [1, 2].map(id => aList({ id, name: `List ${id}` })),
+    elements: [
+      aField('Persons', 'people', people),
+      ...[1, 2].map(id => aField('Textfield', `title${id}`, { id, listId: id })),
+    ],
+    entries: [
+      anEntry('Logo', { listId: 1, people_persons: [1] } as object),
+      anEntry('Flyer', { listId: 1 }),
+      anEntry('Card', { listId: 2 }),
+    ],
+  })
+  const initialView = aChart(viewTypes.USER_GROUPED_BAR_CHART, {
+    groupByElementKeys: ['role:assignments'],
+    colorByElementKey: 'listId',
+  })
+  const place = show(<UserGroupedBarChartView initialView={initialView} />)
+  const read = () => [...place.querySelectorAll('.tavrik-grouped__row')].map(({ textContent }) => textContent)
+  await expect.poll(read).toEqual(['Nobody2 tasks · 0h', 'Mara Lindqvist1 task · 0h'])
+})
+
 test('a group of the pie chart that was pressed stays chosen while its entries open beside it', async () => {
-  const workspace = { id: 1, uuid: 'work', name: 'Work', resourceType: 'folder', organizationId: 1 }
   const { server, show } = await openTestPage({
-    workspaces: [{ ...workspace, parentWorkspaceId: null, visibility: 0 }],
+    workspaces,
     lists: [1, 2].map(id => aList({ id, name: `List ${id}` })),
     elements: [1, 2].flatMap(listId =>
       taskFields.map(field => ({ ...field, listId, id: field.id * 10 + listId, uuid: `${field.uuid}${listId}` })),
     ),
     entries: ['Logo', 'Flyer', 'Card'].map((title, index) => anEntry(title, { listId: index ? 2 : 1 })),
   })
-  const initialView = {
-    id: 1,
-    uuid: 'pie',
-    shortId: 'pie',
-    name: 'Where',
-    sortOrder: 1,
-    type: viewTypes.USER_GROUPED_PIE_CHART,
-    settings: { groupByElementKeys: ['listId', 'role:stage'] },
-  } as UserView
+  const initialView = aChart(viewTypes.USER_GROUPED_PIE_CHART, { groupByElementKeys: ['listId', 'role:stage'] })
   const place = show(<UserGroupedPieChartView initialView={initialView} />)
   const slice = () => place.querySelector('.tavrik-sunburst [aria-label^="List 2"]') as Element
   await expect.poll(slice).not.toBeNull()
