@@ -260,13 +260,13 @@ test.each([
 })
 
 test('a field for hours takes hours and minutes, and any other one nothing of them', () => {
-  const read = (name: string) =>
+  const read = (name: string, resourceRole: string | null = null) =>
     readForField(['6:30'], {
-      element: aField('Number', 'worked', { name }),
+      element: aField('Number', 'worked', { name, resourceRole }),
       notation: american,
       findPeople: () => undefined,
     }).values[0]?.number
-  expect([read('Std.'), read('Score')]).toEqual([6.5, undefined])
+  expect([read('Std.'), read('Effort', 'workload'), read('Score')]).toEqual([6.5, 6.5, undefined])
 })
 
 test.each([

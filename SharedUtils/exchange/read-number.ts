@@ -11,7 +11,7 @@ import {
 } from '../formats/currencies'
 import { decimalPatterns, joinThousands, tellDecimals, tidyNumber } from '../formats/numbers'
 import { toHalfWidth } from '../text/half-width'
-import { isNameOfHours, readHours } from '../text/hours'
+import { holdsHours, readHours } from '../text/hours'
 import { findCurrencyFormat } from '../text/numbers'
 
 export interface NumberNotation {
@@ -25,10 +25,10 @@ export interface NumberNotation {
 /** What its field says of a number. */
 export type FieldNotation = Omit<NumberNotation, 'hasDecimalComma'>
 export const notationOfField = (
-  element: Pick<ListElement, 'elementData'> & { name?: string | undefined },
+  element: Pick<ListElement, 'elementData'> & Parameters<typeof holdsHours>[0],
 ): FieldNotation => ({
   currency: findCurrencyFormat(element),
-  isHours: isNameOfHours(element.name ?? ''),
+  isHours: holdsHours(element),
 })
 
 const maxLength = 100

@@ -3,9 +3,8 @@ import type { Observable, Scope } from '#client/core'
 import type { ViewSettings } from '#client/lists'
 import { isTimeUnit, type TimeUnit } from '#client/viewModi/workload'
 import type { ListElement } from '#contract/lists'
-import { elementResourceRoles } from '#shared/constants/data-model/resources'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
-import { isNameOfHours } from '#shared/text/hours'
+import { holdsHours } from '#shared/text/hours'
 
 export interface GanttSettings {
   unit: TimeUnit
@@ -59,9 +58,6 @@ export function readGanttSettings(settings: ViewSettings): GanttSettings {
 
 export const isOfType = ({ elementcategory }: Pick<ListElement, 'elementcategory'>, type: FieldTypeName): boolean =>
   elementcategory === elementcategoriesByName[type].id
-
-const holdsHours = ({ resourceRole, name }: ListElement): boolean =>
-  resourceRole === elementResourceRoles.WORKLOAD || isNameOfHours(name)
 
 /**
  * The field that the settings name; else the first of its type. Nobody has a second date unasked, and a price or a number of
