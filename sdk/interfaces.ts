@@ -195,6 +195,8 @@ export interface ConnectionChecker {
   onConnectionChanged(listener: (state: ConnectionState) => void): Stop
   /** Settles when it is known. */
   checkConnection(): Promise<void>
+  /** The server has just said something else: it can be reached, also where the answer to a check is late. */
+  noteAnswer(): void
 }
 
 type SocketMessage = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>

@@ -1,6 +1,7 @@
 /**
- * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: the most
- * recently active ones first, ten at a time. One run at a time; what is queued meanwhile follows when it is over.
+ * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: first what
+ * pages have asked for, then the most recently active ones, a few at a time. One run at a time; what is queued meanwhile
+ * follows when it is over.
  */
 import { forEachAsync, orderBy } from 'es-toolkit'
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
@@ -71,13 +72,15 @@ export function makeRuns(
         const person = getToken()
         const timesOf = await findTimes(subjects)
         const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
+        const needed = new Set(inMemoryDb.getNeededListIds())
+        const isNeeded = (subject: Subject) => isList(subject) && needed.has(subject.listId)
         const lookAt = async (subject: Subject) => {
           // Who has come meanwhile is asked for anew: what one person has lost, another one may have.
           if (getToken() !== person) return
           const times = timesOf(subject) ?? (await findTimesAgain(subject))
           if (getToken() === person) await synchronize(subject, times)
         }
-        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), lookAt, { concurrency: maxAtATime })
+        await forEachAsync(orderBy(subjects, [isNeeded, activityOf], ['desc', 'desc']), lookAt, { concurrency: maxAtATime })
       }
     } catch (error) {
       if (!(error instanceof OfflineError)) console.error('What is kept here could not be brought up to date', error)

@@ -137,6 +137,27 @@ test.each([
   await soon(async () => expect(await titles()).toEqual(['Done', 'Open', 'Third']))
 })
 
+test('what is new in a list that somebody looks at does not wait until all others are up to date', async () => {
+  const { listId, create, titles, store } = await openKept()
+  const { synchronization } = store
+  await titles()
+  await synchronization.whenIdle()
+  const { promise: othersAreDone, letGo } = makeGate()
+  let isBusy = false
+  meddleWithAnswers(async (answer, address) => {
+    if (!address.endsWith('multiple-lists/updated-at')) return answer
+    isBusy = true
+    await othersAreDone
+    return answer
+  })
+  synchronization.triggerListSynchronization({ listId: listId + 1 })
+  await soon(() => expect(isBusy).toBe(true))
+  synchronization.triggerListSynchronization({ listId })
+  await create('Third')
+  await soon(async () => expect(await titles()).toEqual(['Done', 'Open', 'Third']))
+  letGo()
+})
+
 test('a notice of a comment that was taken back while the device was off is not shown there any more', async () => {
   const { ask, list, jonas, store, open } = await openKept('jonas')
   const said = { uuid: createUUID(), message: '@Jonas the key lies under the mat' }

@@ -91,14 +91,18 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
 
   const isMixed = (subject: Subject) => isList(subject) && records.find(subject)?.syncId === mixedReadScope
   const trigger = (subject: Subject) => status.queue([subject], { isUrgent: true })
+  const isNeeded = (subject: Subject) =>
+    isList(subject) && collaborators.inMemoryDb.getNeededListIds().includes(subject.listId)
+  /** The next run brings it all. That may be minutes away, and what people look at does not wait for it. */
+  const isLeftToRun = (list: ListSubject) => status.isQueued(list) && !isNeeded(list)
   const eventuallyTrigger = (subject: Subject) => {
     if (!status.isQueued(subject)) callThrottled(keyOf(subject), () => trigger(subject))
   }
   function eventuallyUpdate(list: ListSubject, kind: string): void {
-    if (status.isQueued(list)) return
+    if (isLeftToRun(list)) return
     callThrottled(`${keyOf(list)}-${kind}`, () => {
       // A later call of a burst may come after the end of the store.
-      if (!collaborators.ended.aborted && !status.isQueued(list) && records.find(list))
+      if (!collaborators.ended.aborted && !isLeftToRun(list) && records.find(list))
         copies.update(list, kind).then(
           () => isMixed(list) && trigger(list),
           () => trigger(list),

@@ -56,6 +56,7 @@ export async function openMemoryStore(
         return () => listeners.delete(listener)
       },
       checkConnection: async () => {},
+      noteAnswer() {},
     }),
     SocketService: () => silentSocket,
     synchronization: restingSynchronization,

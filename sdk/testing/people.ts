@@ -24,6 +24,7 @@ function makeOwnConnection() {
         return () => listeners.delete(listener)
       },
       checkConnection: async () => {},
+      noteAnswer() {},
     }),
   }
 }

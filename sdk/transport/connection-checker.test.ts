@@ -56,6 +56,19 @@ test.each([
   expect(checker.isOnline()).toBe(state.onLine)
 })
 
+test('a late answer is no outage while the server says other things', async () => {
+  const { checker, answer } = open()
+  answer.status = 'never'
+  void checker.checkConnection()
+  await vi.advanceTimersByTimeAsync(3000)
+  checker.noteAnswer()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(checker.isOnline()).toBe(true)
+  // The next one has ten seconds, and nothing more is heard.
+  await vi.advanceTimersByTimeAsync(25_000)
+  expect(checker.isOnline()).toBe(false)
+})
+
 test('a server that always takes long is found all the same', async () => {
   const { checker, answer } = open()
   Object.assign(answer, { status: 'never', takes: 12_000 })

@@ -36,6 +36,7 @@ export function makeConnectionChecker({
   const isSurelyOffline = settings.pretendToBeOffline || globalThis.navigator?.onLine === false
   let state: ConnectionState = isSurelyOffline ? { onLine: false, status: -1 } : { onLine: true, status: 200 }
   let wait = firstWait
+  let lastHeard = 0
   /** Only the latest chain goes on after its check. */
   let chain = 0
   let lastToEnd = 0
@@ -51,7 +52,8 @@ export function makeConnectionChecker({
     } catch {
       if (!late.signal.aborted) return { onLine: false, status: -1 }
       wait = Math.min(wait * 2, maxWaitMs)
-      return { onLine: false, status: 408 }
+      // A browser asks few questions at a time: behind uploads and long answers this one waits while others are answered.
+      return lastHeard > begin ? { onLine: true, status: 200 } : { onLine: false, status: 408 }
     } finally {
       clearTimeout(timer)
     }
@@ -80,6 +82,9 @@ export function makeConnectionChecker({
   return {
     isOnline: () => state.onLine,
     getConnection: () => state,
+    noteAnswer() {
+      lastHeard = performance.now()
+    },
     onConnectionChanged: listener => changes.onChange(listener),
     checkConnection,
   }

@@ -25,6 +25,7 @@ async function open() {
     inMemoryDb: { getData: () => ({ get: () => signedIn.token }) } as never,
     connectionChecker: {
       isOnline: () => true,
+      noteAnswer() {},
       onConnectionChanged: (listener: typeof tell) => {
         tell = listener
       },

@@ -67,6 +67,7 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
   })
 
   function hear(message: ToClient): void {
+    connectionChecker.noteAnswer()
     const { messagetype } = message
     if (messagetype === 'connectionId') {
       takeId(message.id)

@@ -11,7 +11,7 @@ function makeFetch(serverUrl: string, token?: string, onWait = async () => {}) {
     settings: { serverUrl, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
     inMemoryDb: { getData: () => ({ get: () => signedIn.token }) } as never,
     SocketService: { getSparkId: async () => void (await onWait()) } as never,
-    connectionChecker: { isOnline: () => true, checkConnection } as never,
+    connectionChecker: { isOnline: () => true, checkConnection, noteAnswer() {} } as never,
     emitEvent() {},
     failToLoad: error => Promise.reject(error) as never,
     ended: new AbortController().signal,
