@@ -80,7 +80,9 @@ export function makeRuns(
           const times = timesOf(subject) ?? (await findTimesAgain(subject))
           if (getToken() === person) await synchronize(subject, times)
         }
-        await forEachAsync(orderBy(subjects, [isNeeded, activityOf], ['desc', 'desc']), lookAt, { concurrency: maxAtATime })
+        await forEachAsync(orderBy(subjects, [isNeeded, activityOf], ['desc', 'desc']), lookAt, {
+          concurrency: maxAtATime,
+        })
       }
     } catch (error) {
       if (!(error instanceof OfflineError)) console.error('What is kept here could not be brought up to date', error)
