@@ -46,6 +46,7 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   const { settings$, saveSettings, findElement, lists$ } = frame
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
+  const { formatDecimalNumber } = scope.service('FormatService')
 
   // ---- Settings
   const storedUnit = peek(settings$).unit
@@ -234,7 +235,9 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
       tabs={
         !tavrikIsOnMobilePhone && (
           <span class="ui-meta">
-            {text('PLANNING.HOURS_A_DAY', { hours: rules$.getValue().maxWorkloadPerDayAndUser })}
+            {text('PLANNING.HOURS_A_DAY', {
+              hours: formatDecimalNumber(rules$.getValue().maxWorkloadPerDayAndUser),
+            })}
           </span>
         )
       }
