@@ -233,8 +233,14 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   }
   const isTypedNow = (item: Y.Item) =>
     !isKnown(item.id) && !lineage.isCopy(item.id) && (hasMoved(item.origin) || isBehindOwn(item))
+  /** Somebody is typing a word here. Those who have just put its first letters elsewhere have not heard of these. */
+  const isRestOfWord = ({ id, origin }: Y.Item) => {
+    if (!origin || id.client !== doc.clientID || lineage.isCopy(id) || !lineage.isNext(change, origin, id)) return false
+    const present = findLive(doc, origin) ? null : lineage.findPresent(change, origin)
+    return present !== null && !isKnown(present)
+  }
   // Where all texts meet, what stands there twice goes first.
-  if (!isAll) bringAlong(change, fragment, lineage, moved, isTypedNow)
+  if (!isAll) bringAlong(change, fragment, lineage, moved, item => isTypedNow(item) || isRestOfWord(item))
   for (const { of } of moved) found.add(nameOf(of))
   if (!isAll) lineage.keepForNow(moved)
   if (moved.length) lineage.know(writeNotes(change, fragment, moved), moved)

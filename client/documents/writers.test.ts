@@ -416,6 +416,28 @@ test.each<[string, (mara: Writer) => void]>([
   for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toContain('. Or Mara. Jonas')
 })
 
+test('words stay whole for whoever is typing them while somebody else types at the same place', () => {
+  for (const ids of [
+    { mara: 1, jonas: 2 },
+    { mara: 2, jonas: 1 },
+  ]) {
+    const { mara, jonas } = openWriters([], ids)
+    jonas.type('Milk, ')
+    settle([mara, jonas])
+    mara.goToEnd()
+    jonas.type('cups, ')
+    mara.type('tea, ')
+    while (jonas.hasWork() || mara.hasWork())
+      for (const each of [mara, jonas]) {
+        each.send()
+        each.hear()
+        expect(jonas.getWords().join('|')).toContain('cups, ')
+        expect(mara.getWords().join('|')).toContain('tea, ')
+      }
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Milk, cups, tea, '])
+  }
+})
+
 test.each([
   ['at once', ({ press }: Writer) => press('Mod-z')],
   [
