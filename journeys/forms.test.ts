@@ -256,4 +256,7 @@ test('an old link to the calendar of a list that now only takes answers says so,
   await guest.getByText('This link leads to a view that you can’t see').waitFor()
   // As an untouched form asks for the name of the entry.
   await guest.getByRole('textbox', { name: 'Title' }).waitFor()
+  // There are no entries that they could search.
+  await expect.poll(() => guest.getByRole('button', { name: 'Filter' }).count()).toBe(0)
+  expect(await guest.getByRole('searchbox').count()).toBe(0)
 })

@@ -16,6 +16,15 @@ export const followEntryRights = (scope: Scope, list: List): EntryRights => ({
   canArchive$: followPermission(scope, list, 'deprecateListEntries'),
 })
 
+/** Whether they see entries at all: some may only add them. Undefined until the store has answered. */
+export const followReading = (scope: Scope, listId: number): Observable<boolean | undefined> =>
+  scope.setupObservableValue(
+    scope
+      .service('TavrikStore')
+      .currentUser()
+      .setupObservablePermissions({ listId, permissions: ['getListEntries'] }),
+  )
+
 /** Where new entries are made in a dialog, a view has nothing to type them in: the button in the bar opens that. */
 export function withoutDialogs(
   scope: Scope,

@@ -39,7 +39,7 @@ import { forgetFilter } from './container/kept-filter'
 import { ListViewContainer } from './container/list-view-container'
 import { showOpenEntry } from './container/open-entry'
 import { makeListViewContext } from './container/view-context'
-import { type EntryRights, followEntryRights } from './entry-rights'
+import { type EntryRights, followEntryRights, followReading } from './entry-rights'
 import { listenForListShortcuts } from './list-shortcuts'
 import { nameInSentence } from './name-in-sentence'
 import { openElements } from './open-elements'
@@ -160,6 +160,9 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   scope.service('NavigationBarParameterService').updateParams({ view })
   const context = makeListViewContext(scope, { list$, listElements$, view, rights, reloads: peek(props.reloads$) })
   const searched$ = followSearch(scope, listElements$)
+  // Whoever may only add entries has none to search.
+  const reads$ = followReading(scope, peek(list$).id)
+  const canSearch = () => reads$.getValue() !== false
 
   // A phone has room for the search only instead of the views. A list that opens with one says why entries are missing.
   const isSearching$ = ObservableValue(tavrikIsOnMobilePhone && peek(searched$) !== '')
@@ -198,8 +201,8 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
     return (
       <>
         {!tavrikIsOnMobilePhone && <span class="ui-push" />}
-        {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
-        {filters && !isOfFiles && <FilterButton list$={list$} listElements$={listElements$} />}
+        {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && canSearch() && drawSearch()}
+        {filters && !isOfFiles && canSearch() && <FilterButton list$={list$} listElements$={listElements$} />}
         {offersNewEntry() && (
           <Button
             kind="primary"
@@ -216,7 +219,8 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   }
   const isSupported = scope.service('appConfig').get('isListViewTypeSupported')
   const fillsBar = findListView(view.type).fillsBar && isSupported(view.type as ListViewType)
-  const showsTabs = () => !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
+  const showsTabs = () =>
+    !(isSearching$.getValue() && canSearch()) && scope.service('UiVisibilityService').getUiVisibilityMap().views
 
   if (fillsBar) return () => <ListViewContainer context={context} />
   return () => (
@@ -227,15 +231,17 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
       <TavPortal to={navigationBarRegions.viewSpecific}>{drawTools}</TavPortal>
       {tavrikIsOnMobilePhone && (
         <TavPortal to={navigationBarRegions.resourceSpecific}>
-          {() => (
-            <Button
-              kind="quiet"
-              icon="search"
-              label={text('LIST.SEARCH')}
-              aria-expanded={isSearching$.getValue()}
-              onPress={toggleSearch}
-            />
-          )}
+          {() =>
+            canSearch() && (
+              <Button
+                kind="quiet"
+                icon="search"
+                label={text('LIST.SEARCH')}
+                aria-expanded={isSearching$.getValue()}
+                onPress={toggleSearch}
+              />
+            )
+          }
         </TavPortal>
       )}
       <ListViewContainer context={context} />

@@ -2,6 +2,7 @@ import { allIdOf, component, type Observable, peek } from '#client/core'
 import type { List } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
 import { viewTypes } from '#shared/views/view-types'
+import { followReading } from '../entry-rights'
 import type { OpenListView } from '../open-view'
 import { type SavedViews, SavedViewTabs } from './saved-view-tabs'
 
@@ -23,9 +24,7 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const may = (permission: 'createListViews' | 'reorderListViews') =>
     !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
 
-  const readsEntries$ = scope.setupObservableValue(
-    store.currentUser().setupObservablePermissions({ listId, permissions: ['getListEntries'] }),
-  )
+  const readsEntries$ = followReading(scope, listId)
   const saved: SavedViews = {
     // Whoever may only add entries finds nothing in the others.
     views$: scope.ComputedObservableValue(() =>

@@ -5,6 +5,7 @@ import { Empty, Loaded, load } from '#client/ui'
 import { viewTypes } from '#shared/views/view-types'
 import { FilterBar } from '../bar/filter-bar'
 import { SelectionBar } from '../bar/selection-bar'
+import { followReading } from '../entry-rights'
 import type { ListViewContext, ListViewProps } from '../views/define-list-view'
 import { findListView, findMissingFields } from '../views/found-views'
 import { ClosedEntries } from './closed-entries'
@@ -25,11 +26,11 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
   const isOutOfReach$ = scope.ComputedObservableValue(() => !definition.worksOffline && !store.isOnline$.getValue())
   const { FORM, WIDGETS } = viewTypes
   const showsEntries = view.type !== FORM && view.type !== WIDGETS
-  const follow = (permission: 'getListEntries' | 'createListEntries') =>
-    scope.setupObservableValue(
-      store.currentUser().setupObservablePermissions({ listId: peek(list$).id, permissions: [permission] }),
-    )
-  const [reads$, adds$] = [follow('getListEntries'), follow('createListEntries')]
+  const listId = peek(list$).id
+  const reads$ = followReading(scope, listId)
+  const adds$ = scope.setupObservableValue(
+    store.currentUser().setupObservablePermissions({ listId, permissions: ['createListEntries'] }),
+  )
   // What is on the screen stays there when the connection ends.
   let wasShown = false
   const screen = load(scope, definition.component)
