@@ -129,6 +129,11 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
       .open()
       .catch(ignoreCancel)
   })
+  /** Fields are read here, and changed in the details. */
+  function pressFields(event: MouseEvent): void {
+    const isOther = event.defaultPrevented || (event.target as Element).closest('a, button') !== null
+    if (peek(rights.canEdit$) && !isOther && !events.didCursorMoveDuringLastClick()) openDetails()
+  }
   const copyLink = () => void copyToClipboardWithToast(location.href, scope.service('ToastService'))
 
   /** The initials stand for a photo that is on its way, or that can't be had. */
@@ -157,7 +162,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
     const elements = visible$.getValue().nonStatic
     return (
       elements.length > 0 && (
-        <dl class="tavrik-wiki__fields">
+        <dl class="tavrik-wiki__fields" data-editable={rights.canEdit$.getValue() || undefined} onClick={pressFields}>
           {elements.map(element => (
             <div key={element.uuid}>
               <dt class="ui-truncate">{element.name}</dt>
