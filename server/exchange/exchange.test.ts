@@ -68,6 +68,16 @@ test('quotation marks, empty lines and blanks are read as other programs write t
   expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
 })
 
+test('the line that tells spreadsheets how cells are divided is no row', () => {
+  const file = { csvString: '\uFEFFsep=;\r\nName;Sum\r\nOak;1,5\r\n', shouldUseFirstRowAsHeader: true }
+  const { columns, delimiter } = readCsv(file, { timezone: 'UTC' } as User)
+  expect([delimiter, ...columns.map(({ name, cells }) => [name, ...cells])]).toEqual([
+    ';',
+    ['Name', 'Oak'],
+    ['Sum', '1,5'],
+  ])
+})
+
 test.each([
   ['Statement of account', ['Date', 'Text', 'Amount']],
   ['Statement of account;;', ['Date', 'Text', 'Amount']],
