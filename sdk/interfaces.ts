@@ -315,6 +315,8 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   save(call: SaveCall<Name>): Promise<ResultOf<Name> | null>
   /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
   merge?(step: DataStep, result: ResultOf<Name>, action: AppliedAction<Name>): void
+  /** Asks the server for what it rests on, where a page shows that and this store lacks it. */
+  loadMissing?(action: AppliedAction<Name>): Promise<unknown>
   /** What is left of the payload when it says nothing that is so already. Worked out once, before the action applies. */
   narrow?(data: Data, action: AppliedAction<Name>): PayloadOf<Name>
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */

@@ -442,6 +442,45 @@ test('what somebody writes without a connection leaves a colleague’s words in 
   mara.end()
 })
 
+test('what a page shows and its store does not have is changed like the rest, beside what a colleague writes', async () => {
+  const logged = vi.spyOn(console, 'error')
+  const { ask, url, list, listId, field, share } = await openList()
+  const jonas = await share('jonas', 'listUser')
+  const notes = `${field('notes').uuid}_text` as const
+  const task = { listId, uuid: createUUID() }
+  const path = { ...list, entryAllId: task.uuid }
+  await ask('POST lists/:listAllId/entries', { uuid: task.uuid, ...toValue(notes, 'Order the ropes') }, list)
+  const { optimisticState, synchronization, inMemoryDb, end } = await openStore({ url, token: jonas.token })
+  await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true), 60_000)
+  await synchronization.deactivateListSynchronization({ listId })
+  await inMemoryDb.update(step => step.set('LIST_ENTRY', task, null))
+  expect(optimisticState.getData().get('LIST_ENTRY', task)).toBeUndefined()
+
+  const { fetch } = globalThis
+  let isFirst = true
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    if (isFirst && asked[1]?.method === 'PUT' && String(asked[0]).includes(task.uuid)) {
+      isFirst = false
+      await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(notes, 'Please order the ropes'), path)
+    }
+    return fetch(...asked)
+  })
+  const uuid = createUUID()
+  const change: AnyAction = {
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: task,
+    payload: toValue(notes, 'Order the ropes today'),
+  }
+  await optimisticState.dispatch({ ...change, uuid } as never)
+  const read = async () => (await ask('GET lists/:listAllId/entries/:entryAllId', path))[notes]
+  await expect.poll(read).toBe('Please order the ropes today')
+  await optimisticState.revertAction({ uuid })
+  await expect.poll(read).toBe('Please order the ropes')
+  vi.unstubAllGlobals()
+  expect(logged).not.toHaveBeenCalled()
+  end()
+})
+
 test('whoever replaces a number, a date or a choice of a colleague that they have not seen is told of it', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const opened = await openList()

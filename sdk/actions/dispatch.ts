@@ -1,4 +1,5 @@
 /** Takes a change in: checks it, shows it, keeps it on this device, and answers as soon as its caller can go on. */
+import { delay } from 'es-toolkit'
 import { checkAction } from '#contract/check'
 import { findAction } from '#contract/define'
 import type { DispatchedAction, QueuedAction } from '#contract/store'
@@ -15,6 +16,8 @@ import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
 import type { Transactions } from './transactions'
+
+const maxLoadMs = 2000
 
 interface Parts {
   queue: Queue
@@ -55,9 +58,17 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       const undo = getHandler(action.action).getUndoAction?.(view.getData(), actedOf(action))
       return [undo ?? []].flat().map(each => ({ ...each, uuid: createUUID() }))
     } catch (error) {
+      // Of what is not here nobody knows how it was.
+      if (TavrikError.from(error).key === 'NOT_FOUND') return []
       console.error('Error when preparing undo', action.action, action.uuid, error)
       return []
     }
+  }
+
+  /** What does not come soon is done without: the change is to be kept on the device. */
+  async function loadMissing(action: QueuedAction): Promise<void> {
+    const loaded = getHandler(action.action).loadMissing?.(actedOf(action))
+    if (loaded) await Promise.race([loaded.catch(() => {}), delay(maxLoadMs)])
   }
 
   function findSubject(action: QueuedAction): QueuedAction['about'] {
@@ -125,6 +136,7 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       await loadHandlers()
       if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
       await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
+      if (connectionChecker.isOnline()) await loadMissing(open)
       if (owner !== undefined && owner !== queue.getOwner()) {
         // These two could not be kept, and whoever made the change still has it.
         if (secrets || transaction) throw new TavrikError('UNAUTHENTICATED')

@@ -23,7 +23,9 @@ import { canKeepOthers, canReplaceOthers, updateEntry } from '#shared/entries/up
 import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import {
+  areFieldsHeld,
   at,
+  type EntryIdentifiers,
   findKnownUntil,
   isEntryHeld,
   isListKept,
@@ -89,9 +91,27 @@ export default defineHandlers(collaborators => {
   const tellOfLostValues = lostValues(collaborators)
   const updating = updatingOne(collaborators)
   const texts = makeEntryTexts(collaborators)
+
+  /**
+   * Where another store took over, pages show entries that it does not have. Without them a change says nothing of what
+   * its writer has seen, and can't be taken back.
+   */
+  async function loadEntry({ identifiers }: { identifiers: EntryIdentifiers }): Promise<void> {
+    const { optimisticState, tavrikFetch, merge } = collaborators
+    const data = optimisticState.getData()
+    if (isEntryHeld(data, { identifiers })) return
+    const { listId } = identifiers
+    const [listElements, entry] = await Promise.all([
+      areFieldsHeld(data, identifiers) ? undefined : tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }),
+      tavrikFetch('GET lists/:listAllId/entries/:entryAllId', at(identifiers)),
+    ])
+    if (listElements) await merge.onListElementsArrived({ listId, listElements })
+    await merge.onListEntriesArrived({ listId, listEntries: [entry] })
+  }
   return {
     UPDATE_LIST_ENTRY: {
       ...updating,
+      loadMissing: loadEntry,
       narrow: (data, action) => withBase(data, { ...action, payload: withWholeDates(data, action) }),
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
       optimistic(step, { identifiers, payload, timestamp }) {

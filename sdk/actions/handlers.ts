@@ -27,6 +27,7 @@ export interface AnyHandler {
       },
   ): Promise<unknown>
   merge?(step: DataStep, result: unknown, action: AnyActed): void
+  loadMissing?(action: AnyActed): Promise<unknown>
   narrow?(data: Data, action: AnyActed): unknown
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   getRow?(data: Data, action: AnyActed): readonly object[]
