@@ -2,7 +2,7 @@
  * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only:
  * when another store takes over, it is begun anew there, with all that was dispatched in it.
  */
-import { chunk } from 'es-toolkit'
+import { chunk, pick } from 'es-toolkit'
 import type { ActionName } from '#contract/define'
 import type { DispatchedAction, ToStore } from '#contract/store'
 import { createUUID } from '#shared/utils/random'
@@ -15,6 +15,8 @@ export interface TransactionOptions {
    * there can be any number of them.
    */
   isDivisible?: boolean
+  /** Whoever waits for the server shows a failure themselves. */
+  waitForServerResponse?: boolean | undefined
 }
 
 interface Transaction extends UnansweredTransaction {
@@ -100,7 +102,7 @@ export function makeTransactions(ask: Ask, unanswered: UnansweredChanges) {
 
   async function runInTransaction<T>(
     fn: (transaction: { transactionId: string }) => T | Promise<T>,
-    options?: TransactionOptions,
+    options: TransactionOptions = {},
   ): Promise<T> {
     const transaction = beginTransaction(options)
     let result: T
@@ -110,7 +112,7 @@ export function makeTransactions(ask: Ask, unanswered: UnansweredChanges) {
       await rollbackTransaction(transaction)
       throw error
     }
-    await commitTransaction(transaction)
+    await commitTransaction({ ...transaction, ...pick(options, ['waitForServerResponse']) })
     return result
   }
 

@@ -254,26 +254,17 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
       return { sortOrder: 0, ...values, listId, uuid, displayString: collected.displayString } as ListEntry
     }
     const solved = await getCaptcha()
-    const { transactionId } = await store.beginTransaction()
-    const how = { transactionId, captcha: solved, addToUndoStack: false }
-    try {
-      for (const each of wanted)
-        await store.dispatch(
+    const target = store.entry({ listId, uuid })
+    const answers = await store.dispatchTogether(
+      [
+        ...wanted.map(each =>
           store.entry(each).submit({ entry: { ...each.values, uuid: each.uuid }, formViewId: each.formViewId }),
-          how,
-        )
-      const target = store.entry({ listId, uuid })
-      const sent =
-        formViewId == null
-          ? await store.dispatch(target.create(values), how)
-          : await store.dispatch(target.submit({ entry: { ...values, uuid }, formViewId }), how)
-      await store.commitTransaction({ transactionId, waitForServerResponse: options.waitForServerResponse })
-      return sent
-    } catch (error) {
-      // Where the commit itself failed it is over already.
-      await store.rollbackTransaction({ transactionId }).catch(() => {})
-      throw error
-    }
+        ),
+        formViewId == null ? target.create(values) : target.submit({ entry: { ...values, uuid }, formViewId }),
+      ],
+      { captcha: solved, addToUndoStack: false, waitForServerResponse: options.waitForServerResponse },
+    )
+    return answers.at(-1) as ListEntry
   }
 
   /** Whoever presses again has often got the line back just now, before the page noticed. */
