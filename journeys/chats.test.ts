@@ -41,6 +41,7 @@ test('two people write to each other: one sees the other typing, what is new, an
   await jonas.route(/chat-view/, route => setTimeout(() => void route.continue(), 500))
   await jonas.locator('.tavrik-chat-list__chat', { hasText: 'Is the wordmark ready?' }).click()
   await jonas.keyboard.type('Nearly')
+  await jonas.getByText('Mara Lindqvist started this chat').waitFor()
   await mara.getByRole('img', { name: 'Read', exact: true }).waitFor()
   await newsIn(otherTab).filter({ hasText: /^1$/ }).waitFor()
 

@@ -21,6 +21,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { isListTaskListOfChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { getPrivateChatUsers } from '#shared/places/tree'
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
 import { ChatCommentInput, followAnswered } from '../composer'
@@ -99,6 +100,13 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
     known = new Map(rows.map(row => [row.key, row]))
     return rows
   })
+
+  /** Other chats say so in a message. Of a private one only what the two have said is told. */
+  function findStarter(): string | undefined {
+    const workspace = source.workspace$.getValue()
+    if (place.listId || !workspace || !isWorkspacePrivateChat(workspace)) return undefined
+    return getPrivateChatUsers(workspace).find(({ id }) => id === workspace.created_by)?.fullname
+  }
 
   // Reading
 
@@ -331,6 +339,16 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
       </div>
     )
   }
+  const drawBeginning = () => {
+    if (messages.hasOlder$.getValue()) return null
+    const user = findStarter()
+    return (
+      <>
+        {user && <p class="tavrik-chat__created">{text('USER_CREATED_CHAT', { user })}</p>}
+        {rows$.getValue().length === 0 && <p class="tavrik-chat__created">{text('CHATS.FIRST_MESSAGE')}</p>}
+      </>
+    )
+  }
   const canWrite$ = scope.ComputedObservableValue(() => mayWriteIn(place))
 
   return () => (
@@ -341,9 +359,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
             {() => (
               <>
                 {drawMore('older')}
-                {!messages.hasOlder$.getValue() && rows$.getValue().length === 0 && (
-                  <p class="tavrik-chat__created">{text('CHATS.FIRST_MESSAGE')}</p>
-                )}
+                {drawBeginning()}
                 <TavRepeat each$={rows$} by="key">
                   {drawRow}
                 </TavRepeat>
