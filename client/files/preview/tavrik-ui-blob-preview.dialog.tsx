@@ -1,5 +1,5 @@
 import { text } from '#client/core'
-import { Button, DialogHeader, defineDialog } from '#client/ui'
+import { Button, classes, DialogHeader, defineDialog } from '#client/ui'
 import { CloseButton } from './close-button'
 import { FileContent } from './file-content'
 import { NotShown } from './page'
@@ -60,7 +60,12 @@ export const TavrikUiBlobPreviewDialog = defineDialog<BlobPreviewInput>(
               </>
             }
           />
-          <main class="tavrik-file-preview-dialog__content">
+          <main
+            class={classes(
+              'tavrik-file-preview-dialog__content',
+              files.canBeShownAsImage(file) && 'tavrik-file-preview-dialog--dark',
+            )}
+          >
             {mode ? <FileContent blob={blob} file={file} /> : <NotShown />}
           </main>
         </>
