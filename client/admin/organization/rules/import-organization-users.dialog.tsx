@@ -108,6 +108,7 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
       )
 
     return () => {
+      const file = file$.getValue()
       const users = users$.getValue()
       const trouble = findTrouble()
       const results = results$.getValue()
@@ -119,7 +120,8 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
             <ListSection footer={text('ADMINISTRATION.IMPORT_HINT')}>
               <ListRow
                 icon="file-type-csv"
-                title={file$.getValue()?.name ?? text('ADMINISTRATION.NO_FILE')}
+                title={file?.name ?? text('ADMINISTRATION.NO_FILE')}
+                subTitle={file && scope.service('TavrikFileService').getFileBlobInfoString(file)}
                 actions={
                   <FileInput accept=".csv,.txt,text/csv" onChange={take} isBusy={isBusy$.getValue()}>
                     {text('ADMINISTRATION.CHOOSE')}
