@@ -79,7 +79,7 @@ export const NumberControl = component<ControlProps>(
               max={max}
               {...(element && notationOfField(element))}
               label={label}
-              placeholder={placeholder ?? undefined}
+              placeholder={placeholder || text('FORM.YOUR_ANSWER')}
             />
           )}
         </Question>

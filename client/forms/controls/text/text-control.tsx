@@ -53,7 +53,8 @@ export const TextControl = component<ControlProps>('tavrikFormViewTextInputContr
 
   const drawInput = () => {
     const { placeholder, multiline, title } = control$.getValue()
-    const shared = { placeholder: placeholder ?? undefined, label: title || text('FORM.YOUR_ANSWER') }
+    const yours = text('FORM.YOUR_ANSWER')
+    const shared = { placeholder: placeholder || yours, label: title || yours }
     const Editor = Editor$.getValue()
     if (needsEditor$.getValue())
       return (
