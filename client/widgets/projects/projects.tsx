@@ -135,7 +135,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       return {
         list,
         ...daysOfPeriod(list, timezone),
-        workspaceName: workspace ? getWorkspaceName(workspace) : '',
+        // On the dashboard of a folder each row would repeat it.
+        workspaceName:
+          workspace && workspace.id !== dashboard.workspaceId$.getValue() ? getWorkspaceName(workspace) : '',
         figures: found && counts && { ...counts, perStage: readStages(list, found) },
       }
     })
@@ -288,9 +290,11 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                         <strong class="ui-truncate" dir="auto">
                           {list.name}
                         </strong>
-                        <span class="ui-muted ui-small ui-truncate" dir="auto">
-                          {workspaceName}
-                        </span>
+                        {workspaceName && (
+                          <span class="ui-muted ui-small ui-truncate" dir="auto">
+                            {workspaceName}
+                          </span>
+                        )}
                       </span>
                     </a>
                     <span class="tavrik-project__further">
