@@ -6,7 +6,7 @@ interface Column {
   cells: string[]
 }
 
-const clock = /^\d\d?(?::\d\d(?::00)?|h(?:\d\d)?)(?: ?[ap]m)?$/i
+const clock = /^\d\d?(?:(?::\d\d(?::00)?|h(?:\d\d)?)(?: ?[ap]m| ?uhr)?| uhr)$/i
 /** How long something takes is written alike, so the name decides. */
 const starts = new RegExp(
   `^(?:${[

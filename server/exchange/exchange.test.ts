@@ -353,6 +353,11 @@ test.each([
     ['2027-01-02T18:00:00.000Z', '2027-01-03T01:30:00.000Z'],
     'Schicht Datum',
   ],
+  [
+    'Probe;Datum;Beginn;Ende\nChor;2.1.2027;18 Uhr;21:30 Uhr',
+    ['2027-01-02T18:00:00.000Z', '2027-01-02T21:30:00.000Z'],
+    'Probe Datum',
+  ],
   ['Plaats;Datum;Aanvang\nGouda;2.1.2027;14:30', ['2027-01-02T14:30:00.000Z'], 'Plaats Datum'],
   ['Task,Date,Start time,By\nCall,1/2/2027,9:30 AM,Ada', ['2027-01-02T09:30:00.000Z'], 'Task Date By'],
   ['受付,日付,開始時間\n田中,2027/1/2,9:30', ['2027-01-02T09:30:00.000Z'], '受付 日付'],
