@@ -102,7 +102,9 @@ export default defineHandlers(collaborators => {
     if (isEntryHeld(data, { identifiers })) return
     const { listId } = identifiers
     const [listElements, entry] = await Promise.all([
-      areFieldsHeld(data, identifiers) ? undefined : tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }),
+      areFieldsHeld(data, identifiers)
+        ? undefined
+        : tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }),
       tavrikFetch('GET lists/:listAllId/entries/:entryAllId', at(identifiers)),
     ])
     if (listElements) await merge.onListElementsArrived({ listId, listElements })

@@ -1,6 +1,7 @@
 /** What refers to the open page, and where it is named without a reference. */
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, Count } from '#client/ui'
+import { linkMention } from '../services/outline-service'
 import { CollapsibleOutline } from './collapsible-outline'
 import { followMentions } from './find-mentions'
 
@@ -21,15 +22,9 @@ export const MentionsPanel = component<{ rootEntryUuid$: Observable<string> }>(
       const listEntryToReference = byUuid.get(peek(rootEntryUuid$))
       if (!listEntryToReference) return
       const named = peek(unlinked$).flatMap(uuid => byUuid.get(uuid) ?? [])
-      await store.runInTransaction(
-        ({ transactionId }) =>
-          Promise.all(
-            named.map(listEntry =>
-              scope
-                .service('OutlineService')
-                .replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }),
-            ),
-          ),
+      const needed = { TavrikStore: store, QuillbrookEntriesService: entries }
+      await store.dispatchTogether(
+        named.map(listEntry => linkMention(needed, { listEntry, listEntryToReference })),
         { isDivisible: true },
       )
     }
