@@ -33,7 +33,9 @@ test('what is typed without a pause behind a press stands whole in the field tha
   )
   const map = { uuid: createUUID(), name: 'Map', type: viewTypes.MINDMAP_V2 }
   const board = { uuid: createUUID(), name: 'Board', type: viewTypes.KANBAN }
-  for (const view of [map, board]) await mara('POST lists/:listAllId/views', view, { listAllId })
+  const notes = { uuid: createUUID(), name: 'Notes', type: viewTypes.WIDGETS }
+  const wiki = { uuid: createUUID(), name: 'Wiki', type: viewTypes.WIKI }
+  for (const view of [map, board, notes, wiki]) await mara('POST lists/:listAllId/views', view, { listAllId })
   const page = await app.visit(`/c/${shortId}`)
   const { keyboard } = page
   const main = page.getByRole('main')
@@ -74,6 +76,15 @@ test('what is typed without a pause behind a press stands whole in the field tha
     if (part === '\t') return keyboard.press('Tab')
     if (part === '⎋') return keyboard.press('Escape')
     return part.startsWith('「') ? compose(part.slice(1, -1)) : keyboard.type(part)
+  }
+  const cups = page.getByRole('dialog', { name: 'Cups' })
+  /** What the fields of that task name, such as people. */
+  const readOfCups = async (key: string, name: string) => {
+    const entries = await mara('POST lists/:listAllId/entries/filter', {}, { listAllId })
+    const values = Object.entries(entries.find(({ displayString }) => displayString === 'Cups') ?? {})
+    return values.flatMap(([field, value]) =>
+      field.endsWith(key) ? (value as Record<string, unknown>[]).map(each => each[name]) : [],
+    )
   }
   const addTask = () => main.getByRole('button', { name: 'New task' }).first().click()
 
@@ -190,6 +201,49 @@ test('what is typed without a pause behind a press stands whole in the field tha
       typed: 'Document\nMinutes\nOpening day\nWhat we need',
       read: () => page.locator('.tavrik-document__text p').allInnerTexts(),
       expected: ['Opening day', 'What we need'],
+    },
+    {
+      what: 'the task that the search over everything finds',
+      press: () => page.getByRole('button', { name: 'Search' }).first().click(),
+      typed: 'Cups\n',
+      read: () => cups.count(),
+      expected: 1,
+    },
+    {
+      what: 'one person after the other',
+      press: () => cups.getByRole('button', { name: 'Assign somebody' }).click(),
+      typed: 'mara\njonas\n',
+      read: () => readOfCups('persons_sort', 'fullname'),
+      expected: ['Mara Lindqvist', jonas.fullname],
+    },
+    {
+      what: 'one task after the other that another one waits for',
+      press: () => cups.getByRole('button', { name: 'Waits for' }).last().click(),
+      typed: 'plat\nforks\n',
+      read: () => readOfCups('references_sort', 'displayString'),
+      expected: ['Plates', 'Forks'],
+    },
+    {
+      what: 'a sticky note',
+      press: async () => {
+        await page.goto(`${app.url}/c/${shortId}`)
+        await page.getByRole('tab', { name: 'Notes' }).click()
+        await main.getByRole('button', { name: 'Add widget' }).click()
+      },
+      typed: 'sticky\nMilk\nand eggs',
+      read: () =>
+        main.getByRole('textbox').evaluateAll(fields => fields.map(field => (field as HTMLTextAreaElement).value)),
+      expected: expect.arrayContaining(['Milk\nand eggs']),
+    },
+    {
+      what: 'a page of the wiki',
+      press: async () => {
+        await page.getByRole('tab', { name: 'Wiki' }).click()
+        await main.getByRole('button', { name: 'New task' }).click()
+      },
+      typed: 'Opening\nWe open at nine\nand close at six',
+      read: () => main.getByRole('textbox', { name: 'Opening' }).locator('p').allInnerTexts(),
+      expected: ['We open at nine', 'and close at six'],
     },
   ]
   for (const { what, press, typed, read, expected } of cases) {

@@ -13,7 +13,7 @@ import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type ReferencedEntry } from '../references/load-entries'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
-import { makeRowState } from '../rows/row-state'
+import { followUpdates, makeRowState } from '../rows/row-state'
 import { findForbidden } from './find-forbidden'
 
 type Mode = 'previous' | 'next'
@@ -79,10 +79,11 @@ export const DependenciesElementControlRows = component<RowProps>(
     )
 
     // ---- Changing them
-    const isUpdating$ = ObservableValue(false)
+    const { isUpdating$, whenUpdated, update } = followUpdates()
     const choose = (mode: Mode) => async () => {
       const childList = peek(list$)
-      if (peek(readOnly$) || peek(isUpdating$) || !childList) return null
+      if (peek(readOnly$) || !childList) return null
+      await whenUpdated()
       const { entry } = peek(cell$)
       // Without a connection the store refuses what would close a circle.
       const excludedUUIDs = await findForbidden(scope, { element: given, entry, mode }).catch(error => {
@@ -100,9 +101,8 @@ export const DependenciesElementControlRows = component<RowProps>(
       props.onPicked()
       const { entry: shown, context } = peek(cell$)
       const [source, target] = mode === 'previous' ? [shown, entry] : [entry, shown]
-      isUpdating$.setValue(true)
       const references = [...referencesOf(source), target.uuid]
-      await context.save(source, linksFor(source, given, { references })).finally(() => isUpdating$.setValue(false))
+      await update(context.save(source, linksFor(source, given, { references })))
     }
     const removePrevious = ({ uuid }: ReferencedEntry) =>
       void save({ references: peek(references$).filter(other => other !== uuid) })
@@ -216,7 +216,7 @@ export const DependenciesElementControlRows = component<RowProps>(
           {!readOnly$.getValue() && (
             <div class="ui-property__more">
               {modes.map(({ mode, title }) => (
-                <DialogToggle key={mode} opens={choose(mode)} onResult={entry => void add(entry, mode)}>
+                <DialogToggle key={mode} opens={choose(mode)} onResult={entry => void add(entry, mode)} choosesSeveral>
                   <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
                     {text(title)}
                   </Button>

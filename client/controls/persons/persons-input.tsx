@@ -62,7 +62,7 @@ export const PersonsFieldInput = component<SearchableFieldInputProps>('tavrikPer
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
       {loaded$.getValue() && ids$.getValue().map(drawPerson)}
       {!props.isDisabled$.getValue() && (
-        <DialogToggle opens={pick} onResult={user => add(user as PublicUser)}>
+        <DialogToggle opens={pick} onResult={user => add(user as PublicUser)} choosesSeveral={!isSingle()}>
           <Button size="s" icon="plus">
             {props.placeholder$.getValue() ?? text('CONTROLS.PERSONS.CHOOSE')}
           </Button>

@@ -1,14 +1,11 @@
 import './persons-row.css'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, faceOf, openByTyping, Person, userDndTarget } from '#client/ui'
+import { Button, DialogToggle, faceOf, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { withPerson } from './with-person'
-
-/** In milliseconds. Whoever names one after the other types on within it. */
-const typingPauseMs = 1000
 
 export const PersonsElementControlRows = component<RowProps>('tavrikPersonsElementControlRows', (props, scope) => {
   const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
@@ -25,18 +22,6 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
   function assignUser(user: Pick<PublicUser, 'id'>): void {
     const persons = withPerson(peek(cell$).element, idsOf(), user.id)
     if (persons) void save({ persons }, { persons: idsOf() })
-  }
-  /** The focus is back on the button, where letters would be shortcuts. */
-  function choose(user: Pick<PublicUser, 'id'>): void {
-    assignUser(user)
-    const typing = scope.child('typing')
-    typing.after(typingPauseMs, () => typing.end())
-    typing.own(
-      openByTyping(() => {
-        typing.end()
-        isSelectUserDialogOpen$.setValue(true)
-      }),
-    )
   }
   const removeUser = ({ id }: PublicUser) => {
     const persons = idsOf().filter(other => other !== id)
@@ -70,7 +55,7 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
           </span>
         ))}
         {!isReadOnly && (
-          <DialogToggle opens={SelectUserDialog} isOpen$={isSelectUserDialogOpen$} onResult={choose}>
+          <DialogToggle opens={SelectUserDialog} isOpen$={isSelectUserDialogOpen$} onResult={assignUser} choosesSeveral>
             <Button
               kind="quiet"
               size="s"

@@ -52,7 +52,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
       {loaded$.getValue() && uuids$.getValue().map(drawEntry)}
       {!props.isDisabled$.getValue() && (
-        <DialogToggle opens={pick} onResult={entry => set([...peek(uuids$), entry.uuid], [entry])}>
+        <DialogToggle opens={pick} onResult={entry => set([...peek(uuids$), entry.uuid], [entry])} choosesSeveral>
           <Button size="s" icon="plus">
             {props.placeholder$.getValue() ?? text('CONTROLS.REFERENCES.CHOOSE')}
           </Button>

@@ -32,7 +32,7 @@ import { openEntry } from '../open-entry'
 import { followPermission } from '../permission'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
-import { makeRowState } from '../rows/row-state'
+import { followUpdates, makeRowState } from '../rows/row-state'
 import { findChildList, followChildList } from './find-child-list'
 import { followEntries, isReadable, type ReferencedEntry } from './load-entries'
 
@@ -114,21 +114,15 @@ export const ReferencesElementControlRows = component<RowProps>(
       readOnly$.getValue() || !childList$.getValue() || Boolean(childList$.getValue()?.deprecated_at)
 
     // ---- Changing them
-    const isUpdating$ = ObservableValue(false)
-    let updating: Promise<unknown> | undefined
-    async function write(references: readonly string[]): Promise<void> {
-      isUpdating$.setValue(true)
-      updating = save({ references: [...references] }).finally(() => isUpdating$.setValue(false))
-      await updating
-    }
+    const { isUpdating$, whenUpdated, update } = followUpdates()
+    const write = (references: readonly string[]) => update(save({ references: [...references] }))
     /** A cell opens the picker at once, before the store has said what is permitted. */
     const mayCreate = ({ id: listId, workspaceId }: List) =>
       peek(canCreate$) || store.currentUser().hasPermissions({ listId, workspaceId, permissions: toCreate })
     const AddReferenceDialog = async () => {
       const childList = peek(childList$)
       if (!childList) return null
-      // Fast typists name the next one before the last is saved.
-      await updating?.catch(() => {})
+      await whenUpdated()
       const allowCreation = peek(cell$).element.elementData?.allowCreation !== false && (await mayCreate(childList))
       return dialogs.createDialog(
         'SelectReferenceDialog',
@@ -168,16 +162,13 @@ export const ReferencesElementControlRows = component<RowProps>(
         letTypingGo()
         return
       }
-      isUpdating$.setValue(true)
       try {
-        const created = store.entry({ listId: childList.id, uuid: createUUID() }).create(values)
-        const listEntry = await store.dispatch(created)
-        openEntry(scope, { list: childList, listEntry, beginsWithTitle: hasEditableTitle() })
+        const creating = store.dispatch(store.entry({ listId: childList.id, uuid: createUUID() }).create(values))
+        await update(creating)
+        openEntry(scope, { list: childList, listEntry: await creating, beginsWithTitle: hasEditableTitle() })
       } catch (error) {
         letTypingGo()
         throw error
-      } finally {
-        isUpdating$.setValue(false)
       }
     }
 
@@ -286,7 +277,12 @@ export const ReferencesElementControlRows = component<RowProps>(
               </Button>
             )}
             {canChange && canChoose$.getValue() && allowSearch !== false && (
-              <DialogToggle opens={AddReferenceDialog} isOpen$={isAddReferenceDialogOpen$} onResult={addReferenceEntry}>
+              <DialogToggle
+                opens={AddReferenceDialog}
+                isOpen$={isAddReferenceDialogOpen$}
+                onResult={addReferenceEntry}
+                choosesSeveral={!props.opensPicker$.getValue()}
+              >
                 <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
                   {text('CONTROLS.REFERENCES.ADD_REFERENCE', { entryName })}
                 </Button>

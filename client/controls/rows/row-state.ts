@@ -1,4 +1,4 @@
-import { type Live, type Observable, peek, type Scope, type TextKey, text } from '#client/core'
+import { type Live, type Observable, ObservableValue, peek, type Scope, type TextKey, text } from '#client/core'
 import type { List } from '#contract/lists'
 import { hasFormula, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { cellContextAround } from '../cell-context'
@@ -46,6 +46,20 @@ export function makeRowState(
           ? linksFor(entry, element, values)
           : { ...valuesFor(element, values), ...(seen && { seen: valuesFor(element, seen) }) }
       return (await context.save(entry, changes)) !== false
+    },
+  }
+}
+/** For values that people choose one after the other. Fast typists name the next one before the last is saved. */
+export function followUpdates() {
+  const isUpdating$ = ObservableValue(false)
+  let latest: Promise<unknown> = Promise.resolve()
+  return {
+    isUpdating$: isUpdating$.readOnly(),
+    whenUpdated: () => latest.catch(() => {}),
+    async update(change: Promise<unknown>): Promise<void> {
+      isUpdating$.setValue(true)
+      latest = change.finally(() => isUpdating$.setValue(false))
+      await latest
     },
   }
 }

@@ -35,7 +35,7 @@ import { AddLine } from '../rows/add-line'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { LineCheckbox } from '../rows/line-checkbox'
 import { PropertyValue } from '../rows/property'
-import { makeRowState } from '../rows/row-state'
+import { followUpdates, makeRowState } from '../rows/row-state'
 import { followSubtree } from './follow-subtree'
 import { planIndent, planOutdent, type TreeChange } from './indent'
 import { makeSubentryDrags } from './subentry-drags'
@@ -79,13 +79,12 @@ export const SubentriesElementControlRows = component<RowProps>(
 
     // ---- Changing the tree
     const accessorOf = ({ uuid }: ListEntry) => store.entry({ listId, uuid })
-    const isUpdating$ = ObservableValue(false)
+    const { isUpdating$, whenUpdated, update } = followUpdates()
     async function addEntryToReferences({ uuid }: ListEntry): Promise<void> {
       props.onPicked()
       const references = entry$.getValue()[keys.references] ?? []
       if (references.includes(uuid)) return
-      isUpdating$.setValue(true)
-      await save({ references: [...references, uuid] }).finally(() => isUpdating$.setValue(false))
+      await update(save({ references: [...references, uuid] }))
     }
     const apply = (change: TreeChange | undefined) => {
       if (!change) return
@@ -156,9 +155,10 @@ export const SubentriesElementControlRows = component<RowProps>(
     )
 
     /** Neither what lies above it nor the entry itself can come below it. */
-    const AddReferenceDialog = () => {
+    const AddReferenceDialog = async () => {
       const childList = peek(list$)
-      if (peek(isUpdating$) || !childList) return null
+      if (!childList) return null
+      await whenUpdated()
       const entry = peek(entry$)
       const excludedUUIDs = [entry.uuid, ...(entry[keys.parents] ?? [])]
       const chosenUUIDs = entry[keys.references] ?? []
@@ -298,7 +298,11 @@ export const SubentriesElementControlRows = component<RowProps>(
               </Button>
             )}
             {!readOnly$.getValue() && cell$.getValue().element.elementData?.allowSearch !== false && (
-              <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
+              <DialogToggle
+                opens={AddReferenceDialog}
+                onResult={entry => void addEntryToReferences(entry)}
+                choosesSeveral
+              >
                 <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>
                   {text('SUBENTRIES.ADD_EXISTING')}
                 </Button>

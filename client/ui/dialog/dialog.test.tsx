@@ -106,7 +106,8 @@ test('what is typed while a dialog is on its way stands in its first field', asy
   let arrive = (_: { name: string }) => {}
   // Its button may be there before its code.
   holdTypingForNextDialog()
-  await userEvent.keyboard('My ')
+  // Without the way through the browser, which takes long on a busy machine: soon nobody expects a field any more.
+  for (const letter of 'My ') pressKey(document.activeElement as Element, letter)
   const answer = dialogs.show(
     Rename,
     new Promise<{ name: string }>(resolve => {

@@ -11,6 +11,7 @@ import {
   tavrikIsOnMobile,
 } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { openByTyping } from '../input/early-typing'
 import { type Dialog, dialogAround } from './dialog'
 
 interface DialogToggleProps<Result> {
@@ -34,6 +35,8 @@ interface DialogToggleProps<Result> {
   useAsDetails?: boolean
   /** Where there is room for both, those details are there from the start. */
   isInitialDetails?: boolean
+  /** People choose one after the other: the next name, typed right behind a choice, opens the dialog anew. */
+  choosesSeveral?: boolean
   /** The control goes while its dialog stands docked under this name, and brings it back when it comes itself. */
   dockableAs?: string
   showsWhileDocked?: boolean
@@ -42,8 +45,12 @@ interface DialogToggleProps<Result> {
 /** Of toggles inside each other only the innermost acts. What is marked with `ignore` has another use. */
 const marks = { toggle: 'tavrik-ui-dialog-toggle', ignore: 'tavrik-ui-dialog-toggle-ignore' }
 
+/** In milliseconds. Whoever names one after the other types on within it. */
+const typingPauseMs = 1000
+
 export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialogToggle', (props, scope) => {
   const { children$, opens, onResult, isDisabled$, on$, isInitialDetails$, dockableAs$, showsWhileDocked$ } = props
+  const { choosesSeveral$ } = props
   const isOpen$ = props.isOpen$ as ObservableValue<boolean>
   const dialogs = scope.service('TavrikUiDialogService')
   const events = scope.service('TavrikGlobalEventService')
@@ -74,6 +81,7 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
           useAsDetails: isDetails() || undefined,
         }),
       )
+      if (peek(choosesSeveral$)) expectNextName()
     } catch (reason) {
       if (!isCancel(reason)) throw reason
     } finally {
@@ -81,6 +89,21 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
       if (isAtPointer) anchor.remove()
       tell(false)
     }
+  }
+
+  /** The focus is back on the control, where letters would be shortcuts. */
+  function expectNextName(): void {
+    const typing = scope.child('next name')
+    typing.after(typingPauseMs, () => typing.end())
+    // Whoever goes on to something else by then types for that.
+    const leave = ({ key = 'Tab' }: Partial<KeyboardEvent>) => /^(Tab|Enter|Arrow)/.test(key) && typing.end()
+    for (const type of ['mousedown', 'keydown']) typing.listen(window, type, leave, { capture: true })
+    typing.own(
+      openByTyping(() => {
+        typing.end()
+        void Promise.resolve(opening).then(open)
+      }),
+    )
   }
 
   function tell(isOpen: boolean): void {

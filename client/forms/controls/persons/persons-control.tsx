@@ -66,6 +66,7 @@ export const PersonsControl = component<ControlProps>(
             <DialogToggle
               opens={pick}
               onResult={user => set(peek(control$).multiple ? [...peek(people$), user] : [user])}
+              choosesSeveral={multiple}
             >
               <button type="button" class="tavrik-form-drop">
                 <Icon name="user-plus" />

@@ -189,7 +189,7 @@ export const ReferencesControl = component<ControlProps>(
       )
     }
     const drawAdd = () => {
-      const { placeholder, allowSearch } = control$.getValue()
+      const { placeholder, allowSearch, multiple } = control$.getValue()
       const childList = childList$.getValue()
       const name = childList ? nameInSentence(childList) : ''
       const words = allowSearch
@@ -208,7 +208,7 @@ export const ReferencesControl = component<ControlProps>(
           </button>
         )
       return (
-        <DialogToggle opens={pick} onResult={entry => entry && add(entry)}>
+        <DialogToggle opens={pick} onResult={entry => entry && add(entry)} choosesSeveral={multiple}>
           <button type="button" class="tavrik-form-drop">
             {content}
           </button>
