@@ -42,8 +42,12 @@ async function open(
       <TableView context={context} />
     </div>,
   )
-  const cell = (name: string, column = 'title') =>
-    place.querySelector<HTMLElement>(`[entry-uuid="${name}"][data-column="${column}"]`) as HTMLElement
+  function cell(name: string, column = 'title'): HTMLElement {
+    const found = place.querySelector<HTMLElement>(`[entry-uuid="${name}"][data-column="${column}"]`)
+    // A click looks for it again when it has to wait. By then its row can have another name: under the pointer a button comes.
+    found?.setAttribute('data-testid', `${name} ${column}`)
+    return found as HTMLElement
+  }
   await expect.poll(() => cell(names[0] as string)).not.toBeNull()
   /** While somebody types. */
   const editor = () =>
