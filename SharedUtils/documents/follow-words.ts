@@ -210,8 +210,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
     // Of pages that don't say what they write anew nothing more is known.
     const isWhole = !isExactLetter(id)
     const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
-    const isBack = (part: Stray) => bringBack(change, lineage, part, moved, fragment)
-    const astray = missing.filter(part => !isBack(part))
+    const astray = missing.flatMap(part => bringBack(change, lineage, part, moved, fragment) ?? [])
     if (!astray.length) found.add(nameOf(last))
     else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
   }
@@ -223,7 +222,7 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   }
   if (isAll)
     lineage.waiting = lineage.waiting
-      .filter(stray => !lineage.findPresent(change, stray.id) && !bringBack(change, lineage, stray, moved))
+      .filter(stray => !lineage.findPresent(change, stray.id) && bringBack(change, lineage, stray, moved))
       .slice(-maxWaiting)
   /** What was joined to a line stands behind the first letters of a word that somebody else is typing there. */
   const isBehindOwn = ({ left }: Y.Item) => {
@@ -304,17 +303,18 @@ function isSpace({ doc }: Y.Transaction, letter: Y.ID): boolean {
   return /\s/.test(item.content.str[letter.clock - item.id.clock] ?? '')
 }
 
-/** Whoever took the line away had heard of the first letters of a word: its end would stay as a shred. */
-function withoutRest(stray: Stray): Stray | null {
+/** Whoever took the line away had heard of the first letters of a word: its end would stay as a shred. The others are whole. */
+function partRest(stray: Stray): [rest: Stray | null, others: Stray | null] {
   const { id, words } = stray
   const length = words.match(/^\S*\s*/)?.[0].length ?? 0
-  if (length >= minLettersOfLine) return stray
+  if (length >= minLettersOfLine) return [null, stray]
+  if (length === words.length) return [stray, null]
   const origin = Y.createID(id.client, id.clock + length - 1)
-  return length < words.length
-    ? { ...stray, id: Y.createID(id.client, id.clock + length), words: words.slice(length), origin }
-    : null
+  const others = { ...stray, id: Y.createID(id.client, id.clock + length), words: words.slice(length), origin }
+  return [{ ...stray, words: words.slice(0, length) }, others]
 }
 
+/** Answers with what of it still stands nowhere. */
 function bringBack(
   change: Y.Transaction,
   lineage: Lineage,
@@ -322,15 +322,16 @@ function bringBack(
   moved: Copy[],
   /** Where a line of their own may begin. */
   fragment?: Y.XmlFragment,
-): boolean {
+): Stray | null {
   const { origin } = stray
   const isWord = origin && (isSpace(change, origin) || Y.isDeleted(lineage.takenBack, origin))
   const isRest = origin && !isWord && lineage.isNext(change, origin, stray.id)
   const found = findPlace(change, lineage, stray)
-  const kept = found || !isRest ? stray : withoutRest(stray)
-  const isAlone = kept && fragment && kept.id.client >= firstExactId
+  const isAlone = fragment && stray.id.client >= firstExactId
+  const [rest, kept] = !found && isAlone && isRest ? partRest(stray) : [null, stray]
+  if (!kept) return rest
   const place = found ?? (isAlone ? { text: beginLine(change, fragment, lineage, kept), behind: null } : null)
-  if (!kept || !place) return false
+  if (!place) return stray
   const { id: of, words } = kept
   const copy = { id: insertBehind(change, place.text, place.behind, words), length: words.length, of }
   moved.push(copy)
@@ -340,7 +341,7 @@ function bringBack(
     lineage.left.add(item.parent as Y.XmlText)
     removeLetters(change, of, words.length)
   }
-  return true
+  return rest
 }
 
 /** Whether somebody has put something between these two, and knew both. Pages with former code don't say what they knew. */
@@ -441,7 +442,7 @@ export function bringAlong(
       const stray = strayOf(item)
       const isOfRow = first && row.has(nameOf(origin))
       if (!isOfRow) row.clear()
-      if (!bringBack(change, lineage, isOfRow ? { ...stray, origin: first } : stray, moved)) continue
+      if (bringBack(change, lineage, isOfRow ? { ...stray, origin: first } : stray, moved)) continue
       row.add(nameOf(origin)).add(nameOf(item.lastId))
       before = last
       along = item.lastId

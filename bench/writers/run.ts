@@ -51,6 +51,9 @@ export function openWriter(server: Server, name: string, clientID: number) {
   const fragment = doc.getXmlFragment(fragmentName)
   if (server.getContent().countParts()) takeInStored(fragment, server.read(), 'stored')
   const editor = openEditor(doc, awareness, name)
+  // What is taken back at once must not depend on how busy the machine is.
+  const undoManager = yUndoPluginKey.getState(editor.editor.state)?.undoManager
+  if (undoManager) undoManager.captureTimeout = Number.POSITIVE_INFINITY
   let isOnline = true
   let aloneSince = Number.POSITIVE_INFINITY
   const unsent: Uint8Array[] = []

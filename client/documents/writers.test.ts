@@ -593,6 +593,21 @@ test.each([
     }
 })
 
+test('the end of a word goes to where somebody else pastes the line that they had cut before they heard of it', () => {
+  const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
+  jonas.select(jonas.findLines()[1]?.start ?? 0)
+  jonas.type('Cup')
+  settle([mara, jonas])
+  jonas.type('s and tea.')
+  mara.select(endOf(mara, 'Hello.'), endOf(mara, 'Cup'))
+  const taken = mara.cut()
+  settle([mara, jonas])
+  mara.goToEnd()
+  mara.put(taken)
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['Hello.', 'and tea.', 'Bye.', 'Cups '])
+})
+
 test('words that somebody types in a line of which they have not heard that it is gone stay when they make a heading of it', () => {
   const { mara, jonas } = openWriters(['Hello.', '', 'Bye.'])
   jonas.select(jonas.findLines()[1]?.start ?? 0)
