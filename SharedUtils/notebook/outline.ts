@@ -1,7 +1,7 @@
 /** Pages and blocks: what an entry of a notes list is, and where it stands. */
 import type { ListEntry } from '#contract/entries'
-import { compareRoots, subentryPathToDepth } from '../entries/subentry-paths'
-import type { NotebookKeys } from './fields'
+import { compareRoots, formatSubentryPath, subentryPathToDepth } from '../entries/subentry-paths'
+import type { NotebookElements, NotebookKeys } from './fields'
 
 export const isConnected = (entry: ListEntry, { connected }: Pick<NotebookKeys, 'connected'>): boolean =>
   entry[connected] === true
@@ -10,6 +10,15 @@ export const isPage = (entry: ListEntry, { parents }: Pick<NotebookKeys, 'parent
 /** 0 for a page, 1 for the blocks right below it. */
 export const depthOf = (entry: ListEntry, { path }: Pick<NotebookKeys, 'path'>): number =>
   subentryPathToDepth(entry[path])
+
+/** Its place as people read it, such as "2.1", where the notebook shows them. The days of a diary are called by their dates. */
+export const numberOf = (
+  entry: ListEntry,
+  { elements, keys }: { elements: NotebookElements; keys: NotebookKeys },
+): string =>
+  elements.subentriesElement?.elementData?.showPath && !entry[keys.diaryDate]
+    ? formatSubentryPath(entry[keys.path])
+    : ''
 
 /** The uuid of the page that an entry lies on: its own, where it is one. */
 export const pageUuidOf = (entry: ListEntry, { parents }: Pick<NotebookKeys, 'parents'>): string =>

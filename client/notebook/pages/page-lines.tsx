@@ -16,6 +16,7 @@ import {
   VirtualScroller,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { numberOf } from '#shared/notebook/outline'
 import type { PageActions } from '../page-actions'
 import type { PageColumn, PageRow } from './columns'
 import type { PagesController } from './pages-controller'
@@ -94,8 +95,11 @@ interface PageProps {
 }
 
 /** Without the marks that stand in its text. */
-const titleOf = (scope: Scope, entry: ListEntry) =>
-  untracked(() => scope.service('QuillbrookEntriesService').plainTextOf(entry)) || text('UNTITLED_PAGE')
+function titleOf(scope: Scope, entry: ListEntry): string {
+  const { plainTextOf, elements$, keys$ } = scope.service('QuillbrookEntriesService')
+  const title = untracked(() => plainTextOf(entry)) || text('UNTITLED_PAGE')
+  return `${numberOf(entry, { elements: elements$.getValue(), keys: keys$.getValue() })} ${title}`.trim()
+}
 
 /** With Shift it opens beside the open page, with Alt it is selected. */
 const usePage = (scope: Parameters<typeof stateLink>[0], selection: PagesController['selection'], entry: ListEntry) => {

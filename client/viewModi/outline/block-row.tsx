@@ -55,6 +55,8 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
     ) : (
       renderRead(entry, type === 'title')
     )
+  const renderNumber = ({ number }: OutlineRow) =>
+    number ? <span class="tavrik-outline-view__number">{number}</span> : null
   const onTextPressed = (event: MouseEvent) => pressText(scope, outline, entryNow(), event)
   const startByKey = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget || event.key !== 'Enter') return
@@ -67,12 +69,17 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
     return (
       <div class="tavrik-outline-view__head">
         <h1
-          class={classes('tavrik-outline-view__title', isBlock && 'tavrik-outline-view__title--block')}
+          class={classes(
+            'tavrik-outline-view__title',
+            isBlock && 'tavrik-outline-view__title--block',
+            row.number && 'tavrik-outline-view__title--numbered',
+          )}
           dir="auto"
           tabIndex={canEdit$.getValue() && !row.isWritten ? 0 : undefined}
           onClick={onTextPressed}
           onKeyDown={row.isWritten ? undefined : startByKey}
         >
+          {renderNumber(row)}
           {renderText(row)}
         </h1>
         {props.belowTitle$.getValue()}
@@ -135,6 +142,7 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
             title={outline.tooltipOf(entryNow())}
             onClick={event => outline.openListEntry(entryNow(), event)}
           />
+          {renderNumber(row)}
           {/* biome-ignore lint/a11y/noStaticElementInteractions: it becomes a field */}
           <div
             class="tavrik-outline-view__text"

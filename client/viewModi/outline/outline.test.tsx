@@ -28,7 +28,10 @@ const elements: ListElement[] = [
 ]
 
 /** All blocks stand right below the page. */
-async function openNotebook(blocks: readonly string[] = [], { roleId }: { roleId?: string } = {}) {
+async function openNotebook(
+  blocks: readonly string[] = [],
+  { roleId, showPath = false }: { roleId?: string; showPath?: boolean } = {},
+) {
   const uuids = blocks.map((_, place) => `00000000-0000-4000-8000-${String(place).padStart(12, '0')}`)
   const note = (uuid: string, values: EntryValues): ListEntry =>
     anEntry(uuid, { tree_connected: true, displayString: values.title_text, ...values } as Partial<ListEntry>)
@@ -37,7 +40,7 @@ async function openNotebook(blocks: readonly string[] = [], { roleId }: { roleId
       { id: 1, uuid: 'notebook', name: 'Ideas', resourceType: 'notebook', parentWorkspaceId: null, visibility: 0 },
     ],
     lists: [notesList, taskList],
-    elements,
+    elements: elements.map(element => (element.uuid === 'tree' ? { ...element, elementData: { showPath } } : element)),
     ...(roleId && { roleId }),
     entries: [
       note('page', { title_text: 'Paper', tree_path: writeSegment(1), tree_parents: [], tree_references: uuids }),
@@ -107,6 +110,15 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   await userEvent.keyboard('{Escape}')
   await expect.poll(read).toEqual(expected)
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
+})
+
+test('a notebook that numbers its pages and blocks does so while they are written', async () => {
+  const { place, press } = await openNotebook(['one', 'two'], { showPath: true })
+  const numbers = () => [...place.querySelectorAll('.tavrik-outline-view__number')].map(each => each.textContent).sort()
+  await expect.poll(numbers).toEqual(['1', '1.1', '1.2'])
+  press('one')
+  await userEvent.keyboard('{End}{Enter}{Tab}below')
+  await expect.poll(numbers).toEqual(['1', '1.1', '1.1.1', '1.2'])
 })
 
 test('a new page has what was typed before it was there, with the depth of its blocks', async () => {

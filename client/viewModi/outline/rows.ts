@@ -1,6 +1,7 @@
 /** What the rows of an outline show. A row stays the same one until something in it looks different. */
 import { isEqual } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import { numberOf } from '#shared/notebook/outline'
 import type { NotesReader } from './notes/notes'
 import { hasChildren, walkBelow } from './notes/tree'
 
@@ -10,6 +11,8 @@ export interface OutlineRow {
   entry: ListEntry
   /** The title stands on 0. */
   level: number
+  /** Such as "2.1", where the notebook numbers its pages and blocks. */
+  number: string
   hasChildren: boolean
   isCollapsed: boolean
   isWritten: boolean
@@ -39,6 +42,7 @@ export function makeRowCache() {
         type,
         entry,
         level,
+        number: type === 'end' ? '' : numberOf(entry, notes),
         hasChildren: hasChildren(notes, entry),
         isCollapsed: type === 'block' && isCollapsed(uuid),
         isWritten: type !== 'end' && written === uuid,
@@ -50,6 +54,7 @@ export function makeRowCache() {
         looksSame(before.entry, entry) &&
         before.type === type &&
         before.level === level &&
+        before.number === row.number &&
         before.hasChildren === row.hasChildren &&
         before.isCollapsed === row.isCollapsed &&
         before.isWritten === row.isWritten &&
