@@ -277,7 +277,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     return peek(store.isOnline$)
   }
 
-  async function submit(isLast: boolean): Promise<ListEntry | undefined> {
+  async function submit(isLast: boolean, page: FormPage): Promise<ListEntry | undefined> {
     if (peek(isBusy$)) return undefined
     isBusy$.setValue(true)
     failure$.setValue(undefined)
@@ -286,7 +286,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
         const question = scope.service('TavrikConfirmService').confirm({
           title: text('POTENTIAL_DUPLICATES'),
           text: text('POTENTIAL_DUPLICATES_INSTRUCTIONS'),
-          okButtonText: text('FORM.SUBMIT'),
+          okButtonText: page.submitButtonText || text('FORM.SUBMIT'),
         })
         if (!(await isConfirmed(question))) return undefined
       }
@@ -339,7 +339,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     async goOn(page) {
       if (peek(isBusy$)) return undefined
       const next = findNextStep(page, pages, peek(holds$))
-      if (next.type === 'submit') return submit(next.isLast)
+      if (next.type === 'submit') return submit(next.isLast, page)
       opened$.setValue([...peek(opened$), next.page])
       return undefined
     },
