@@ -56,7 +56,6 @@ export const harmless = {
     'client/collaboration/chats/chat-view.tsx: markChatAsRead',
     'client/controls/categories/categories-edit.tsx: createCategory',
     'client/controls/dependencies/dependency-settings.dialog.tsx: dispatch',
-    'client/controls/references/references-row.tsx: updating',
     'client/controls/text/upload-into-text.ts: takeOut',
     'client/dialogs/entries/global-add-entry.dialog.tsx: dispatch',
     'client/documents/versions/tavrik-document-versions.dialog.tsx: createVersion',

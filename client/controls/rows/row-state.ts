@@ -55,11 +55,12 @@ export function followUpdates() {
   let latest: Promise<unknown> = Promise.resolve()
   return {
     isUpdating$: isUpdating$.readOnly(),
-    whenUpdated: () => latest.catch(() => {}),
+    /** Saved or not. */
+    whenUpdated: () => latest,
     async update(change: Promise<unknown>): Promise<void> {
       isUpdating$.setValue(true)
-      latest = change.finally(() => isUpdating$.setValue(false))
-      await latest
+      latest = Promise.allSettled([change]).then(() => isUpdating$.setValue(false))
+      await change
     },
   }
 }
