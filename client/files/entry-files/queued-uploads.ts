@@ -28,24 +28,30 @@ export function followUploads(
   })
 }
 
+/** Its requests got no answer. */
+const isLost = ({ error }: QueuedUpload): boolean =>
+  Boolean(error && TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE')
+
 /** What is wrong with it. Without a connection nothing is: it goes up later. */
-function describeUploadError({ error }: QueuedUpload): string | undefined {
+function describeUploadError(upload: QueuedUpload, isOnline: boolean): string | undefined {
+  const { error, payload } = upload
   if (!error) return undefined
-  const known = TavrikError.from(error)
-  return known.key === 'NOT_AVAILABLE_OFFLINE'
-    ? text('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE')
-    : describeError(known)
+  if (!isLost(upload)) return describeError(TavrikError.from(error))
+  return isOnline
+    ? text('STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED', { file: payload.file.name })
+    : text('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE')
 }
 
-export const canRetry = ({ error }: QueuedUpload): boolean =>
-  error !== null && error !== undefined && TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE'
+export const canRetry = (upload: QueuedUpload, isOnline: boolean): boolean =>
+  Boolean(upload.error) && (isOnline || !isLost(upload))
 
 /** "1.2 MB · image/png · 12 Mar 2031 · Uploading" */
 export const describeUpload = (
   upload: QueuedUpload,
   { getFileBlobInfoString }: Services['TavrikFileService'],
+  isOnline: boolean,
 ): string =>
-  describeUploadError(upload) ??
+  describeUploadError(upload, isOnline) ??
   [
     upload.payload.file instanceof Blob && getFileBlobInfoString(upload.payload.file),
     text('FILES.UPLOAD.UPLOADING_FILE'),

@@ -5,7 +5,7 @@ import { canRetry, describeUpload, type QueuedUpload } from './queued-uploads'
 /** A file that waits for its upload, as a row among the others. One that failed can be tried again, or given up. */
 export const UploadRow = component<{ upload: QueuedUpload }>('tavrikUploadRow', ({ upload$ }, scope) => {
   const files = scope.service('TavrikFileService')
-  const { retryAction, dropAction } = scope.service('TavrikStore')
+  const { retryAction, dropAction, isOnline$ } = scope.service('TavrikStore')
   const actions = () => (
     <>
       <Button size="s" onPress={() => void retryAction({ uuid: peek(upload$).uuid })}>
@@ -23,13 +23,14 @@ export const UploadRow = component<{ upload: QueuedUpload }>('tavrikUploadRow', 
   return () => {
     const upload = upload$.getValue()
     const { file } = upload.payload
-    const hasFailed = canRetry(upload)
+    const isOnline = isOnline$.getValue()
+    const hasFailed = canRetry(upload, isOnline)
     return (
       <ListRow
         class="tavrik-files-rows__upload"
         icon={hasFailed ? 'alert-circle' : iconOf(files.getIconForFile({ mimetype: file.type }))}
         title={file.name}
-        subTitle={describeUpload(upload, files)}
+        subTitle={describeUpload(upload, files, isOnline)}
         actions={hasFailed && actions()}
       />
     )
