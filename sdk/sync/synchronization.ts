@@ -5,6 +5,7 @@
 import type { ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators, Synchronization } from '../interfaces'
+import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBackground } from './background'
 import { makeCopies, SupersededError } from './copies'
@@ -82,7 +83,8 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   }
 
   async function fail(subject: Subject, error: unknown): Promise<void> {
-    if (!(error instanceof OfflineError)) console.error('Synchronization failed: ', keyOf(subject), error)
+    const isKnown = error instanceof OfflineError || error instanceof ReplacedStoreError
+    if (!isKnown) console.error('Synchronization failed: ', keyOf(subject), error)
     status.finish(subject, 'failed')
     const { name, stack } = error as Error
     // The disk may be what failed.
