@@ -63,11 +63,11 @@ test('what is typed while a new document is on its way begins its text', async (
   const doc = new Y.Doc()
   const { appear } = await open(doc)
   holdTypingFor('minutes', 'Ag')
-  await userEvent.keyboard('enda{Enter}Pri')
+  await userEvent.keyboard('enda{Enter}- Cups{Enter}Pri')
   appear()
   await userEvent.keyboard('nters')
   const stored = () => doc.getXmlFragment('default').toString()
-  await expect.poll(stored).toMatch(/>Agenda<.*>Printers</)
+  await expect.poll(stored).toMatch(/>Agenda<.*<li.*>Cups<.*<li.*>Printers</i)
 })
 
 test('a step back takes what was typed since Enter or since the caret was put there, and it comes back as it was', async () => {

@@ -8,6 +8,7 @@ import {
   listenDuringPress,
   type ObservableValue,
   peek,
+  pressKey,
   tavrikIsOnMobile,
   text,
 } from '#client/core'
@@ -114,12 +115,19 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
     }
     for (const event of ['transaction', 'selectionUpdate', 'focus', 'blur'] as const) editor.on(event, tell)
     editor$.setValue(editor)
+    /** "- " begins a list, for instance. */
+    function typeLetter({ view }: Editor, letter: string): void {
+      const { from, to } = view.state.selection
+      const insertion = view.state.tr.insertText(letter, from, to)
+      if (!view.someProp('handleTextInput', handle => handle(view, from, to, letter, () => insertion)))
+        view.dispatch(insertion)
+    }
     const takeTyping = () => {
       if (editor.isDestroyed || !isTypingHeldFor(workspace.uuid)) return
       editor.view.focus()
-      for (const [index, line] of takeTypingFor(workspace.uuid).split('\n').entries()) {
-        if (index) editor.commands.splitBlock()
-        if (line) editor.commands.insertContent({ type: 'text', text: line })
+      for (const letter of takeTypingFor(workspace.uuid)) {
+        if (letter === '\n') pressKey(editor.view.dom, 'Enter')
+        else typeLetter(editor, letter)
       }
     }
     // Once the shared text stands in it.
