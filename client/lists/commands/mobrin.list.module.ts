@@ -1,6 +1,6 @@
 /** The commands are there from the start, their code only once one is given. */
 import { type Injector, module } from '#client/core'
-import { holdTypingForNextDialog } from '#client/ui'
+import { holdTypingForNextDialog, isNextDialogRefused } from '#client/ui'
 import type texts from '#localization/en/lists.commands.json'
 import type { ListActionsService } from './list-actions'
 import type { WorkspaceActionsService } from './workspace-actions'
@@ -19,7 +19,8 @@ function loadedLater<Service extends Commands>(
       // Most begin with a dialog.
       const letTypingGo = holdTypingForNextDialog()
       try {
-        return (await open())(injector)[name]?.(...given)
+        const commands = (await open())(injector)
+        return isNextDialogRefused() ? false : commands[name]?.(...given)
       } finally {
         letTypingGo()
       }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { pressKey } from '#client/core'
 import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
@@ -10,6 +11,14 @@ test('a new name is typed at once, before the code of its dialog is there, and t
   await userEvent.keyboard('Errands{Enter}')
   expect(await isDone).toBe(true)
   expect(await store.list({ id: 1 }).load()).toMatchObject({ name: 'Errands' })
+})
+
+test('Escape takes the dialog back while its code is still on its way', async () => {
+  const list = aList({ id: 1, name: 'Rebrand' })
+  const { application } = await openTestPage({ lists: [list] })
+  const isDone = application.get('ListActionsService').renameList(list)
+  for (const key of [...'Bad', 'Escape']) pressKey(document.activeElement as Element, key)
+  expect(await isDone).toBe(false)
 })
 
 test('the change says which name was seen, also when another one has come while the new one was typed', async () => {

@@ -11,7 +11,7 @@ import {
   peek,
   text,
 } from '#client/core'
-import { typedInVain } from '#client/ui'
+import { typedInVain, typedUnheard } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
 import { typedInto } from './unsaved-text'
 
@@ -77,7 +77,11 @@ export async function keepTypedCopies({
       onCustomButtonClicked: () => void copyToClipboardWithToast(message, ToastService),
       ...(onClose && { onClose }),
     })
-  PageScope.listen<CustomEvent<string>>(window, typedInVain, ({ detail }) => offer(detail))
+  PageScope.listen<CustomEvent<string>>(window, typedInVain, event => {
+    event.preventDefault()
+    offer(event.detail)
+  })
+  for (const typed of typedUnheard.splice(0)) offer(typed)
   // Without locks nobody could tell a window that is gone from one in which somebody still writes.
   if (!navigator.locks) return
   let database = await open()

@@ -96,9 +96,13 @@ export const plain = (typed: string): string =>
     .map(part => pasted.get(part)?.getData('text/plain') ?? part)
     .join('')
 
-/** A single letter was meant as a shortcut. */
+/** Whoever offers them comes after home. What was typed in vain by then waits here. */
+export const typedUnheard: string[] = []
 function offer(typed: string): void {
-  if (typed.trim().length > 1) dispatchEvent(new CustomEvent(typedInVain, { detail: plain(typed) }))
+  // A single letter was meant as a shortcut.
+  if (typed.trim().length <= 1) return
+  const event = new CustomEvent(typedInVain, { detail: plain(typed), cancelable: true })
+  if (dispatchEvent(event)) typedUnheard.push(event.detail)
 }
 
 /** Where the focus is. `write` puts in what is text alone. */
@@ -456,6 +460,8 @@ let heldBefore: Hold | undefined
  * in the field that was left by Enter. Call what it returns as soon as none can come any more.
  */
 export const holdTypingForNextDialog = (left?: Element): (() => void) => holdForNext({ left })
+/** Escape has ended it: whoever loads the code of the dialog does not open it any more. */
+export const isNextDialogRefused = (): boolean => heldBefore?.isRefused() === true
 /** The same for a menu. */
 export const holdTypingForNextMenu = (): (() => void) => holdForNext({ isForMenu: true })
 function holdForNext(options: HoldOptions): () => void {

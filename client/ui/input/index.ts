@@ -5,6 +5,7 @@ export {
   asPasted,
   type EndedText,
   giveUpTypingFor,
+  holdKeysOf,
   holdTypingFor,
   holdTypingForNextDialog,
   holdTypingForNextField,
@@ -12,6 +13,7 @@ export {
   insert as insertTyped,
   insertTypingFor,
   isLetter,
+  isNextDialogRefused,
   isTypingHeldFor,
   markOf as markOfPasted,
   offerTypingBehind,
@@ -22,6 +24,7 @@ export {
   takeEndedTextFor,
   takeTypingFor,
   typedInVain,
+  typedUnheard,
   typeKeys,
 } from './early-typing'
 export { growsWithText } from './grows-with-text'
