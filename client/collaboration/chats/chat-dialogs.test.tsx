@@ -76,6 +76,33 @@ test('what is typed behind the Enter that chooses a person waits for their chat,
   await expect.poll(() => composer.value).toBe('Can you take the invoice? Thanks')
 })
 
+test('each name that is typed for a new group ticks the first one found, also before the people are there', async () => {
+  const people = ['Amira Haddad', 'Jonas Weber', 'Tomasz Zieliński'].map((fullname, index) => ({
+    ...testUser,
+    id: index + 7,
+    uuid: fullname,
+    fullname,
+  }))
+  const { application, server } = await openTestPage()
+  let answer = () => {}
+  const isAnswered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const request = 'GET users/me/views/user-assignments/suggested-users'
+  server.answer(request, () => isAnswered.then(() => people) as never)
+  void application.get('TavrikUiDialogService').createDialog('CreateGroupChatDialog', {}).open()
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveFocus()
+  await userEvent.keyboard('Bakers{Tab}amira{Enter}tom')
+  answer()
+  await userEvent.keyboard('asz{Enter}')
+  const ticked = () =>
+    page
+      .getByRole('checkbox')
+      .elements()
+      .map(box => (box as HTMLInputElement).checked)
+  await expect.poll(ticked).toEqual([true, false, true])
+})
+
 test('words to somebody who is not here are sent to nobody whom they happen to find', async () => {
   const { application, server } = await openTestPage({ lists: [aList()] })
   server.answer('GET users', () => ({ users: [] }) as never)

@@ -3,7 +3,7 @@ import './chat-list.css'
 import { sortBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 
-import { anyStringMatches, ObservableValue, peek, type Scope, text } from '#client/core'
+import { anyStringMatches, directive, ObservableValue, peek, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   CheckboxRow,
@@ -12,6 +12,7 @@ import {
   DialogHeader,
   Form,
   faceOf,
+  holdKeysOf,
   holdTypingForNextField,
   ListSection,
   Loaded,
@@ -21,6 +22,7 @@ import {
   Person,
   SearchField,
   TextField,
+  typeKeys,
 } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -103,9 +105,29 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
     const isIn = members.some(({ id }) => id === user.id)
     members$.setValue(isIn ? members.filter(({ id }) => id !== user.id) : [...members, user])
   }
+  const findByName = (users: readonly User[]) =>
+    users.filter(({ fullname }) => anyStringMatches([fullname], query$.getValue().trim().toLowerCase()))
+  /** Enter ticks the first one that is found, and the next name can follow. */
+  function tickFirst(event: KeyboardEvent): void {
+    const search = event.target
+    const state = peek(people.state$)
+    if (event.key !== 'Enter' || event.isComposing || !(search instanceof HTMLInputElement) || !search.value) return
+    event.preventDefault()
+    if (state.at === 'loading') {
+      const takeKeys = holdKeysOf(search, event)
+      const areThere$ = scope.ComputedObservableValue(() => people.state$.getValue().at !== 'loading')
+      ObservableValue.when(areThere$, () => void typeKeys(takeKeys()))
+      return
+    }
+    const [first] = state.at === 'loaded' ? findByName(state.value) : []
+    if (!first) return
+    members$.setValue([...peek(members$).filter(({ id }) => id !== first.id), first])
+    search.value = ''
+    search.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  const ticksByEnter = directive((around: HTMLElement) => scope.listen(around, 'keydown', tickFirst))
   return () => {
     const failure = failure$.getValue()
-    const query = query$.getValue().trim().toLowerCase()
     return (
       <>
         <DialogHeader title={given.title} submit={given.submit} />
@@ -120,22 +142,20 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
             {given.more}
             {failure && <Notice kind="error">{describeError(failure)}</Notice>}
           </Form>
-          <div class="tavrik-people-search">
+          <div class="tavrik-people-search" ref={ticksByEnter}>
             <SearchField value$={query$} placeholder={text('CHATS.SEARCH_PEOPLE')} />
           </div>
           <Loaded of={people}>
             {users => (
               <ListSection header={text('CHATS.PEOPLE')}>
-                {users
-                  .filter(({ fullname }) => anyStringMatches([fullname], query))
-                  .map(user => (
-                    <CheckboxRow
-                      key={user.id}
-                      title={<Person {...faceOf(user)} />}
-                      value={members$.getValue().some(({ id }) => id === user.id)}
-                      onChange={() => toggle(user)}
-                    />
-                  ))}
+                {findByName(users).map(user => (
+                  <CheckboxRow
+                    key={user.id}
+                    title={<Person {...faceOf(user)} />}
+                    value={members$.getValue().some(({ id }) => id === user.id)}
+                    onChange={() => toggle(user)}
+                  />
+                ))}
               </ListSection>
             )}
           </Loaded>
