@@ -5,6 +5,7 @@
 import { isPlainObject, mapValues, omit, pick, pickBy } from 'es-toolkit'
 import { isFilterTree } from '../filters/check-tree'
 import { asksForTags } from '../filters/filter-tree'
+import { createUUID } from '../utils/random'
 import type { ChoiceOption, FormControl } from './controls'
 import type { FormPage, FormRule } from './pages'
 
@@ -73,6 +74,17 @@ export const countPagesAndControls = (pages: readonly FormPage[]): number =>
   pages.reduce((count, { controls }) => count + controls.length, pages.length)
 export const arePages = (given: unknown): boolean =>
   Array.isArray(given) && given.every(isPage) && countPagesAndControls(given) <= maxPagesAndControls
+
+const withKey = <Part extends object>(part: Part): Part => ({ key: createUUID(), ...part })
+/** Whoever sends a form from elsewhere need not name its parts. By their keys pages lead to each other, and people change them. */
+export const withKeys = (pages: readonly FormPage[]): readonly FormPage[] =>
+  pages.map(({ controls, conditionalLogic, ...page }) =>
+    withKey({
+      ...page,
+      controls: controls.map(withKey),
+      ...(conditionalLogic && { conditionalLogic: conditionalLogic.map(withKey) }),
+    }),
+  )
 
 function readControl(stored: Values): FormControl {
   const lists = pickBy(pick(stored, listNames), Array.isArray) as Readonly<Record<string, unknown[]>>

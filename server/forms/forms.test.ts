@@ -305,6 +305,16 @@ test('a form can be filled in whatever is stored in it, and nobody stores what i
   expect(await statusOf(answer('notes', Array(9000).fill('a').join(', ')))).toBe(400)
 })
 
+test('a form that another program sends without keys has them, so that people can change it', async () => {
+  const { form } = await open(({ field }) => {
+    const { key: _page, controls, ...first } = page(makeControl('textInput', { elementId: field('title').id }))
+    return [{ ...first, controls: controls.map(({ key: _control, ...control }) => control) }, page()] as never
+  })
+  const { pages = [] } = form.settings as FormSettings
+  const keys = [...pages, ...controlsOf(pages)].map(({ key }) => key)
+  expect(new Set(keys.filter(Boolean)).size).toBe(3)
+})
+
 test('a guest brings files only where a question asks for them, and within its limits', async () => {
   const { field, submit, upload, readEntries, ask, list } = await open(({ field }) => [
     page(

@@ -7,7 +7,7 @@ import type { SavedView } from '#contract/views'
 import { findApp } from '#shared/apps/apps'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormSettings } from '#shared/forms/pages'
-import { arePages } from '#shared/forms/stored'
+import { arePages, withKeys } from '#shared/forms/stored'
 import { mergeValues } from '#shared/utils/merge'
 import { changeView } from '#shared/views/change-view'
 import { maxWidgets } from '#shared/views/changed-widgets'
@@ -42,10 +42,11 @@ const valuesOf = ({ name, description, settings, isPublic }: Input) => ({
   isPublic,
 })
 
-/** Guests fill in what is stored there. */
-export function requireForm(type: number, settings: FormSettings | undefined): void {
-  if (type === viewTypes.FORM && settings?.pages != null && !arePages(settings.pages))
-    throw new TavrikError('API_VALIDATION_FAILED', 'settings.pages are no pages of a form')
+/** The settings to store. Guests fill in what stands there. */
+export function takeForm<Settings extends FormSettings>(type: number, settings: Settings): Settings {
+  if (type !== viewTypes.FORM || settings.pages == null) return settings
+  if (!arePages(settings.pages)) throw new TavrikError('API_VALIDATION_FAILED', 'settings.pages are no pages of a form')
+  return { ...settings, pages: withKeys(settings.pages) }
 }
 
 const ofMails = ['confirmationEmail', 'confirmationEmailTemplate'] as const

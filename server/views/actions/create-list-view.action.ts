@@ -1,9 +1,10 @@
 import { defineAction } from '../../action'
 import { at, listViews } from '../shelves'
-import { createView, requireForm, requireReadScopeToMail } from '../views'
+import { createView, requireReadScopeToMail, takeForm } from '../views'
 
 export default defineAction('CREATE_LIST_VIEW', call => {
-  requireForm(call.payload.type, call.payload.settings)
-  requireReadScopeToMail(call, call.identifiers.listId, call.payload.settings)
-  return createView(call, at(listViews, call.identifiers.listId), call.identifiers.uuid, call.payload)
+  const { payload, identifiers } = call
+  const view = { ...payload, ...(payload.settings && { settings: takeForm(payload.type, payload.settings) }) }
+  requireReadScopeToMail(call, identifiers.listId, view.settings)
+  return createView(call, at(listViews, identifiers.listId), identifiers.uuid, view)
 })

@@ -7,13 +7,14 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineAction } from '../../action'
 import { rememberQuestions } from '../../forms/public-forms'
 import { at, getToChange, listViews } from '../shelves'
-import { requireForm, requireReadScopeToMail, updateView } from '../views'
+import { requireReadScopeToMail, takeForm, updateView } from '../views'
 
 /** Each request adds to what is there. */
 const maxNodes = 200_000
 
 export default defineAction('UPDATE_LIST_VIEW', call => {
-  const { identifiers, payload } = call
+  const { identifiers } = call
+  let { payload } = call
   const { formChange } = payload
   if (!isFormChange(formChange)) throw new TavrikError('API_VALIDATION_FAILED', 'formChange has no known form')
   const place = at(listViews, identifiers.listId)
@@ -21,7 +22,7 @@ export default defineAction('UPDATE_LIST_VIEW', call => {
   if (given) {
     const stored = getToChange(call, place, identifiers.uuid)
     // Whoever sends all settings back has not written what is stored.
-    if (!isEqual(given.pages, stored.settings.pages)) requireForm(stored.type, given)
+    if (!isEqual(given.pages, stored.settings.pages)) payload = { ...payload, settings: takeForm(stored.type, given) }
   }
   return updateView(call, place, identifiers.uuid, payload, settings => {
     const stored = getToChange(call, place, identifiers.uuid)
