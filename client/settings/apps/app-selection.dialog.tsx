@@ -8,7 +8,7 @@ import { makeAppLinks } from './app-links'
 /** The way to the other apps of the suite: those that the user has, and those that the organization lets them add. */
 export const AppSelectionDialog = defineDialog(
   'AppSelectionDialog',
-  { isForm: false, size: 'small', title: () => text('APPS') },
+  { isForm: false, size: 'small', bringsField: true, title: () => text('APPS') },
   (_, scope, $dialog) => {
     const { appType, appHosts } = scope.service('globals')
     const { currentUser$ } = scope.service('AuthenticationService')
@@ -34,22 +34,27 @@ export const AppSelectionDialog = defineDialog(
               subTitle={getAppDescription(appType)}
               isSelected
             />
-            {sortBy(others, [({ type }) => getAppShortName(type)]).map(app => (
-              <ListRow
-                key={app.type}
-                icon={iconOf(app.iconClassNames)}
-                title={getAppShortName(app.type)}
-                subTitle={getAppDescription(app.type)}
-                href={links.getHref(app)}
-                opens="page"
-                onPress={event => {
-                  if (didUserIntentToOpenContentInANewTab(event)) return
-                  links.open(app, event)
-                  void $dialog.submit()
-                }}
-              />
-            ))}
           </ListSection>
+          {others.length > 0 && (
+            <ListSection isMenu>
+              {sortBy(others, [({ type }) => getAppShortName(type)]).map(app => (
+                <ListRow
+                  key={app.type}
+                  role="menuitem"
+                  icon={iconOf(app.iconClassNames)}
+                  title={getAppShortName(app.type)}
+                  subTitle={getAppDescription(app.type)}
+                  href={links.getHref(app)}
+                  opens="page"
+                  onPress={event => {
+                    if (didUserIntentToOpenContentInANewTab(event)) return
+                    links.open(app, event)
+                    void $dialog.submit()
+                  }}
+                />
+              ))}
+            </ListSection>
+          )}
         </DialogContent>
       )
     }
