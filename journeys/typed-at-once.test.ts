@@ -1,4 +1,5 @@
 /** Whoever writes without a pause, on a slow computer: the field that a press brings comes later than the words for it. */
+import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
@@ -305,4 +306,49 @@ test('what is typed without a pause over the cells of a table stands whole in ea
   const typed = 'Top\t\t12\tacorn\nbirch\t \tone\ntwo\tend\n'
   for (const part of typed.split(/(\t)/)) await (part === '\t' ? keyboard.press('Tab') : keyboard.type(part))
   await expect.poll(readRows).toContainEqual(['Top', 12, ['Acorn', 'Birch'], true, '<p>one</p><p>two</p>', 'end'])
+})
+
+test('what is typed for something that is left before its field is there is offered at once, or names its page', async () => {
+  const app = await openApp()
+  const mara = app.signIn()
+  await mara('POST users/me/apps', { appType: 'quillbrook' })
+  const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id
+  const makeList = (name: string) =>
+    mara('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'taskList' }, { workspaceAllId })
+  const { id: listAllId, shortId } = await makeList('Errands')
+  await makeList('Trees')
+  const notes = { uuid: createUUID(), name: 'Notes', type: viewTypes.WIDGETS }
+  await mara('POST lists/:listAllId/views', notes, { listAllId })
+  async function typeInDialogOf(opener: Locator, typed: string): Promise<void> {
+    await opener.click()
+    const dialog = opener.page().getByRole('dialog').first()
+    await dialog.waitFor()
+    await opener.page().keyboard.type(typed)
+    await dialog.waitFor({ state: 'detached' })
+  }
+
+  const page = await app.visit(`/c/${shortId}`)
+  // The code of what writes there never comes.
+  for (const name of ['sticky-note', 'document-screen']) await page.route(`**/${name}-*.js`, () => {})
+  const trees = page.getByRole('treeitem', { name: 'Trees' })
+  await page.getByRole('tab', { name: 'Notes' }).click()
+  await typeInDialogOf(page.getByRole('button', { name: 'Add widget' }), 'sticky\nMilk and eggs')
+  await trees.click()
+  await page.getByText('Milk and eggs').waitFor()
+  const create = page.getByRole('button', { name: 'Create', exact: true }).first()
+  await typeInDialogOf(create, 'Document\nMinutes\nOpening day')
+  await trees.click()
+  await page.getByText('Opening day').waitFor()
+
+  const notebook = await app.visit('/home', { app: 'quillbrook' })
+  await typeInDialogOf(notebook.getByRole('button', { name: 'New notebook' }), 'Garden\n')
+  const newPage = notebook.getByRole('button', { name: 'New page' })
+  await newPage.waitFor()
+  await notebook.route('**/outline-*.js', () => {})
+  await newPage.click()
+  await notebook.keyboard.type('Beds\nRhubarb')
+  await notebook.waitForURL(/\/i\//)
+  await notebook.getByRole('link', { name: 'Garden' }).last().click()
+  await notebook.getByRole('main').getByRole('link', { name: 'Beds' }).waitFor()
+  await notebook.getByText('Rhubarb').waitFor()
 })

@@ -1,15 +1,5 @@
 /** What can be done to whole pages, from the table, the open page and the selection. */
-import {
-  allIdOf,
-  carryOut,
-  getLocale,
-  ignoreCancel,
-  peek,
-  type Scope,
-  type Services,
-  tavrikIsOnMobilePhone,
-  text,
-} from '#client/core'
+import { allIdOf, carryOut, getLocale, ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -17,7 +7,7 @@ import { getUniversalDateTime } from '#shared/dates/zones'
 import { toValue } from '#shared/entries/rules'
 import { isPage, pageUuidOf } from '#shared/notebook/outline'
 import { planRename } from '#shared/notebook/save-text'
-import { isSameTitle } from '#shared/notebook/titles'
+import { isSameTitle, toPageTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
 
 export type PageActions = ReturnType<typeof makePageActions>
@@ -38,16 +28,18 @@ export function makePageActions(
   const open = (entry: Pick<ListEntry, 'uuid' | 'shortId' | 'displayString'>) =>
     urls.goToEntryState({ entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined })
 
-  /** Until people leave the page that was made last. */
-  let newPage: Scope | undefined
-  /** Its outline may not have come by then: what was typed for it is offered at once. */
-  function giveUpOnceLeft(typing: Services['QuillbrookTypingAheadService']): void {
-    const page = scope.child('new page')
-    newPage = page
-    page.own(() => typing.giveUp())
-    const { entryAllId } = peek(urls.state$).params
-    page.own(urls.state$.onChange(({ params }) => params.entryAllId !== entryAllId && page.end()))
+  const typing = scope.service('QuillbrookTypingAheadService')
+  /** Its outline may not have come by then: the first line that was typed for it is its title all the same. */
+  function nameLeftPage(uuid: string): void {
+    const title = toPageTitle(typing.takeTitle())
+    typing.giveUp()
+    if (!title) return
+    if (entries.findPageByTitle(title))
+      toasts.create({ type: 'warning', message: text('DUPLICATE_PAGE_NAME', { pageName: title }) })
+    else carryOut(store.dispatch(store.entry({ listId, uuid }).update(toValue(keys().text, title))))
   }
+  /** Until people leave the page that was made last. */
+  let leaveNewPage = () => {}
 
   /** A title that there is already leads to its page. */
   async function createPage(title = ''): Promise<void> {
@@ -56,15 +48,19 @@ export function makePageActions(
       await open(present)
       return
     }
-    const typing = scope.service('QuillbrookTypingAheadService')
-    newPage?.end()
+    leaveNewPage()
     if (!title.trim()) typing.hold()
     const uuid = createUUID()
     const values = { ...toValue(keys().text, title.trim()), ...toValue(keys().connected, true) }
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
+      const stop = urls.onceLeft(urls.getEntryState({ entryAllId: uuid }), () => leaveNewPage())
+      leaveNewPage = () => {
+        stop()
+        leaveNewPage = () => {}
+        nameLeftPage(uuid)
+      }
       await open({ uuid, displayString: title })
-      giveUpOnceLeft(typing)
     } catch (error) {
       typing.giveUp()
       throw error

@@ -10,7 +10,7 @@ import type { AppType } from '#shared/apps/apps'
 import { didUserIntentToOpenContentInANewTab } from '../events/input-events'
 import { findService } from '../find-service'
 import type { Needs } from '../module'
-import { ObservableValue, peek } from '../reactive/observable'
+import { ObservableValue, peek, type Stop } from '../reactive/observable'
 import { isSafeAddress, linkTo } from '../text/links'
 import { makeHosts } from './hosts'
 import { makePublicLinks } from './public-links'
@@ -136,6 +136,16 @@ export function makeUrlService({
     return goToState({ ...target, options: isHere ? { ...options, location: 'replace' } : options })
   }
 
+  /** Calls back when another place opens than this one, or something beside it. */
+  function onceLeft({ name, params }: StateTarget, leave: () => void): Stop {
+    const stop = state$.onChange(() => {
+      if (stateService.includes(name, omitBy(params ?? {}, isNil))) return
+      stop()
+      leave()
+    })
+    return stop
+  }
+
   return {
     normalizeUrl,
     parseUrl,
@@ -148,6 +158,7 @@ export function makeUrlService({
     ...targets,
     state$: state$.readOnly(),
     initialStateTransitionIsDone$: isDone$.readOnly(),
+    onceLeft,
     /** A screen that this app does not have is not offered. */
     hasState,
     getStateFromUrl,

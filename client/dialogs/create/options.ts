@@ -1,7 +1,7 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
 import { allIdOf, findService, ignoreCancel, joinNames, peek, type Scope, type TextKey, text } from '#client/core'
-import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
+import { type DialogOptions, findDialog, giveUpTypingFor, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
@@ -36,6 +36,12 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
   const creationPlaces = scope.service('CreationPlacesService')
 
+  /** Its first words may come before its screen: whoever leaves that does not wait for them. */
+  function openCreated(place: { list: List } | { workspace: Workspace }, { uuid }: { uuid: string }): void {
+    urls.onceLeft(urls.getResourceState(place), () => giveUpTypingFor(uuid))
+    void urls.goToResourceState(place)
+  }
+
   const ofList = (resourceType: string, description: TextKey, otherNames?: TextKey): CreationOption => ({
     title: text('LIST', { listType: resourceType }),
     description: text(description),
@@ -47,7 +53,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
         { workspace: parent, showWorkspaces: true, opensList: true, listPrototype: { resourceType } },
         how,
       )
-      if (list) void urls.goToResourceState({ list })
+      if (list) openCreated({ list }, list)
     },
   })
   const places = parent ? getWorkspaceAndDescendents({ workspaceId: parent.id }) : workspaces$.getValue()
@@ -80,7 +86,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
         { workspacePrototype: { resourceType, ...place } },
         how,
       )
-      if (workspace) void urls.goToResourceState({ workspace })
+      if (workspace) openCreated({ workspace }, workspace)
     },
   })
 

@@ -109,6 +109,8 @@ export interface QuillbrookTypingAheadService {
   hold(): void
   /** What was typed since: each text with the key that ended it, and the last one with none. */
   take(): readonly EndedText[]
+  /** The first line alone. */
+  takeTitle(): string
   /** No page comes: it is offered to whoever typed it. */
   giveUp(): void
 }

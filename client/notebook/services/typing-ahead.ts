@@ -15,5 +15,10 @@ export const makeTypingAheadService = (): QuillbrookTypingAheadService => ({
       if (texts.length || ended.typed) texts.push(ended)
     return [...texts, { typed: takeTypingFor(newPage), key: '', shiftKey: false }]
   },
+  takeTitle() {
+    for (let ended = takeEndedTextFor(newPage); ended; ended = takeEndedTextFor(newPage))
+      if (ended.typed) return ended.typed
+    return takeTypingFor(newPage)
+  },
   giveUp: () => giveUpTypingFor(newPage),
 })

@@ -112,6 +112,8 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     const uuid = createUUID()
     // Whoever has named a page writes on it next.
     if (!tavrikIsOnMobilePhone) holdTypingFor(uuid)
+    const place = { entryAllId: uuid, entryName: title }
+    urls.onceLeft(urls.getEntryState(place), () => giveUpTypingFor(uuid))
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
@@ -120,7 +122,7 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
       throw error
     }
     // A question about the page that is left may come first: what was typed for this one waits behind it.
-    await urls.goToEntryState({ entryAllId: uuid, entryName: title })
+    await urls.goToEntryState(place)
   }
   commands.onCreateEntry(() => carryOut(createPage()))
 

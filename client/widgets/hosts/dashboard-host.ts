@@ -1,6 +1,6 @@
 /** What people can do with every dashboard: add widgets, and have them arranged or left alone. */
-import { ignoreCancel, type Observable, type Scope, tavrikIsOnMobile, text } from '#client/core'
-import { holdTypingFor, type MenuItems } from '#client/ui'
+import { ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import { giveUpTypingFor, holdTypingFor, type MenuItems } from '#client/ui'
 import { openArrangement, type WidgetArrangement } from '../framework/arrangement'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 
@@ -29,6 +29,7 @@ export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
   const { dashboard, stored$, save, alwaysCompact$, isFixed$, toggles } = given
   const dialogs = scope.service('TavrikUiDialogService')
   const arrangement = openArrangement(scope, { stored$, alwaysCompact$, save })
+  const urls = scope.service('TavrikUrlService')
   const scrollToNew: DashboardHost['scrollToNew'] = {}
   return {
     dashboard,
@@ -42,7 +43,10 @@ export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
         .catch(ignoreCancel)
       if (!widget) return
       const definition = scope.service('WidgetService').getWidgetDefinitionFor(widget.type)
-      if (definition?.beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(widget.uuid)
+      if (definition?.beginsWithWriting && !tavrikIsOnMobile) {
+        holdTypingFor(widget.uuid)
+        urls.onceLeft(peek(urls.state$), () => giveUpTypingFor(widget.uuid))
+      }
       arrangement.add(widget)
       scope.after(afterAdding, () => scrollToNew.run?.(widget.uuid))
     },
