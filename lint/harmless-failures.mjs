@@ -7,7 +7,6 @@ export const harmless = {
     'client/account/has-access.ts: ask',
     'client/collaboration/inbox/open-notification.ts: loadActivities',
     'client/collaboration/meetings/meeting-service.ts: tellPresence',
-    'client/forms/run/form-run.ts: rollbackTransaction',
     'client/home/home-screen-service.ts: timeout',
     'client/lists/entries/archive-entries.ts: comesAgain',
     'client/lists/entries/bulk-operation-service.ts: loadAll',
