@@ -164,8 +164,18 @@ export function putInOrder(
   }
   for (const parent of parents) {
     if (isPoint(parent) || (parent as { nodeName?: string }).nodeName?.startsWith('table')) continue
-    for (const block of [...itemsOf(parent as never)]) {
-      if (block.deleted || !begun.has(block)) continue
+    const blocks = [...itemsOf(parent as never)].filter(block => !block.deleted && begun.has(block))
+    for (const block of blocks) placeOf(block)
+    // Each looks as far as the next one that is where it belongs: the last one goes down first, and the first one up.
+    for (const block of blocks.toReversed()) {
+      if (!hasWords(block)) continue
+      const next = moved.get(block.right)
+      const above = next ? findAbove(next) : null
+      const lowest = above && placeOf(above) < placeOf(block) ? above : findMisplaced(block, 'right').at(-1)
+      if (lowest) put(block, lowest)
+    }
+    for (const block of blocks) {
+      if (block.deleted) continue
       // Of thousands in a row all follow the first one. In an empty line at their end somebody may be about to write.
       const before = moved.get(block.left)
       const isWritten = hasWords(block) || Y.compareIDs(block.right?.origin ?? null, block.id)
@@ -173,13 +183,13 @@ export function putInOrder(
         put(block, before)
         continue
       }
-      const [above, below] = [findMisplaced(block, 'left'), findMisplaced(block, 'right')]
-      const [lowest, highest] = [below.at(-1), above.at(-1)]
+      const above = findMisplaced(block, 'left')
+      const highest = above.at(-1)
       if (hasWords(block)) {
         if (highest) put(block, findAbove(highest))
-        else if (lowest) put(block, lowest)
         continue
       }
+      const below = findMisplaced(block, 'right')
       // Somebody may be about to write there.
       for (const line of above.filter(hasWords)) put(line, block)
       for (const line of below.filter(hasWords)) put(line, findAbove(block))

@@ -250,6 +250,25 @@ test.each([
   },
 )
 
+test('a heading and what somebody goes on to write below it stay below both halves of a line that somebody else parts', () => {
+  for (const ids of [
+    { mara: 1, jonas: 2 },
+    { mara: 2, jonas: 1 },
+  ]) {
+    const { mara, jonas } = openWriters([monday + samples, room, 'Bye.'], ids)
+    jonas.leave()
+    jonas.select(endOf(jonas, room))
+    jonas.press('Mod-Alt-2')
+    jonas.press('Enter')
+    jonas.type('By train.')
+    partBefore(mara, 'Amira')
+    settle([mara])
+    jonas.comeBack(true)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([monday, samples, room, 'By train.', 'Bye.'])
+  }
+})
+
 test('a thousand lines that meet one of somebody else take few steps: the server refuses what takes too many', () => {
   for (const ids of [
     { mara: 1, jonas: 2 },
