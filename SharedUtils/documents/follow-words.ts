@@ -428,16 +428,17 @@ export function bringAlong(
       before = item.lastId
       along = null
       if (!origin || !(id.client >= firstExactId || lineage.isCopy(id))) continue
-      if ((last && Y.compareIDs(origin, last)) || !mayFollow(item)) continue
+      if ((last && Y.compareIDs(origin, last)) || !mayFollow(item) || isWrittenBetween(lineage, origin, item)) continue
       if (findLive(doc, origin)) {
         // Somebody else has begun to write behind the first letters of a word.
-        const isNext = lineage.isNext(change, origin, id) && !isWrittenBetween(lineage, origin, item)
-        if (!isNext && !isBehindJoined(lineage, change, item)) continue
+        if (!lineage.isNext(change, origin, id) && !isBehindJoined(lineage, change, item)) continue
       } else {
         const present = lineage.findPresent(change, origin)
         if (!present || (last && Y.compareIDs(present, last)) || lineage.isStaying(id)) continue
         // One has put these words behind those, and somebody else those behind these.
-        if (isWrittenBetween(lineage, origin, item) || isWrittenBehind(change, present, item)) continue
+        if (isWrittenBehind(change, present, item)) continue
+        // They were taken away and brought back right there.
+        if (Y.getItem(doc.store, present).parent === text && isWrittenBetween(lineage, present, item)) continue
       }
       const stray = strayOf(item)
       const isOfRow = first && row.has(nameOf(origin))

@@ -65,17 +65,13 @@ export function openExactDocument({ isMeeting = false } = {}): Y.Doc {
 
 export const isExactLetter = ({ client }: Pick<Y.ID, 'client'>): boolean => client >= firstExactId
 
-function findFirst(text: Y.XmlText): Y.Item | null {
-  for (const item of itemsOf(text)) if (!item.deleted && item.countable) return item
-  return null
-}
-
 /** Behind this letter of the text, or at its start. */
 export function insertBehind(change: Y.Transaction, text: Y.XmlText, letter: Y.ID | null, words: string): Y.ID {
   const { store, clientID } = change.doc
   const left = letter && Y.getItemCleanEnd(change, store, letter)
-  // What is gone from there may stand elsewhere: whatever is written at the start belongs before what is still there.
-  const right = left ? left.right : (findFirst(text) ?? text._start)
+  // What is gone from there may stand elsewhere: whatever is written here belongs before what is still there.
+  let right = left ? left.right : text._start
+  while (right && (right.deleted || !(left || right.countable))) right = right.right
   const id = Y.createID(clientID, Y.getState(store, clientID))
   const content = new Y.ContentString(words)
   new Y.Item(id, left, left?.lastId ?? null, right, right?.id ?? null, text, null, content).integrate(change, 0)

@@ -307,11 +307,13 @@ function findDisorder(words: readonly string[], { neighbours }: Run): string[] {
 export interface RunOptions {
   /** Without it, all of them. */
   only?: readonly string[] | undefined
+  /** The others read: all of them see what this one sees. */
+  isAlone?: boolean
   isTold?: boolean
 }
 
 /** Answers with what went wrong. */
-export function run(seed: number, { only, isTold = false }: RunOptions = {}): string[] {
+export function run(seed: number, { only, isAlone = false, isTold = false }: RunOptions = {}): string[] {
   const random = makeRandom(seed)
   const fates = new Map<string, Fate>()
   const faults: string[] = []
@@ -373,6 +375,12 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
     for (const fault of findDisorder(words, made)) faults.push(`${when}: ${fault}`)
     tell(`${when}: ${stored.join('|')}`)
   }
+  function checkShown({ editor, getWords }: Writer): void {
+    const [text, words] = [JSON.stringify(editor.getJSON()), getWords().join('|')]
+    settle(writers)
+    const changed = writers.find(each => JSON.stringify(each.editor.getJSON()) !== text)
+    if (changed) faults.push(`${changed.name} sees\n${changed.getWords().join('|')}\ninstead of\n${words}`)
+  }
   try {
     const [first] = writers as [Writer]
     first.paste(Array.from({ length: 3 }, () => Array.from({ length: 5 }, () => made.makeWord(first)).join(' ')))
@@ -380,10 +388,11 @@ export function run(seed: number, { only, isTold = false }: RunOptions = {}): st
     settle(writers)
     for (let round = 1; round <= 4 && !faults.length; round++) {
       server.restart()
-      for (const writer of writers) if (random.below(3) === 0) writer.leave()
+      for (const writer of writers) if (!isAlone && random.below(3) === 0) writer.leave()
       tell(`round ${round}, without a connection: ${writers.flatMap(each => (each.isOnline() ? [] : each.name))}`)
       for (let step = 0; step < 8; step++) {
-        act(random.pick(writers), random.pick(choices))
+        act(isAlone ? first : random.pick(writers), random.pick(choices))
+        if (isAlone) checkShown(first)
         for (let times = random.below(4); times > 0; times--) {
           const writer = random.pick(writers)
           if (random.below(2)) writer.send()

@@ -538,6 +538,46 @@ test.each<[string, string[], (mara: Writer) => void, (jonas: Writer) => void, be
   }
 })
 
+function putLast(writer: Writer, place: number): void {
+  const { start = 0, line } = writer.findLines().at(-1) ?? {}
+  writer.select(start, start + (line?.content.size ?? 0))
+  const words = writer.cut()
+  writer.select(place)
+  writer.put(words)
+}
+test.each<[string, (mara: Writer) => void, string[]]>([
+  ['pastes in the midst of a line', mara => putLast(mara, 1 + 'Milk '.length), ['Milk Byeand cups', '']],
+  [
+    'pastes further up, and goes on in the line that is left empty',
+    mara => {
+      putLast(mara, 1)
+      mara.goToEnd()
+      mara.type('Tea')
+    },
+    ['ByeMilk and cups', 'Tea'],
+  ],
+  [
+    'writes behind a word that was removed and taken back',
+    mara => {
+      remove(mara, 'Milk ')
+      mara.press('Mod-z')
+      mara.select(1 + 'Milk '.length)
+      mara.type('or tea ')
+    },
+    ['Milk or tea and cups', 'Bye'],
+  ],
+])('what somebody %s stays there', (_case, change, expected) => {
+  const { mara, jonas } = openWriters(['Milk and cups', 'Bye'])
+  yUndoPluginKey.getState(mara.editor.state)?.undoManager.stopCapturing()
+  change(mara)
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+})
+
+test('everybody sees what somebody sees who writes alone', () => {
+  for (const seed of [2, 28, 128, 179, 183]) expect([seed, run(seed, { isAlone: true })]).toEqual([seed, []])
+})
+
 const ordered = [931010, 931018, 931035, 931216]
 /** `npm run bench -- writers` tries new ones. */
 test.each<[string, string[] | undefined, number[]]>([
