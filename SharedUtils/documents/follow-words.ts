@@ -22,7 +22,7 @@ import {
   removeLetters,
   type SentUpdate,
 } from './letters'
-import { readSpared } from './removals'
+import { readArranged, readSpared } from './removals'
 import { itemsOf, textsIn } from './texts'
 
 /** Fewer letters were typed while the line was taken away, and would stay as a shred of a word. */
@@ -204,13 +204,14 @@ export function followWords(change: Y.Transaction, fragment: Y.XmlFragment, arri
   })
   const found = new Set<string>()
   const moved: Copy[] = []
+  const isArranged = readArranged(change, fragment)
   for (const stray of fromNeighbours(change, lineage, strays)) {
     const { id, words } = stray
     const last = Y.createID(id.client, id.clock + words.length - 1)
     // Of pages that don't say what they write anew nothing more is known.
     const isWhole = !isExactLetter(id)
     const missing = isWhole ? (lineage.findPresent(change, last) ? [] : [stray]) : findMissing(change, lineage, stray)
-    const astray = missing.flatMap(part => bringBack(change, lineage, part, moved, fragment) ?? [])
+    const astray = missing.flatMap(part => bringBack(change, lineage, part, moved, fragment, isArranged(part.id)) ?? [])
     if (!astray.length) found.add(nameOf(last))
     else if (isAll && id.client >= firstExactId) lineage.waiting.push(...astray)
   }
@@ -322,10 +323,12 @@ function bringBack(
   moved: Copy[],
   /** Where a line of their own may begin. */
   fragment?: Y.XmlFragment,
+  /** A step back brings whole words. */
+  isWhole = false,
 ): Stray | null {
   const { origin } = stray
   const isWord = origin && (isSpace(change, origin) || Y.isDeleted(lineage.takenBack, origin))
-  const isRest = origin && !isWord && lineage.isNext(change, origin, stray.id)
+  const isRest = origin && !isWord && !isWhole && lineage.isNext(change, origin, stray.id)
   const found = findPlace(change, lineage, stray)
   const isAlone = fragment && stray.id.client >= firstExactId
   const [rest, kept] = !found && isAlone && isRest ? partRest(stray) : [null, stray]
