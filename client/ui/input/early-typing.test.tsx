@@ -56,6 +56,7 @@ const typings: readonly (readonly [string, () => Promise<unknown>, string])[] = 
   ['a composition', () => userEvent.keyboard('T').then(() => compose(['ち', 'ちゃ', '茶'])), 'T茶'],
   ['lines that are pasted', () => userEvent.keyboard('T').then(() => paste('ea\n\tpot')), 'Tea\n\tpot'],
   ['Escape behind a text', () => userEvent.keyboard('Tea{Escape}'), ''],
+  ['Escape behind a line that Enter has ended', () => userEvent.keyboard('Tea{Enter}{Escape}'), 'Tea\n'],
 ]
 const cases = Object.entries(begins).flatMap(([place, begin]) =>
   typings.map(([what, type, expected]) => ({

@@ -304,6 +304,7 @@ function hold(given: HoldOptions): Hold {
   let isOnItsWay = mayBeSecret || given.isForMenu === true
   /** Also in the field from which the dialog is opened, as over a cell. */
   let hasText = field.value !== ''
+  let hasEscaped = false
   let isRefused = false
   addEventListener('input', () => (hasText = true), options)
 
@@ -381,8 +382,14 @@ function hold(given: HoldOptions): Hold {
     const isLeaving = key === 'Escape' ? !(isForRecord && isBehindText) : key === 'Tab' && !isBehindText
     const leaves = !endsByKeys && !isComposed && isLeaving
     if (leaves && (isOurs || isBehindText || hasNoField)) {
-      isRefused = key === 'Escape'
-      end()
+      // What Enter has ended is carried out, as if there had been time for it. Whoever presses it once more wants none of it.
+      const endedLines = key === 'Escape' && !hasEscaped ? field.value.slice(0, field.value.lastIndexOf('\n') + 1) : ''
+      hasEscaped = endedLines !== ''
+      if (hasEscaped) field.value = endedLines
+      else {
+        isRefused = key === 'Escape'
+        end()
+      }
       if (isBehindText) event.preventDefault()
       if (isBehindText) event.stopImmediatePropagation()
       return
