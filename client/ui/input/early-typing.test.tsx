@@ -228,10 +228,11 @@ test('a message that was written and ended before its field was there is sent', 
 test('Tab that was typed before its fields were there leads from one to the next, and presses no button behind them', async () => {
   const onPress = vi.fn()
   holdTypingForNextField()
-  await userEvent.keyboard('Tea{Tab}Green{Tab} {Enter}')
+  await userEvent.keyboard('Tea{Tab}{Tab}Green{Tab} {Enter}')
   const place = show(
     <form onSubmit={event => event.preventDefault()}>
       <input />
+      <input type="checkbox" />
       <textarea />
       <button type="button" onClick={onPress}>
         Delete
@@ -242,6 +243,7 @@ test('Tab that was typed before its fields were there leads from one to the next
   await expect.poll(() => document.activeElement?.localName).toBe('button')
   expect([...place.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)).toEqual([
     'Tea',
+    'on',
     'Green',
   ])
   expect(onPress).not.toHaveBeenCalled()

@@ -196,7 +196,13 @@ async function playIntoFields(typed: string, field: HTMLElement): Promise<void> 
   // Enter may have led elsewhere.
   if (!behind.length || document.activeElement !== field) return
   if (pressKey(field, 'Tab')) goToNextField(field)
-  const next = document.activeElement
+  let next = focusedElement()
+  // Another one right behind it leads over a switch.
+  while (next && !isTextField(next) && behind.length > 1 && !behind[0]) {
+    behind.shift()
+    goToNextField(next)
+    next = focusedElement()
+  }
   if (isTextField(next)) await playIntoFields(behind.join('\t'), next)
 }
 
