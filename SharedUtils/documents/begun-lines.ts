@@ -5,7 +5,7 @@ import { type Lineage, maxNeighbours, type Stray, writeBeside } from './copies'
 import { follow, lettersIn, nameOf } from './letters'
 import { itemsOf } from './texts'
 
-const pointNames = new Set(['listItem', 'taskItem'])
+export const pointNames: ReadonlySet<string> = new Set(['listItem', 'taskItem'])
 const listNames = new Set(['bulletList', 'orderedList'])
 
 export const isPoint = (type: unknown): type is Y.XmlElement =>

@@ -92,6 +92,9 @@ type Five = [number, number, number, number, number]
 
 type DeletedRanges = NonNullable<ReturnType<Y.Transaction['deleteSet']['clients']['get']>>
 
+/** What stands for the place of letters that somebody has put on another level of their list, or that went along. */
+export const onOtherLevel = Y.createID(0, -4)
+
 /** What is known of the copies in a document. */
 export class Lineage {
   readonly #notes = new Map<string, Copy[]>()
@@ -114,6 +117,7 @@ export class Lineage {
   forNow: readonly Copy[] = []
   /** Letters that were left where they are while those before them went elsewhere. */
   readonly #staying = new Set<string>()
+  readonly #onOtherLevel = new Ranges()
 
   keepForNow(copies: readonly Copy[]): void {
     this.forNow = [...this.forNow, ...copies].slice(-maxWaiting)
@@ -148,6 +152,10 @@ export class Lineage {
     return this.#staying.size > 0 && this.findAll(letter).some(id => this.#staying.has(nameOf(id)))
   }
 
+  isOnOtherLevel(letter: Y.ID): boolean {
+    return this.#onOtherLevel.findNear(letter).some(({ id, length }) => follow(letter, id, length, id))
+  }
+
   /** Answers with those of these notes. */
   read(fragment: Y.XmlFragment, notes: ReadonlySet<string>): Copy[] {
     const { store } = fragment.doc as Y.Doc
@@ -160,7 +168,9 @@ export class Lineage {
         const { length } = copy
         if (!length) this.#staying.add(nameOf(copy.id))
         // Whoever sends more than there is would keep everybody busy.
-        if (!isThere(copy.id, length) || !isThere(copy.of, length)) continue
+        if (!isThere(copy.id, length)) continue
+        if (Y.compareIDs(copy.of, onOtherLevel)) this.#onOtherLevel.add(copy.id, length, copy)
+        if (!isThere(copy.of, length)) continue
         copies.push(copy)
         this.add(copy)
       }

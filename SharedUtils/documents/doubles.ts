@@ -84,12 +84,14 @@ export function removeDoubles(
       const former = Y.getItem(doc.store, original)
       const isBack = ({ text }: { text: Y.XmlText }) => Number(former instanceof Y.Item && former.parent === text)
       // Whoever takes a removal back wants it as it is now. What somebody puts elsewhere goes there whole, also when somebody else has
-      // parted it meanwhile. Where somebody has parted the line, it stays parted. What was begun below it stays below the upper one.
+      // parted it meanwhile. Where somebody has parted the line, it stays parted. Whoever puts a point on another level means that one:
+      // others only take it along with the point above. What was begun below it stays below the upper one.
       const [kept] = all.toSorted(
         (one, other) =>
           isBack(one) - isBack(other) ||
           Number(isPutElsewhere(other.id)) - Number(isPutElsewhere(one.id)) ||
           lengthOf(one.text) - lengthOf(other.text) ||
+          Number(lineage.isOnOtherLevel(other.id)) - Number(lineage.isOnOtherLevel(one.id)) ||
           placeOf(one.text) - placeOf(other.text),
       )
       doubles.push(...all.filter(each => each !== kept))

@@ -141,6 +141,34 @@ test.each(['letter by letter', 'after the empty point', 'at once'])(
   },
 )
 
+test('a point leaves its list while somebody else goes on above it', () => {
+  for (const ids of [
+    { mara: 1, jonas: 2 },
+    { mara: 2, jonas: 1 },
+  ]) {
+    const { mara, jonas } = openWriters(['Alpha', 'Beta', 'Cups', 'Gamma', 'Bye.'], ids)
+    mara.select(1, endOf(mara, 'Gamma'))
+    mara.press('Mod-Shift-8')
+    mara.select(endOf(mara, 'Beta'), endOf(mara, 'Cups'))
+    mara.press('Tab')
+    settle([mara, jonas])
+    mara.select(endOf(mara, 'Alpha'))
+    jonas.select(endOf(jonas, 'Beta'))
+    for (const [hers, his] of [
+      [() => mara.press('Enter'), () => jonas.press('Shift-Tab')],
+      [() => mara.type('Anna'), () => jonas.press('Enter')],
+      [() => mara.press('Enter'), () => jonas.type('Bodo')],
+      [() => mara.type('Arno'), () => {}],
+    ] as const) {
+      hers()
+      his()
+      settle([mara, jonas])
+    }
+    for (const writer of [mara, jonas])
+      expect(readLevels(writer)).toEqual(['Alpha', 'Anna', 'Arno', 'Beta', 'Bodo', '> Cups', 'Gamma', 'Bye.'])
+  }
+})
+
 test('the second line of a point stays when somebody makes a heading of it, and somebody else takes the first one out', () => {
   for (const hearsFirst of [true, false]) {
     const { server, mara, jonas } = openWriters(['Milk', 'Bye.'])

@@ -5,11 +5,12 @@
  * One step after the other: where everything has gone, what the shared text holds of it, what goes on as what, writing that, and
  * saying which letters the new ones stand for.
  */
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { StepMap } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import type { Copy } from '#shared/documents/copies'
+import { pointNames } from '#shared/documents/begun-lines'
+import { type Copy, onOtherLevel } from '#shared/documents/copies'
 import { insertBehind, removeLetters } from '#shared/documents/letters'
 import { notePutElsewhere } from '#shared/documents/removals'
 import { itemsOf } from '#shared/documents/texts'
@@ -36,9 +37,18 @@ export function writeExactly(input: Input): { copies: Copy[]; blocks: Map<Y.XmlE
   const former = readFormer(changed.old, kept, input)
   const written: WritingState = { change, binding, former, blocks: new Map(), parts: [], made: [], staying: [] }
   write(written, binding.type, changed)
-  const copies = [...written.staying, ...findOriginals(written, takenWords)]
+  const originals = findOriginals(written, takenWords)
+  const copies = [...written.staying, ...originals]
+  if (former.letters.some(({ from, to }) => isOtherLevel(before.resolve(from), after.resolve(to))))
+    copies.push(...originals.map(copy => ({ ...copy, of: onOtherLevel })))
   takenWords.splice(0, takenWords.length - maxTaken)
   return { copies, blocks: written.blocks }
+}
+
+/** Of a list. */
+function isOtherLevel(place: ResolvedPos, next: ResolvedPos): boolean {
+  const isInPoint = (each: ResolvedPos) => each.depth > 1 && pointNames.has(each.node(-1).type.name)
+  return place.depth !== next.depth && isInPoint(place) && isInPoint(next)
 }
 
 // ---- Where everything has gone
