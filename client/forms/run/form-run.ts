@@ -271,7 +271,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   async function isReachable(): Promise<boolean> {
     if (peek(store.isOnline$)) return true
     const found = new Promise<unknown>(go => scope.own(ObservableValue.when(store.isOnline$, go)))
-    // It answers at once. What it finds comes as any other change of the connection.
+    // This only begins to look: what it finds comes by `isOnline$`. Should the store itself be gone, the wait below ends as well.
     store.checkConnection().catch(() => {})
     await Promise.race([found, delay(maxLookMs)])
     return peek(store.isOnline$)
