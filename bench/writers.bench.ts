@@ -1,8 +1,6 @@
 /**
- * Random runs of people who write in one document. One in some thousands still fails: a word is torn apart while several others
- * move the line in which it is being typed, or take it away. Where nobody moves, removes or takes back anything, the order of the
- * words counts as well: with lists and joined lines one run in six still ends in another one. What is mended joins
- * `client/documents/writers.test.ts`.
+ * Random runs of people who write in one document. Nothing may be lost, doubled or torn apart, and where nobody moves, removes or
+ * takes back anything, the words stay in order. What is mended joins `client/documents/writers.test.ts`.
  */
 import type { Figure } from './measure'
 import { run } from './writers/run'

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -24,8 +24,10 @@ const madeAnew = `CREATE TABLE others (id INTEGER PRIMARY KEY, name TEXT, age IN
   DROP TABLE people; ALTER TABLE others RENAME TO people`
 
 test('an update takes the missing steps and leaves the file as it was beside the new one', () => {
-  const { database, backup } = openFolder()
+  const { folder, database, backup } = openFolder()
   migrate(database, [defineTables('people', [first]), defineTables('pets', [referring])], backup)
+  // Of a start that was ended while it copied.
+  writeFileSync(join(folder, 'unfinished.sqlite'), 'half a copy')
   migrate(database, [defineTables('people', [first, madeAnew]), defineTables('pets', [referring])], backup)
   expect(database.prepare('SELECT pets.name, age FROM pets JOIN people ON owner = id').all()).toEqual([
     { name: 'Rex', age: 3 },
@@ -33,6 +35,7 @@ test('an update takes the missing steps and leaves the file as it was beside the
   const old = openDatabase(backup)
   onTestFinished(() => old.close())
   expect(old.prepare('SELECT * FROM people').all()).toEqual([{ id: 1, name: 'Mara' }])
+  expect(readdirSync(folder)).not.toContain('unfinished.sqlite')
 })
 
 test.each([

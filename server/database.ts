@@ -1,5 +1,6 @@
 /** The database file, and the steps that bring it to what the areas describe. */
-import { join } from 'node:path'
+import { renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
 import { readSearchedText } from '#shared/search/searched-text'
 import { lockFile, prepareFolder } from './data-folder'
@@ -78,6 +79,14 @@ function inOrder(areas: readonly Tables[]): Tables[] {
   return [...new Set(areas.flatMap(withNeeded))]
 }
 
+/** Under its name only once it is whole. What a start has left that was ended meanwhile would stop each one after it. */
+function copyTo(database: Database, file: string): void {
+  const unfinished = join(dirname(file), 'unfinished.sqlite')
+  rmSync(unfinished, { force: true })
+  database.prepare('VACUUM INTO ?').run(unfinished)
+  renameSync(unfinished, file)
+}
+
 /**
  * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was
  * beside it.
@@ -96,7 +105,7 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
 
   const missing = inOrder(areas).filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)
   if (missing.length === 0) return
-  if (backup && rows.length > 0) database.prepare('VACUUM INTO ?').run(backup)
+  if (backup && rows.length > 0) copyTo(database, backup)
   // Tables may refer to others that come later, and a table that is made anew must not take the rows of others along.
   database.exec('PRAGMA foreign_keys = OFF; BEGIN IMMEDIATE')
   try {

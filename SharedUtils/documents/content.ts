@@ -6,15 +6,15 @@ import * as Y from 'yjs'
 import type { RichText, StoredDocument } from '#contract/documents'
 import { filePath } from '#contract/file-path'
 import { TavrikError } from '../errors/errors'
-import { takeInBesideWords } from './keep-words'
-import { openExactDocument } from './letters'
-import { documentMarks, documentNodes } from './schema-names'
+import { findFormerBlocks, isFormerBlock } from './former'
+import { fragmentName, isUntouched, isWhole, markNameOf, openDocument, readDocument } from './lines'
+import { followMoves } from './moves'
+import { documentMarks, documentNodes, sharedParts } from './schema-names'
 
-/** Where the editor keeps its text. */
-export const fragmentName = 'default'
 /** Nobody nests that deep, and reading takes a step into each node. */
 const maxDepth = 100
 
+export { fragmentName }
 export const emptyContent: Uint8Array = Y.encodeStateAsUpdate(new Y.Doc())
 export const isEmpty = (update: Uint8Array): boolean => update.length <= emptyContent.length
 export const joinUpdates = (updates: Uint8Array[]): Uint8Array => Y.mergeUpdates(updates)
@@ -22,25 +22,6 @@ export const joinUpdates = (updates: Uint8Array[]): Uint8Array => Y.mergeUpdates
 export const stateVectorOf = (content: Uint8Array): Uint8Array => Y.encodeStateVectorFromUpdate(content)
 export const lackedBy = (stateVector: Uint8Array | undefined, content: Uint8Array): Uint8Array =>
   stateVector ? Y.diffUpdate(content, stateVector) : content
-
-/**
- * What a device offers of a whole document names all that was ever gone. Taken for a change, that would take words away which were
- * put elsewhere since. This leaves what is gone of the offered parts.
- */
-export function withoutFormerRemovals(update: Uint8Array): Uint8Array {
-  const { structs, ds } = Y.decodeUpdate(update)
-  const encode = (removed: typeof ds) => Y.encodeSnapshot(Y.createSnapshot(removed, new Map())).slice(0, -1)
-  const kept = Y.mergeDeleteSets([])
-  for (const { id, length } of structs)
-    for (const range of ds.clients.get(id.client) ?? []) {
-      const clock = Math.max(id.clock, range.clock)
-      const len = Math.min(id.clock + length, range.clock + range.len) - clock
-      if (len > 0) kept.clients.set(id.client, [...(kept.clients.get(id.client) ?? []), { clock, len }])
-    }
-  // They stand at the end.
-  const parts = update.subarray(0, update.length - encode(ds).length)
-  return Uint8Array.from([...parts, ...encode(kept)])
-}
 
 export function isReadable(update: Uint8Array): boolean {
   try {
@@ -73,9 +54,6 @@ const refuse = (why: string): never => {
   throw new TavrikError('API_VALIDATION_FAILED', why)
 }
 
-/** Marks that may overlap, such as comments, bear a hash behind their name. */
-const markNameOf = (key: string): string => key.replace(/--[\w+/=]{8}$/, '')
-
 /** Over a table of millions of columns every editor would hang. */
 const maxColumns = 1000
 
@@ -86,32 +64,32 @@ function isAttribute({ content, parentSub }: Y.Item): boolean {
   if (parentSub === 'colspan') return Number.isInteger(value) && Number(value) >= 1 && Number(value) <= maxColumns
   // Editors take a table away whose widths are none.
   if (parentSub === 'colwidth') return value === null || (Array.isArray(value) && value.length <= maxColumns)
+  if (parentSub === '#type') return documentNodes.has(String(value))
   return true
 }
 
-function isTextPart({ content }: Y.Item): boolean {
+function isPart({ content, parent }: Y.Item): boolean {
   if (content instanceof Y.ContentFormat) return documentMarks.has(markNameOf(content.key))
-  return content instanceof Y.ContentString
-}
-function isNode({ content }: Y.Item, parent: Y.AbstractType<unknown>): boolean {
+  if (content instanceof Y.ContentString) return parent instanceof Y.XmlText
   if (!(content instanceof Y.ContentType)) return false
   const { type } = content
-  if (type instanceof Y.XmlElement) return documentNodes.has(type.nodeName)
-  // Beside blocks there are no words.
-  return type instanceof Y.XmlText && parent instanceof Y.XmlElement
+  if (type instanceof Y.XmlText) return parent instanceof Y.XmlElement && parent.nodeName === 'tableCell'
+  const place = parent instanceof Y.XmlText ? 'text' : (parent as Y.XmlElement).nodeName
+  return type instanceof Y.XmlElement && sharedParts[place]?.has(type.nodeName) === true
 }
 
 /** Throws for what an editor could not show: editors take that out of the document, or stop working over it. */
 function check(item: Y.Item): void {
-  let parent = item.parent as Y.AbstractType<unknown> | null
-  if (item.deleted || !parent) return
-  const isKnown =
-    item.parentSub !== null ? isAttribute(item) : parent instanceof Y.XmlText ? isTextPart(item) : isNode(item, parent)
-  if (!isKnown) refuse('A document holds text, and the blocks that its editor knows')
-  for (let depth = 0; parent; depth++) {
+  if (item.deleted || !item.parent) return
+  let around = item
+  for (let depth = 0; (around.parent as Y.AbstractType<unknown>)._item; depth++) {
     if (depth > maxDepth) refuse('A document is nested too deep')
-    parent = (parent._item?.parent ?? null) as typeof parent
+    around = (around.parent as Y.AbstractType<unknown>)._item as Y.Item
   }
+  // It waits on a device for the server, which takes it into the text.
+  if (around.content instanceof Y.ContentType && isFormerBlock(around.content.type)) return
+  if (!(item.parentSub === null ? isPart(item) : isAttribute(item)))
+    refuse('A document holds text, and the blocks that its editor knows')
 }
 
 interface Link {
@@ -129,20 +107,13 @@ export type OpenContent = ReturnType<typeof openContent>
 
 /**
  * A document made of these updates. It stays open: taking one more in costs the same in a long one as in a short one.
- * `keepsWords`: where the texts of all people meet.
+ * `isMeeting`: where the changes of all people meet.
  */
-export function openContent(updates: readonly Uint8Array[], { keepsWords = false } = {}) {
+export function openContent(updates: readonly Uint8Array[], { isMeeting = false } = {}) {
   // What was deleted stays known by its place only.
-  const doc = keepsWords ? openExactDocument({ isMeeting: true }) : new Y.Doc()
-  // Editors tidy up what several have marked at once. Here that would be a second change behind the one that came, and it
-  // looks at all marks of a text for each of its parts. The library leaves it to whoever wrote elsewhere.
-  doc.on('beforeObserverCalls', transaction => {
-    transaction.local = true
-  })
-  const fragment = doc.getXmlFragment(fragmentName)
-  for (const update of updates) Y.applyUpdate(doc, update)
+  const doc = openDocument(updates)
   let removed = 0
-  let hasPutBack = false
+  let hasFollowed = false
 
   function noteRemoved({ beforeState, deleteSet }: Y.Transaction): void {
     for (const [client, ranges] of deleteSet.clients) {
@@ -151,7 +122,7 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
     }
   }
   function checkNew({ beforeState, afterState }: Y.Transaction): void {
-    if (doc.share.size > 1) refuse('A document has one fragment')
+    if (doc.share.size > 1 || !isWhole(doc)) refuse('A document has one text')
     for (const [client, clock] of afterState) {
       const since = beforeState.get(client) ?? 0
       if (since === clock) continue
@@ -177,10 +148,12 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
       }
       doc.on('update', note)
       removed = 0
-      hasPutBack = false
+      hasFollowed = false
       try {
-        if (keepsWords) hasPutBack = takeInBesideWords(fragment, update, { joinsTwins: true })
-        else Y.applyUpdate(doc, update)
+        doc.transact(change => {
+          Y.applyUpdate(doc, update)
+          hasFollowed = isMeeting && followMoves(change, update)
+        })
       } finally {
         doc.off('update', note)
       }
@@ -192,8 +165,8 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
     },
     /** What `add` would take in. Unlike its answer it takes nothing away that its writer had not heard of. */
     findNews: (update: Uint8Array): Uint8Array => Y.diffUpdate(update, Y.encodeStateVector(doc)),
-    /** Whether the last update had to be followed by words that it would have taken away unread. */
-    hasWordsPutBack: () => hasPutBack,
+    /** Whether the last update had to be followed by words that others have put elsewhere. */
+    hasWordsPutBack: () => hasFollowed,
     /** What the last update took away of the text that was there: letters, and blocks. */
     countRemoved: () => removed,
     countLetters() {
@@ -203,9 +176,11 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
           if (part instanceof Y.Item && !part.deleted && part.content instanceof Y.ContentString) count += part.length
       return count
     },
+    /** Of the former kind, which only the server changes: till then the text is empty. */
+    isFormer: () => isUntouched(doc) && findFormerBlocks(doc).length > 0,
     /** Some of it builds on what is not here. That is kept, and shows when the rest has come. */
     hasGaps: () => Boolean(doc.store.pendingStructs ?? doc.store.pendingDs),
-    encode: () => Y.encodeStateAsUpdate(doc),
+    encode: () => (doc.store.clients.size > 1 ? Y.encodeStateAsUpdate(doc) : emptyContent),
     /** In which the library holds it: each is what somebody typed in one go, or a block. */
     countParts() {
       let count = 0
@@ -230,32 +205,11 @@ export function openContent(updates: readonly Uint8Array[], { keepsWords = false
     },
     /** Throws where it holds anything but rich text. */
     read(): Required<Pick<StoredDocument, 'json' | 'text'>> {
-      if (doc.share.size > 1) refuse('A document has one fragment')
-      const json = { type: 'doc', content: childrenOf(fragment, 0) }
+      if (!isWhole(doc)) refuse('A document has one text')
+      const json = readDocument(doc)
       return { json, text: textOf(json) }
     },
   }
-}
-
-function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
-  if (depth > maxDepth) refuse('A document is nested too deep')
-  return parent.toArray().flatMap(node => {
-    if (node instanceof Y.XmlText) return node.toDelta().map(toText)
-    if (!(node instanceof Y.XmlElement)) return refuse('A document holds elements and texts only')
-    const attrs = node.getAttributes()
-    const content = childrenOf(node, depth + 1)
-    return {
-      type: node.nodeName,
-      ...(Object.keys(attrs).length > 0 && { attrs }),
-      ...(content.length > 0 && { content }),
-    }
-  })
-}
-
-function toText({ insert, attributes = {} }: { insert: unknown; attributes?: object }): RichText {
-  if (typeof insert !== 'string') return refuse('A text holds letters only')
-  const marks = Object.entries(attributes).map(([name, attrs]) => ({ type: markNameOf(name), attrs }))
-  return { type: 'text', text: insert, ...(marks.length > 0 && { marks }) }
 }
 
 /** A line for each block. */

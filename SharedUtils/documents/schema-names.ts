@@ -28,3 +28,9 @@ export const documentMarks: ReadonlySet<string> = new Set([
   'link',
   'commentMark',
 ])
+/** What may stand in what, as the shared text keeps it: the kind of a line is an attribute of its marker. */
+export const sharedParts: Readonly<Record<string, ReadonlySet<string>>> = {
+  text: new Set(['line', 'table', 'imageBlock', 'embedLink', 'hardBreak', 'badge']),
+  table: new Set(['tableRow']),
+  tableRow: new Set(['tableCell']),
+}

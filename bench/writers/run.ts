@@ -2,13 +2,12 @@
  * Two to four people write in one document, with and without a connection. Each of their words exists once, so that what is
  * lost, doubled or torn apart has a name.
  */
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { fragmentName, joinUpdates, lackedBy, openContent } from '#shared/documents/content'
-import { takeInBesideWords, takeInStored } from '#shared/documents/keep-words'
-import { firstPageId, openExactDocument } from '#shared/documents/letters'
+import { joinUpdates, lackedBy, openContent } from '#shared/documents/content'
+import { openDocument } from '#shared/documents/lines'
 import { makeRandom, type Random } from '#shared/utils/random'
+import { sharedIn } from '../../client/documents/schema/shared-text'
 import { openEditor } from './editor'
 
 const names = ['ada', 'bo', 'cy', 'dee']
@@ -23,16 +22,16 @@ interface Neighbours {
 
 /** The server, and how each device hears of the others. */
 export function openServer() {
-  let content = openContent([], { keepsWords: true })
+  let content = openContent([], { isMeeting: true })
   const stored: Uint8Array[] = []
   const listeners = new Set<{ hear(update: Uint8Array): void }>()
   return {
     listeners,
     read: () => joinUpdates(stored),
     getContent: () => content,
-    /** All that it knows of copies stands in the text. */
+    /** All that it knows of what was moved stands in the document. */
     restart() {
-      content = openContent([joinUpdates(stored)], { keepsWords: true })
+      content = openContent([joinUpdates(stored)], { isMeeting: true })
     },
     take(update: Uint8Array, from: unknown) {
       const added = content.add(update)
@@ -45,31 +44,22 @@ export function openServer() {
 type Server = ReturnType<typeof openServer>
 
 export function openWriter(server: Server, name: string, clientID: number) {
-  const doc = openExactDocument()
+  const doc = openDocument([], 'stored')
   doc.clientID = clientID
   const awareness = new Awareness(doc)
-  const fragment = doc.getXmlFragment(fragmentName)
-  if (server.getContent().countParts()) takeInStored(fragment, server.read(), 'stored')
+  if (server.getContent().countLetters()) Y.applyUpdate(doc, server.read(), 'stored')
   const editor = openEditor(doc, awareness, name)
   // What is taken back at once must not depend on how busy the machine is.
-  const undoManager = yUndoPluginKey.getState(editor.editor.state)?.undoManager
-  if (undoManager) undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  sharedIn(editor.editor.state).undoManager.captureTimeout = Number.POSITIVE_INFINITY
   let isOnline = true
-  let aloneSince = Number.POSITIVE_INFINITY
   const unsent: Uint8Array[] = []
   let unheard: Uint8Array[] = []
-  doc.on('update', (update: Uint8Array, origin: unknown, _: Y.Doc, { beforeState, afterState }: Y.Transaction) => {
-    const isOwn = (origin !== 'server' && origin !== 'stored') || beforeState.get(clientID) !== afterState.get(clientID)
-    if (isOwn) unsent.push(update)
+  doc.on('update', (update: Uint8Array, origin: unknown) => {
+    if (origin !== 'server' && origin !== 'stored') unsent.push(update)
   })
   const link = { hear: (update: Uint8Array) => void (isOnline && unheard.push(update)) }
   server.listeners.add(link)
-  const takeIn = (update: Uint8Array) =>
-    takeInBesideWords(fragment, update, {
-      origin: 'server',
-      isOurs: ({ client }) => client === clientID,
-      isNews: ({ clock }) => clock >= aloneSince,
-    })
+  const takeIn = (update: Uint8Array) => Y.applyUpdate(doc, update, 'server')
   return {
     ...editor,
     name,
@@ -87,7 +77,6 @@ export function openWriter(server: Server, name: string, clientID: number) {
     },
     leave() {
       isOnline = false
-      aloneSince = Y.getState(doc.store, clientID)
     },
     /** What was written meanwhile goes as one change, before or after this device hears of the others. */
     comeBack(hearsFirst: boolean) {
@@ -99,10 +88,6 @@ export function openWriter(server: Server, name: string, clientID: number) {
       if (!hearsFirst) sendAll()
       takeIn(lackedBy(Y.encodeStateVector(doc), server.read()))
       sendAll()
-    },
-    /** A moment after both sides know of each other. */
-    beRead() {
-      aloneSince = Number.POSITIVE_INFINITY
     },
     destroy() {
       editor.destroy()
@@ -283,8 +268,8 @@ function stepBack(writer: Writer, { fates, moved }: Run, key: string): void {
   }
 }
 
-/** After others, words need not stand where they were written. Lists and joined lines still end in another order now and then. */
-const keepingOrder = new Set(['type', 'split', 'heading', 'bold'])
+/** After others, words need not stand where they were written. */
+const keepingOrder = new Set(['type', 'split', 'heading', 'bold', 'join', 'list', 'indent'])
 
 /** Of the words that this person has written since there were so many. */
 function noteNeighbours(writer: Writer, { fates, neighbours }: Run, former: number): void {
@@ -334,7 +319,7 @@ export function run(seed: number, { only, isAlone = false, isTold = false }: Run
   const server = openServer()
   const writers = names
     .slice(0, 2 + random.below(3))
-    .map((name, index) => openWriter(server, name, firstPageId + ((index * 7919 + seed * 31) % 100_003)))
+    .map((name, index) => openWriter(server, name, 1000 + ((index * 7919 + seed * 31) % 100_003)))
   const choices = Object.entries(steps).flatMap(([name, [often]]) =>
     only && !only.includes(name) ? [] : Array.from({ length: often }, () => name),
   )
@@ -343,7 +328,7 @@ export function run(seed: number, { only, isAlone = false, isTold = false }: Run
   const show = (writer: Writer) => tell(`    ${writer.name}: ${writer.getWords().join('|')}`)
   const act = (writer: Writer, name: string) => {
     // A pause, or a caret that is put elsewhere: each is a step of its own to take back.
-    yUndoPluginKey.getState(writer.editor.state)?.undoManager.stopCapturing()
+    sharedIn(writer.editor.state).undoManager.stopCapturing()
     const former = fates.size
     steps[name]?.[1](writer, made)
     if (isOrdered) noteNeighbours(writer, made, former)
@@ -401,7 +386,6 @@ export function run(seed: number, { only, isAlone = false, isTold = false }: Run
       }
       for (const writer of writers) if (!writer.isOnline()) writer.comeBack(random.below(2) === 0)
       settle(writers)
-      for (const writer of writers) writer.beRead()
       check(`round ${round}`)
     }
   } catch (error) {

@@ -1,6 +1,5 @@
 import './documents.css'
 import type { Editor } from '@tiptap/core'
-import { yCursorPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
@@ -8,16 +7,19 @@ import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import { holdTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { openDocument, readDocument } from '#shared/documents/lines'
+import { openText } from '#shared/documents/testing'
 import { anEntry } from '#shared/entries/testing'
 import { copiedValuesType } from '#shared/text/pasted-lines'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
+import { sharedIn } from './schema/shared-text'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
 import { openAlone } from './testing'
 import { EditorOptions } from './toolbar/editor-options'
 import { revertTo } from './versions/revert'
 
-async function open(doc = new Y.Doc()) {
+async function open(doc = openDocument()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
   const alone = openAlone(doc)
   const editor$ = ObservableValue<Editor | null>(null)
@@ -41,7 +43,7 @@ async function openEditor(): Promise<Editor> {
 }
 
 async function openWithColleague(line: string) {
-  const doc = new Y.Doc()
+  const doc = openDocument()
   const synced = openAlone(doc)
   const { appear, editor$ } = await open()
   appear('minutes', synced)
@@ -50,9 +52,8 @@ async function openWithColleague(line: string) {
   editor.commands.setContent(`<p>${line}</p>`)
   const theirs = new Awareness(new Y.Doc())
   onTestFinished(() => theirs.destroy())
-  const words = (doc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
   function showTheirCaret(at: number): void {
-    const place = Y.createRelativePositionFromTypeIndex(words, at)
+    const place = sharedIn(editor.state).findPlace(1 + at)
     theirs.setLocalState({ user: { name: 'Jonas', color: '#0089d1' }, cursor: { anchor: place, head: place } })
     applyAwarenessUpdate(synced.awareness, encodeAwarenessUpdate(theirs, [theirs.clientID]), 'sockets')
   }
@@ -60,14 +61,14 @@ async function openWithColleague(line: string) {
 }
 
 test('what is typed while a new document is on its way begins its text', async () => {
-  const doc = new Y.Doc()
+  const doc = openDocument()
   const { appear } = await open(doc)
   holdTypingFor('minutes', 'Ag')
   await userEvent.keyboard('enda{Enter}- Cups{Enter}Pri')
   appear()
   await userEvent.keyboard('nters')
-  const stored = () => doc.getXmlFragment('default').toString()
-  await expect.poll(stored).toMatch(/>Agenda<.*<li.*>Cups<.*<li.*>Printers</i)
+  const stored = () => JSON.stringify(readDocument(doc))
+  await expect.poll(stored).toMatch(/"Agenda".*listItem.*"Cups".*listItem.*"Printers"/)
 })
 
 test('a step back takes what was typed since Enter or since the caret was put there, and it comes back as it was', async () => {
@@ -78,7 +79,7 @@ test('a step back takes what was typed since Enter or since the caret was put th
   const lines = () => [...written.element().children].map(({ textContent }) => textContent)
   const editor = peek(editor$) as Editor
   // However slow the keys come.
-  const manager = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  const manager = sharedIn(editor.state).undoManager
   manager.captureTimeout = Number.POSITIVE_INFINITY
   await userEvent.keyboard('Agenda{Enter}Cups{Home}Red {Enter}Small ')
   const all = ['Agenda', 'Red ', 'Small Cups']
@@ -112,7 +113,7 @@ test.each<[string, ((editor: Editor) => unknown)[]]>([
   ['a letter comes back behind words that came back', [write(1, 'Our '), remove(5, 6), makeHeading]],
 ])('whoever writes alone takes all back and finds the line as it was, also after %s', async (_case, changes) => {
   const editor = await openEditor()
-  const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  const steps = sharedIn(editor.state).undoManager
   editor.commands.insertContent('Cups')
   for (const change of changes) {
     steps.stopCapturing()
@@ -127,7 +128,7 @@ test.each<[string, ((editor: Editor) => unknown)[]]>([
 
 test('going back to a version is a step that can be taken back: words stood twice, and the newer ones were lost', async () => {
   const editor = await openEditor()
-  const steps = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+  const steps = sharedIn(editor.state).undoManager
   const read = () => editor.getText().trim()
   editor.commands.insertContent('Doors open at 18:30')
   const version = Y.encodeStateAsUpdate(steps.doc)
@@ -254,14 +255,10 @@ test('while others write, the caret stays where it was put last, and one step ba
   const editor = peek(editor$) as Editor
   await page.getByRole('textbox', { name: 'Minutes' }).click()
 
-  const theirs = new Y.Doc()
+  const theirs = openText()
   function writeElsewhere(words: string): void {
-    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(synced.doc))
-    const before = Y.encodeStateVector(theirs)
-    const paragraph = new Y.XmlElement('paragraph')
-    theirs.getXmlFragment('default').push([paragraph])
-    paragraph.push([new Y.XmlText(words)])
-    bus.emit('tavrik-document-update-7', { workspaceId: 7, update: Y.encodeStateAsUpdate(theirs, before) })
+    Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(synced.doc))
+    bus.emit('tavrik-document-update-7', { workspaceId: 7, update: theirs.addLine(words) })
     // Their caret moves as well.
     editor.view.dispatch(editor.state.tr)
   }
@@ -286,14 +283,13 @@ test('what was selected by keys a moment ago stays selected when the caret of so
     [2, [0, 7]],
     [5, [7, 7]],
   ] as const) {
-    showTheirCaret(at)
     // As a key does it: the browser tells of it later.
     const text = (offset: number) => {
       const { node, offset: inside } = editor.view.domAtPos(1 + offset)
       return [node, inside] as const
     }
     getSelection()?.setBaseAndExtent(...text(start), ...text(end))
-    editor.view.dispatch(editor.state.tr.setMeta(yCursorPluginKey, { awarenessUpdated: true }))
+    showTheirCaret(at)
     expect(editor.view.dom.querySelector('.ui-peer')).not.toBeNull()
     const { from, to } = editor.state.selection
     expect([from - 1, to - 1]).toEqual([start, end])
@@ -311,38 +307,34 @@ test('a line that the browser itself begins, as on phones, is empty also where a
 })
 
 test('the caret stays at the end of its line when others begin one above, or write into the same', async () => {
-  const doc = new Y.Doc()
+  const doc = openDocument()
   const { appear, editor$ } = await open(doc)
   appear()
   await expect.poll(() => peek(editor$)).not.toBeNull()
   const editor = peek(editor$) as Editor
   editor.commands.setContent('<p>Act one</p><p>Who is there?</p><p></p>')
   editor.commands.focus('end')
-  const theirs = new Y.Doc()
-  function elsewhere(change: (text: Y.XmlFragment) => void): void {
-    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(doc))
-    change(theirs.getXmlFragment('default'))
-    Y.applyUpdate(doc, Y.encodeStateAsUpdate(theirs))
+  const theirs = openText()
+  function elsewhere(change: () => void): void {
+    Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(doc))
+    change()
+    Y.applyUpdate(doc, theirs.encode())
   }
+  const lineOf = (index: number) => theirs.lines()[index] as ReturnType<typeof theirs.lines>[number]
   const lines = () => [...editor.view.dom.querySelectorAll('p')].map(({ textContent }) => textContent)
 
-  elsewhere(text => text.insert(1, [new Y.XmlElement('paragraph')]))
+  elsewhere(() => theirs.text.insertEmbed(lineOf(1).at - 1, new Y.XmlElement('line')))
   editor.commands.insertContent('Me')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me'])
 
   editor.commands.splitBlock()
-  const wordsOf = (text: Y.XmlFragment) => (text.get(4) as Y.XmlElement).get(0) as Y.XmlText
-  elsewhere(text => wordsOf(text).insert(0, 'O'))
-  elsewhere(text => wordsOf(text).insert(1, 'r '))
+  elsewhere(() => lineOf(4).insert(0, 'O'))
+  elsewhere(() => lineOf(4).insert(1, 'r '))
   editor.commands.insertContent('you')
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me', 'Or you'])
 
   // Behind a line in which somebody is writing, a new one leaves their words together.
-  const write = (index: number, words: string) =>
-    elsewhere(text => {
-      const line = (text.get(index) as Y.XmlElement).get(0) as Y.XmlText
-      line.insert(line.length, words)
-    })
+  const write = (index: number, words: string) => elsewhere(() => lineOf(index).insert(lineOf(index).length, words))
   editor.commands.focus(editor.state.doc.content.size - 'Or you'.length - 3)
   write(3, ' t')
   write(3, 'oo')
@@ -354,7 +346,7 @@ test('the caret stays at the end of its line when others begin one above, or wri
   expect(lines()).toEqual(['Act one', '', 'Who is there?', 'Me too', 'Hamlet!', 'Or you'])
   // A step back leads to another line, and there it stays.
   editor.commands.setTextSelection(1 + 'Act'.length)
-  yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
+  sharedIn(editor.state).undoManager.stopCapturing()
   editor.commands.insertContent(' number')
   editor.commands.focus('end')
   write(5, ' ')
@@ -366,7 +358,7 @@ test('the caret stays at the end of its line when others begin one above, or wri
 
   // Whose line is taken away goes on beside it.
   editor.commands.splitBlock()
-  elsewhere(text => text.delete(6))
+  elsewhere(() => theirs.text.delete(lineOf(6).at - 1, 1))
   expect(editor.state.selection.$head.parent.isTextblock).toBe(true)
 })
 
@@ -408,7 +400,7 @@ test.each<[string, presses: [on: string | null, side: 'left' | 'right', how?: Mo
 })
 
 test('two who begin in the same empty line at once both keep their words, once', async () => {
-  const docs = [new Y.Doc(), new Y.Doc()] as const
+  const docs = [openDocument(), openDocument()] as const
   const writers: Editor[] = []
   for (const doc of docs) {
     const { appear, editor$ } = await open(doc)
@@ -436,25 +428,28 @@ test('two who begin in the same empty line at once both keep their words, once',
 })
 
 test('whoever takes back a row or a list leaves what others have written there', async () => {
-  const doc = new Y.Doc()
+  const doc = openDocument()
   const { appear, editor$ } = await open(doc)
   appear()
   await expect.poll(() => peek(editor$)).not.toBeNull()
   const editor = peek(editor$) as Editor
   const step = (change: () => unknown) => {
-    yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
+    sharedIn(editor.state).undoManager.stopCapturing()
     change()
   }
-  const theirs = new Y.Doc()
-  /** Into the last paragraph within the last element of this name. */
-  function writeElsewhere(name: string, words: string): void {
-    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(doc))
-    const found = [
-      ...theirs.getXmlFragment('default').createTreeWalker(type => (type as Y.XmlElement).nodeName === name),
-    ]
-    const [paragraph] = (found.at(-1) as Y.XmlElement).querySelectorAll('paragraph').slice(-1)
-    ;((paragraph as Y.XmlElement).get(0) as Y.XmlText).insert(0, words)
-    Y.applyUpdate(doc, Y.encodeStateAsUpdate(theirs))
+  const theirs = openText()
+  function writeElsewhere(words: string, findText = (): Y.XmlText => theirs.text): void {
+    Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(doc))
+    const text = findText()
+    text.insert(text.length, words)
+    Y.applyUpdate(doc, theirs.encode())
+  }
+  const findLastCell = () => {
+    const [table] = (theirs.text.toDelta() as { insert: unknown }[]).flatMap(({ insert }) =>
+      insert instanceof Y.XmlElement && insert.nodeName === 'table' ? insert : [],
+    )
+    const row = table?.get(table.length - 1) as Y.XmlElement
+    return (row.get(row.length - 1) as Y.XmlElement).get(0) as Y.XmlText
   }
   step(() => editor.commands.insertTable({ rows: 1, cols: 2, withHeaderRow: false }))
   step(() => editor.commands.addRowAfter())
@@ -462,7 +457,7 @@ test('whoever takes back a row or a list leaves what others have written there',
   editor.commands.undo()
   expect(rows()).toBe(1)
   step(() => editor.commands.addRowAfter())
-  writeElsewhere('tableRow', 'Cups')
+  writeElsewhere('Cups', findLastCell)
   // What is added to all rows goes from all of them.
   const cells = () => editor.view.dom.querySelectorAll('td').length
   step(() => editor.commands.addColumnAfter())
@@ -479,7 +474,7 @@ test('whoever takes back a row or a list leaves what others have written there',
   expect(JSON.stringify(editor.getJSON())).not.toContain('imageBlock')
 
   step(() => editor.chain().focus('end').toggleBulletList().run())
-  writeElsewhere('listItem', 'Plates')
+  writeElsewhere('Plates')
   // With another kind of list, their words come back as if they were written here.
   step(() => editor.commands.toggleOrderedList())
   editor.commands.undo()
@@ -497,7 +492,7 @@ test.each<[string, (editor: Editor) => unknown]>([
       commands.insertContentAt(state.selection.$from.after(), { type: 'imageBlock', attrs: { src: '/one.png' } }),
   ],
 ])('in a table that others have written, whoever adds %s takes it back', async (_case, add) => {
-  const docs = [new Y.Doc(), new Y.Doc()] as const
+  const docs = [openDocument(), openDocument()] as const
   const openEditor = async (doc: Y.Doc) => {
     const { appear, editor$ } = await open(doc)
     appear()

@@ -16,7 +16,6 @@ import { isCopiedText } from '#client/rich-text/clipboard'
 import { isTypingHeldFor, MenuDialog, takeTypingFor, whenComposed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, writePlainCells } from './clipboard'
-import { drawCaret } from './schema/carets-of-others'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import { Placeholder } from './schema/hints'
 import { SharedWriting } from './schema/shared-writing'
@@ -64,13 +63,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           },
         }),
         Placeholder.configure({ text: () => text(tavrikIsOnMobile ? 'DOCUMENT.TAP_HERE' : 'DOCUMENT.START_TYPING') }),
-        ...SharedWriting({
-          doc,
-          awareness,
-          user: peek(props.user$),
-          render: drawCaret,
-          selectionRender: ({ color }) => ({ class: 'ui-peer-selection', 'data-color': color }),
-        }),
+        ...SharedWriting({ doc, awareness, user: peek(props.user$) }),
         DocumentClipboard.configure({ documentUuid: workspace.uuid }),
       ],
       editorProps: {

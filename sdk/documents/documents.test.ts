@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openDocument } from '#server/documents/testing'
-import { fragmentName, isReadable, joinUpdates } from '#shared/documents/content'
+import { isReadable, joinUpdates } from '#shared/documents/content'
 import { openText } from '#shared/documents/testing'
 import { openDisk } from '../actions/testing'
 import { openStore } from '../sync/testing'
@@ -157,8 +157,8 @@ test('whoever makes another line of one takes nothing away that only their store
   await expect.poll(mara.getStored, patiently).toBe('Three bands')
   await mara.send(
     mara.text.change(() => {
-      mara.text.doc.getXmlFragment(fragmentName).delete(0)
-      mara.text.addLine('Three ba')
+      const [marker] = mara.text.text.toDelta() as { insert: Y.XmlElement }[]
+      marker?.insert.setAttribute('#type', 'heading')
     }),
   )
   await expect.poll(() => [onServer(world), mara.getQueue()], patiently).toEqual(['Three bands', []])

@@ -124,6 +124,7 @@ export function makeOpenDocuments(collaborators: Collaborators): OpenDocuments {
     if (!updates.length) return undefined
     const readable = updates.filter(canRead)
     const opened = openContent(readable)
+    if (opened.isFormer()) return undefined
     const isReadable = readable.length === updates.length
     if (!isReadable) console.error(`Failed to update document with id: ${workspaceId}`)
     if (!isReadable || opened.hasGaps()) inBackground(() => command('sendDocumentStateVectors', undefined))

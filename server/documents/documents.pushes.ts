@@ -2,17 +2,16 @@
 
 import { checked } from '#contract/check'
 import { documentStateVector, documentUpdate } from '#contract/documents'
-import { neededRights } from '#contract/rights'
 import { maxStateVectors } from '#contract/socket'
 import { toBase64 } from '#shared/documents/base64'
-import { isEmpty, withoutFormerRemovals } from '#shared/documents/content'
+import { isEmpty } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import { nextRound } from '../core/pieces'
 import { turns } from '../core/turns'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { log } from '../log'
-import { findRight, permits, workspaceTarget } from '../rights/rights'
+import { findRight, workspaceTarget } from '../rights/rights'
 import type { Caller } from '../runtime'
 import { defineService } from '../service'
 import { definePushes, type PushCall } from '../socket/client-pushes'
@@ -83,10 +82,7 @@ export default definePushes({
       // Others have theirs between two documents.
       .then(nextRound)
       .then(() => {
-        const mayWrite = permits(findRight(call, workspaceTarget(workspaceId)), neededRights.UPDATE_DOCUMENT)
-        const sent = update as Uint8Array
-        const offered = mayWrite ? readingOutside(() => withoutFormerRemovals(sent)) : sent
-        return runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(offered) })
+        return runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update as Uint8Array) })
       })
       .catch(error => {
         if (!(error instanceof TavrikError)) log('Saving a document', error)

@@ -1,6 +1,8 @@
 import * as Y from 'yjs'
+import type { RichText } from '#contract/documents'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
-import { fragmentName } from '#shared/documents/content'
+import { openDocument, textIn } from '#shared/documents/lines'
+import { writeBlocks } from '#shared/documents/make-text'
 import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { createComment } from '../activities/comments'
@@ -9,32 +11,17 @@ import { defineSample } from '../sample/define-sample'
 import type { TextKey } from '../texts'
 import { writeContent } from './documents'
 
-type Part = string | Y.XmlElement | { text: string; marks: object }
-
-function write(name: string, attributes: Record<string, unknown>, parts: readonly Part[]): Y.XmlElement {
-  const element = new Y.XmlElement(name)
-  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, value as string)
-  const children: (Y.XmlElement | Y.XmlText)[] = []
-  /** Neighbouring words are one text, whatever their marks. */
-  let words: { insert: string; attributes: object }[] = []
-  const finishText = () => {
-    if (!words.length) return
-    const text = new Y.XmlText()
-    text.applyDelta(words)
-    children.push(text)
-    words = []
-  }
-  for (const part of parts) {
-    if (part instanceof Y.XmlElement) {
-      finishText()
-      children.push(part)
-    } else if (typeof part === 'string') words.push({ insert: part, attributes: {} })
-    else words.push({ insert: part.text, attributes: part.marks })
-  }
-  finishText()
-  element.insert(0, children)
-  return element
-}
+type Part = string | RichText
+const write = (type: string, attrs: Record<string, unknown>, parts: readonly Part[]): RichText => ({
+  type,
+  attrs,
+  content: parts.map(part => (typeof part === 'string' ? { type: 'text', text: part } : part)),
+})
+const marked = (text: string, type: string, attrs: object): RichText => ({
+  type: 'text',
+  text,
+  marks: [{ type, attrs }],
+})
 const paragraph = (...parts: Part[]) => write('paragraph', { textAlign: 'left' }, parts)
 const heading = (level: number, words: string) => write('heading', { level, textAlign: 'left' }, [words])
 const bullets = (...items: Part[][]) =>
@@ -85,17 +72,12 @@ export default defineSample(({ act, call, database, now, people, translate, work
   const message = translate('SAMPLES.ONE_ORIGIN_IS_NOT_ROASTED_YET')
   const commentUuid = createUUID()
 
-  const doc = new Y.Doc()
-  doc.getXmlFragment(fragmentName).push([
+  const doc = openDocument()
+  writeBlocks(textIn(doc), [
     heading(1, translate('SAMPLES.LAUNCH_OF_THE_NEW_BAGS')),
     paragraph(
       beforePassage,
-      {
-        text: passage,
-        marks: {
-          commentMark: { commentUuid, message, class: 'tavrik-document-editor-comment-extension' },
-        },
-      },
+      marked(passage, 'commentMark', { commentUuid, message, class: 'tavrik-document-editor-comment-extension' }),
       afterPassage,
     ),
     paragraph(translate('SAMPLES.REGULARS_HEAR_IT_FIRST')),
@@ -111,7 +93,7 @@ export default defineSample(({ act, call, database, now, people, translate, work
         ...(task ? [write('badge', { type: 'entry', listId: String(listId), uuid: task.uuid }, [])] : []),
         afterTask,
       ].filter(Boolean),
-      [beforeWidth, { text: width, marks: { highlight: { color: '#34c77c' } } }, afterWidth],
+      [beforeWidth, marked(width, 'highlight', { color: '#34c77c' }), afterWidth],
     ),
     heading(2, translate('SAMPLES.WHAT_WE_DO_NOT_DO')),
     paragraph(translate('SAMPLES.NO_COUNTDOWN_AND_NO_DISCOUNT')),

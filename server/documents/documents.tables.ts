@@ -1,4 +1,16 @@
+import { joinUpdates } from '#shared/documents/content'
+import { convertFormer } from '#shared/documents/former'
+import { log } from '../log'
 import { defineTables } from '../tables'
+
+/** One that can't be read stays as it is: it must not keep everybody out. */
+function convertReadable(name: string, convert: () => void): void {
+  try {
+    convert()
+  } catch (error) {
+    log(`${name} can't be read, and stays as it was`, error)
+  }
+}
 
 export default defineTables('documents', [
   `CREATE TABLE documents (workspaceId INTEGER PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE, content BLOB NOT NULL) STRICT;
@@ -17,4 +29,29 @@ export default defineTables('documents', [
   `CREATE TABLE documentWriters (
     workspaceId INTEGER NOT NULL REFERENCES workspaces ON DELETE CASCADE, userId INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     written_at TEXT NOT NULL, PRIMARY KEY (workspaceId, userId)) STRICT, WITHOUT ROWID`,
+  // Each line was a text of its own.
+  database => {
+    const documents = database.prepare('SELECT DISTINCT workspaceId FROM documentUpdates').all() as {
+      workspaceId: number
+    }[]
+    for (const { workspaceId } of documents)
+      convertReadable(`The document of workspace ${workspaceId}`, () => {
+        const updates = database
+          .prepare('SELECT content FROM documentUpdates WHERE workspaceId = ? ORDER BY id')
+          .all(workspaceId) as { content: Uint8Array }[]
+        const content = convertFormer(joinUpdates(updates.map(update => update.content)))
+        database.prepare('DELETE FROM documentUpdates WHERE workspaceId = ?').run(workspaceId)
+        database
+          .prepare("INSERT INTO documentUpdates (workspaceId, revision, content) VALUES (?, 'converted', ?)")
+          .run(workspaceId, content)
+      })
+    const versions = database.prepare('SELECT id FROM documentVersions').all() as { id: number }[]
+    for (const { id } of versions)
+      convertReadable(`The document version ${id}`, () => {
+        const { snapshot } = database.prepare('SELECT snapshot FROM documentVersions WHERE id = ?').get(id) as {
+          snapshot: Uint8Array
+        }
+        database.prepare('UPDATE documentVersions SET snapshot = ? WHERE id = ?').run(convertFormer(snapshot), id)
+      })
+  },
 ])

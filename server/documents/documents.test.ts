@@ -48,7 +48,7 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   ],
   [
     'a block that no editor knows',
-    ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.XmlElement('hologram')])),
+    ({ text, change }) => change(() => text.insertEmbed(0, new Y.XmlElement('hologram'))),
   ],
   [
     'text beside the blocks',
@@ -56,7 +56,7 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   ],
   [
     'a table too wide for every editor',
-    ({ doc, change }) =>
+    ({ text, change }) =>
       change(() => {
         const cell = new Y.XmlElement<{ colspan: number }>('tableCell')
         cell.setAttribute('colspan', 1e9)
@@ -68,7 +68,7 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
           },
           cell as unknown as Y.XmlElement,
         )
-        doc.getXmlFragment('default').push([parents])
+        text.insertEmbed(0, parents)
       }),
   ],
   ['a mark that no editor knows', text => text.change(() => text.lines()[0]?.format(0, 3, { glow: {} }))],
@@ -141,7 +141,7 @@ test('of a text that somebody takes away as good as whole a version stays, and n
   expect(await ask('GET documents/:workspaceId/versions', { workspaceId })).toEqual([])
 
   const wiped = text.change(() => {
-    text.doc.getXmlFragment('default').delete(0, 2)
+    text.text.delete(0, text.text.length)
     text.addLine('s')
   })
   await save(wiped)
@@ -233,7 +233,7 @@ test('everybody tells of his own caret only', async () => {
 
 test('a caret is told only if every editor can draw it', async () => {
   const { runtime, workspaceId } = await openDocument()
-  const place = { type: { client: 5, clock: 0 }, tname: null, item: null, assoc: 0 }
+  const place = { client: 5, clock: 0 }
   const user = { id: 1, name: 'Mara', color: '#34c77c' }
   const isTold = (state: object) => {
     const awareness = new Awareness(new Y.Doc())
@@ -242,13 +242,12 @@ test('a caret is told only if every editor can draw it', async () => {
     awareness.destroy()
     return presence(runtime).findOwn(1, workspaceId, update) !== undefined
   }
-  const end = { ...place, type: null, tname: 'default' }
-  expect([{ user }, { user, cursor: null }, { user, cursor: { anchor: place, head: end } }].map(isTold)).toEqual([
+  expect([{ user }, { user, cursor: null }, { user, cursor: { anchor: place, head: null } }].map(isTold)).toEqual([
     true,
     true,
     true,
   ])
-  for (const head of ['x', {}, { ...place, type: { client: 5, clock: -1 } }, { ...place, tname: {} }])
+  for (const head of ['x', {}, { ...place, clock: -1 }, { ...place, client: {} }])
     expect(isTold({ user, cursor: { anchor: place, head } }), JSON.stringify(head)).toBe(false)
   expect(isTold({ user: { ...user, name: {} } })).toBe(false)
 })

@@ -70,7 +70,7 @@ function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: num
     steps = taken
   }
   // In another order the same text may take more, and nobody is to lose what was taken once.
-  const opened = withinEffort(10 * maxSteps, () => countEffort(() => openContent(updates, { keepsWords: true }), count))
+  const opened = withinEffort(10 * maxSteps, () => countEffort(() => openContent(updates, { isMeeting: true }), count))
   return { opened, steps }
 }
 

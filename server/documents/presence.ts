@@ -3,7 +3,6 @@
  * of; only what somebody says of themselves is let through, or whoever loses their connection would take everybody's
  * caret away.
  */
-import { fragmentName } from '#shared/documents/content'
 import { defineService } from '../service'
 
 /** The state of one open editor: JSON, and null when it was closed. `bytes` is all of it as it came. */
@@ -49,14 +48,9 @@ const isObject = (value: unknown): value is Fields => typeof value === 'object' 
 const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0
 const isShort = (value: unknown) => typeof value === 'string' && value.length <= 1000
 
-/** In the text, as the library of the editors writes it. */
-function isPlace(place: unknown): boolean {
-  if (!isObject(place)) return false
-  const { type = null, item = null, tname = null } = place
-  const known = [type, item].filter(id => id !== null)
-  if (!known.every(id => isObject(id) && isCount(id.client) && isCount(id.clock))) return false
-  return tname === null ? known.length > 0 : tname === fragmentName
-}
+/** Behind a letter, or at the start of the text. */
+const isPlace = (place: unknown): boolean =>
+  place === null || (isObject(place) && isCount(place.client) && isCount(place.clock))
 /** Whoever only reads can send this too, and over any other every open editor would stop taking letters. */
 const isReadable = ({ user, cursor }: NonNullable<PresenceMessage['state']>): boolean =>
   isShort(user?.name) &&

@@ -1,6 +1,5 @@
 /** What can name a file, on each road that it can take: at each step exactly those can open the file who read what names it. */
 import { expect, test } from 'vitest'
-import * as Y from 'yjs'
 import type { EntryValues } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { constant, createIn, whenCreatedIn } from '#shared/automations/testing'
@@ -194,11 +193,7 @@ const others: Record<string, [Step, string][]> = {
         const given = { uuid: createUUID(), userUUID: amira.uuid, roleId: 'readOnlyWorkspaceUser' }
         await ask('POST workspaces/:workspaceAllId/accesses', given, at)
         text = openText()
-        const update = text.change(() => {
-          const image = new Y.XmlElement('imageBlock')
-          image.setAttribute('src', `/api/v1/files/${file.shortId}`)
-          text.doc.getXmlFragment('default').push([image])
-        })
+        const update = text.add({ type: 'imageBlock', attrs: { src: `/api/v1/files/${file.shortId}` } })
         await act('UPDATE_DOCUMENT', { workspaceId: id }, { update: toBase64(update) })
       },
       'mara amira',
@@ -207,7 +202,7 @@ const others: Record<string, [Step, string][]> = {
       async ({ act }) => {
         const snapshot = toBase64(text.encode())
         await act('CREATE_DOCUMENT_VERSION', { workspaceId: documentId, uuid }, { snapshot })
-        const update = toBase64(text.change(() => text.doc.getXmlFragment('default').delete(0, 1)))
+        const update = toBase64(text.change(() => text.text.delete(1, 1)))
         await act('UPDATE_DOCUMENT', { workspaceId: documentId }, { update })
       },
       // An earlier version has it still.

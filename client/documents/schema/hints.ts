@@ -1,8 +1,8 @@
 /** What the editor shows of itself: the selection, a line at the end, and where to type. */
 import { Extension } from '@tiptap/core'
-import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { isFromOthers } from './shared-text'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -30,7 +30,7 @@ export const EditorTrailingNodeExtension = Extension.create({
       new Plugin({
         key: new PluginKey('trailingNode'),
         appendTransaction(transactions, _, { doc, tr, schema }) {
-          const isFromElsewhere = transactions.some(isChangeOrigin)
+          const isFromElsewhere = transactions.some(isFromOthers)
           // Others moving their carets tell the editor as well.
           const isOwn = transactions.some(each => each.docChanged || each.selectionSet)
           if (!editor.isEditable || isFromElsewhere || !isOwn || doc.lastChild?.type.name === 'paragraph') return null

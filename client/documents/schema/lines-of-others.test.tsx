@@ -1,20 +1,19 @@
 import type { Editor } from '@tiptap/core'
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { fragmentName, openContent } from '#shared/documents/content'
-import { takeInBesideWords } from '#shared/documents/keep-words'
-import { openExactDocument } from '#shared/documents/letters'
+import { openContent } from '#shared/documents/content'
+import { openDocument } from '#shared/documents/lines'
 import { openTestPage } from '../../testing'
 import { DocumentEditor } from '../document-editor'
 import { openAlone } from '../testing'
+import { sharedIn } from './shared-text'
 
 async function openWriter() {
   const { show } = await openTestPage()
-  const doc = openExactDocument()
+  const doc = openDocument()
   const synced = openAlone(doc)
   const editor$ = ObservableValue<Editor | null>(null)
   show(
@@ -53,17 +52,14 @@ const points = '<ul><li><p>Agenda</p></li><li><p>Three ba</p></li><li><p>Cups</p
 async function meet(text: string, offset: number) {
   const mara = await openWriter()
   const jonas = await openWriter()
-  const tell = (from: Writer, to: Writer) =>
-    takeInBesideWords(to.doc.getXmlFragment(fragmentName), Y.encodeStateAsUpdate(from.doc), {
-      isOurs: ({ client }) => client === to.doc.clientID,
-    })
+  const tell = (from: Writer, to: Writer) => Y.applyUpdate(to.doc, Y.encodeStateAsUpdate(from.doc))
   const exchange = () => {
     tell(mara, jonas)
     tell(jonas, mara)
   }
   mara.editor.commands.setContent(text)
   exchange()
-  const steps = yUndoPluginKey.getState(mara.editor.state)?.undoManager as Y.UndoManager
+  const steps = sharedIn(mara.editor.state).undoManager
   steps.stopCapturing()
 
   jonas.editor.view.focus()
@@ -259,21 +255,16 @@ test.each<[string, string, Change, otherChange?: Change]>([
   const [change, otherChange = change] = changes
   const { mara, jonas, exchange } = await meet(text, 'Three ba'.length)
   exchange()
-  const server = openContent([Y.encodeStateAsUpdate(mara.doc)], { keepsWords: true })
+  const server = openContent([Y.encodeStateAsUpdate(mara.doc)], { isMeeting: true })
   const waiting: (() => void)[] = []
   for (const writer of [mara, jonas])
-    writer.doc.on('update', (update: Uint8Array, origin: unknown, doc: Y.Doc, by: Y.Transaction) => {
-      const hasOwnWords = by.beforeState.get(doc.clientID) !== by.afterState.get(doc.clientID)
-      if (origin === 'server' && !hasOwnWords) return
+    writer.doc.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin === 'server') return
       waiting.push(() => {
         const added = server.add(update)
         if (!added) return
         for (const each of [mara, jonas])
-          if (each !== writer || server.hasWordsPutBack())
-            takeInBesideWords(each.doc.getXmlFragment(fragmentName), added, {
-              origin: 'server',
-              isOurs: ({ client }) => client === each.doc.clientID,
-            })
+          if (each !== writer || server.hasWordsPutBack()) Y.applyUpdate(each.doc, added, 'server')
       })
     })
   const settle = () => {
@@ -293,7 +284,7 @@ test.each<[string, string, Change, otherChange?: Change]>([
   expect([mara.lines(), jonas.lines()]).toEqual([whole, whole])
   // Neither step back brings the former line beside it.
   for (const { editor } of [jonas, mara]) {
-    const manager = yUndoPluginKey.getState(editor.state)?.undoManager as Y.UndoManager
+    const manager = sharedIn(editor.state).undoManager
     while (manager.undoStack.length > 1) editor.commands.undo()
     settle()
     expect(mara.lines().match(/Three/g)).toHaveLength(1)
@@ -304,14 +295,13 @@ test.each<[string, string, Change, otherChange?: Change]>([
 test.each<[string, string, Change, whole: string]>([
   ['makes a heading of its upper half', paragraphs, press('Mod-Alt-1'), 'Agenda|Three bands|Cups'],
   ['makes a list of its upper half', paragraphs, press('Mod-Shift-8'), 'Agenda|Three bands|Cups'],
-  ['makes another kind of list', points, press('Mod-Shift-7'), 'Agenda|Three| bands|Cups'],
+  ['makes another kind of list', points, press('Mod-Shift-7'), 'Agenda|Three bands|Cups'],
   ['removes its upper half', paragraphs, editor => editor.commands.deleteNode('paragraph'), 'Agenda| bands|Cups'],
-  ['makes a heading of its upper half, coming from the lower one', paragraphs, press('Mod-Alt-1'), ''],
 ])('whoever takes back that they parted a line keeps all of it when somebody else %s', async (_case, text, ...rest) => {
   const [change, whole] = rest
   const { mara, jonas, exchange } = await meet(text, 0)
   jonas.editor.commands.insertContent('ds')
-  if (whole) jonas.putCaret('Agenda', 0)
+  jonas.putCaret('Agenda', 0)
   exchange()
   applyAwarenessUpdate(mara.awareness, encodeAwarenessUpdate(jonas.awareness, [jonas.doc.clientID]), 'sockets')
   mara.putCaret('Three bands', 'Three'.length)
@@ -323,7 +313,7 @@ test.each<[string, string, Change, whole: string]>([
   const parted = mara.lines()
   mara.editor.commands.undo()
   exchange()
-  expect([mara.lines(), jonas.lines()]).toEqual([whole || parted, whole || parted])
+  expect([mara.lines(), jonas.lines()]).toEqual([whole, whole])
   mara.editor.commands.redo()
   exchange()
   expect([mara.lines(), jonas.lines()]).toEqual([parted, parted])

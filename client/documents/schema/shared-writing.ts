@@ -1,28 +1,19 @@
-/**
- * What lets several people write in one text, in the order in which the library has to ask it. Nobody's words vanish, none stand
- * there twice, a step back takes only one's own, and all devices end with the same text: what that takes of the text alone lies
- * in `SharedUtils/documents`.
- */
+/** What lets several people write in one text. */
 import type { Extensions } from '@tiptap/core'
-import { Collaboration } from '@tiptap/extension-collaboration'
-import { CollaborationCaret, type CollaborationCaretOptions } from '@tiptap/extension-collaboration-caret'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
-import { WritingAmongOthers } from './among-others'
-import { CaretsOfOthers } from './carets-of-others'
+import { CaretsOfOthers, type CaretsOptions } from './carets-of-others'
 import { EditorTrailingNodeExtension } from './hints'
-import { LinesOfOthers } from './lines-of-others'
+import { SharedText } from './shared-text'
 
-interface Input extends Partial<Pick<CollaborationCaretOptions, 'user' | 'render' | 'selectionRender'>> {
+interface Input {
   doc: Y.Doc
   awareness: Awareness
+  user: CaretsOptions['user']
 }
 
-export const SharedWriting = ({ doc, awareness, ...carets }: Input): Extensions => [
-  Collaboration.configure({ document: doc }),
-  CollaborationCaret.configure({ provider: { awareness }, ...carets }),
-  CaretsOfOthers,
+export const SharedWriting = ({ doc, ...carets }: Input): Extensions => [
+  SharedText.configure({ doc }),
+  CaretsOfOthers.configure(carets),
   EditorTrailingNodeExtension,
-  WritingAmongOthers,
-  LinesOfOthers.configure({ awareness }),
 ]

@@ -8,9 +8,7 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwareness
 import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { fragmentName } from '#shared/documents/content'
-import { takeInBesideWords, takeInStored } from '#shared/documents/keep-words'
-import { openExactDocument } from '#shared/documents/letters'
+import { openDocument } from '#shared/documents/lines'
 import { TavrikError } from '#shared/errors/errors'
 import { readNativeCaret } from './native-caret'
 
@@ -21,9 +19,6 @@ const origins = {
   /** What the store had when the document was opened. */
   stored: 'stored',
 } as const
-
-/** Both sides hear of each other in less, and people take longer to read. */
-const timeToReadMs = 5000
 
 export interface SyncedDocument {
   doc: Y.Doc
@@ -49,7 +44,7 @@ export function DocumentEditorLogic(
 ): SyncedDocument {
   const workspaceId = workspace.id
   const scope = new Scope('document')
-  const doc = openExactDocument()
+  const doc = openDocument([], origins.stored)
   const awareness = new Awareness(doc)
   const hasError$ = ObservableValue(false)
   const initialLoadDone$ = ObservableValue(false)
@@ -58,7 +53,7 @@ export function DocumentEditorLogic(
     try {
       const { content } = await TavrikStore.getDocument({ workspaceId })
       if (scope.isEnded) return
-      if (content) takeInStored(doc.getXmlFragment(fragmentName), content, origins.stored)
+      if (content) Y.applyUpdate(doc, content, origins.stored)
       initialLoadDone$.setValue(true)
     } catch (error) {
       hasError$.setValue(true)
@@ -81,11 +76,8 @@ export function DocumentEditorLogic(
     }
   }
   const isOurs = (origin: unknown) => origin !== origins.sockets && origin !== origins.stored
-  /** Also in what comes from others, where words are put back that they had not heard of. */
-  const hasOwnWords = ({ beforeState, afterState }: Y.Transaction) =>
-    beforeState.get(doc.clientID) !== afterState.get(doc.clientID)
-  doc.on('update', (update: Uint8Array, origin: unknown, _doc: Y.Doc, transaction: Y.Transaction) => {
-    if ((isOurs(origin) || hasOwnWords(transaction)) && canEdit()) void send(update)
+  doc.on('update', (update: Uint8Array, origin: unknown) => {
+    if (isOurs(origin) && canEdit()) void send(update)
   })
 
   // ---- Who is here
@@ -112,20 +104,10 @@ export function DocumentEditorLogic(
 
   // ---- What comes from elsewhere
   let wasOnline = TavrikStore.getConnection().onLine
-  /** Counts what was written here. */
-  const getOwnClock = () => Y.getState(doc.store, doc.clientID)
-  let clockOfContact = 0
-  /** From here on nobody has read what was written without a connection, until a moment after that is back. */
-  let aloneSince = 0
-  let readAt = wasOnline ? 0 : Number.POSITIVE_INFINITY
   scope.own(
     ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
       readNativeCaret()
-      takeInBesideWords(doc.getXmlFragment(fragmentName), update, {
-        origin: origins.sockets,
-        isOurs: ({ client }) => client === doc.clientID,
-        isNews: ({ clock }) => clock >= aloneSince && performance.now() < readAt,
-      })
+      Y.applyUpdate(doc, update, origins.sockets)
     }),
   )
   scope.own(
@@ -140,14 +122,6 @@ export function DocumentEditorLogic(
   scope.own(
     TavrikStore.onConnectionChanged(({ onLine }) => {
       const others = [...awareness.getStates().keys()].filter(id => id !== doc.clientID)
-      const hadBeenRead = performance.now() >= readAt
-      if (!wasOnline && onLine) readAt = performance.now() + timeToReadMs
-      if (wasOnline && !onLine) {
-        // That it is lost shows some seconds late.
-        if (hadBeenRead) aloneSince = clockOfContact
-        readAt = Number.POSITIVE_INFINITY
-      }
-      if (onLine) clockOfContact = getOwnClock()
       if (wasOnline && !onLine) removeAwarenessStates(awareness, others, origins.connectionClosed)
       if (!wasOnline && onLine) tellPresence()
       wasOnline = onLine

@@ -1,12 +1,8 @@
 /** Versions of a document, as the shared document knows them. */
 import * as Y from 'yjs'
-import { fragmentName } from '#shared/documents/content'
+import { openDocument, textIn } from '#shared/documents/lines'
 
-export function openSnapshot(snapshot: Uint8Array): Y.Doc {
-  const doc = new Y.Doc()
-  Y.applyUpdate(doc, snapshot)
-  return doc
-}
+export const openSnapshot = (snapshot: Uint8Array): Y.Doc => openDocument([snapshot])
 
 /**
  * Brings the text back to what it was, as one more change: the history stays, and what others write from now on stands
@@ -16,7 +12,7 @@ export function revertTo(live: Y.Doc, snapshot: Uint8Array): void {
   const scratch = openSnapshot(snapshot)
   const before = Y.encodeStateVector(live)
   const since = Y.encodeStateAsUpdate(live, Y.encodeStateVector(scratch))
-  const manager = new Y.UndoManager(scratch.getXmlFragment(fragmentName), {
+  const manager = new Y.UndoManager(textIn(scratch), {
     trackedOrigins: new Set([scratch.clientID]),
   })
   Y.applyUpdate(scratch, since, scratch.clientID)

@@ -1,9 +1,8 @@
 import { Editor } from '@tiptap/core'
-import { initProseMirrorDoc } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { component, directive, peek, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { fragmentName } from '#shared/documents/content'
+import { readDocument } from '#shared/documents/lines'
 import { EditorCommonExtensions } from '../schema/common-extensions'
 import { openSnapshot } from './revert'
 
@@ -19,10 +18,9 @@ export const VersionPreview = component<VersionPreviewProps>(
     let editor: Editor | undefined
     const write = (doc: Y.Doc) => {
       if (!editor) return
-      // What can't be shown leaves this copy only.
-      const { doc: content } = initProseMirrorDoc(doc.getXmlFragment(fragmentName), editor.schema)
+      const { content } = editor.schema.nodeFromJSON(readDocument(doc))
       const { tr } = editor.state
-      editor.view.dispatch(tr.replaceWith(0, tr.doc.content.size, content.content))
+      editor.view.dispatch(tr.replaceWith(0, tr.doc.content.size, content))
       doc.destroy()
     }
     const appear = directive<HTMLElement>(element => {

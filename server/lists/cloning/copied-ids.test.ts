@@ -2,8 +2,8 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import * as Y from 'yjs'
 import { toBase64 } from '#shared/documents/base64'
+import { readDocument } from '#shared/documents/lines'
 import { openText } from '#shared/documents/testing'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
@@ -32,9 +32,7 @@ function readFolder(database: Database, top: number) {
     rows(table, among('listId', idsOf(lists))),
   )
   const ofFolders = rows('workspaceViews', among('workspaceId', idsOf(workspaces)))
-  const documents = idsOf(workspaces).map(id =>
-    openText(readContent(database, id)).doc.getXmlFragment('default').toJSON(),
-  )
+  const documents = idsOf(workspaces).map(id => JSON.stringify(readDocument(openText(readContent(database, id)).doc)))
   const held = `SELECT fileId FROM fileHolds WHERE ${among('listId', idsOf(lists))} OR ${among('workspaceId', idsOf(workspaces))}`
   const files = rows('files', `id IN (${held}) AND provider IS NULL`).map(({ uuid }) => String(uuid))
   return { records: [...workspaces, ...lists, ...ofLists, ...ofFolders], documents, files, listIds: idsOf(lists) }
@@ -176,13 +174,14 @@ test('a copied folder names nothing of its original, wherever something can name
   const inMinutes = await upload(`workspaces/${minutes.id}/files`, new File(['Another'], 'sketch.png'))
   const text = openText()
   text.addLine('Minutes')
+  text.add(
+    { type: 'imageBlock', attrs: { src: `/api/v1/files/${inMinutes.shortId}` } },
+    {
+      type: 'paragraph',
+      content: [{ type: 'badge', attrs: { type: 'entry', listId: String(tasks.listId), uuid: other.uuid } }],
+    },
+  )
   text.change(() => {
-    const image = new Y.XmlElement('imageBlock')
-    image.setAttribute('src', `/api/v1/files/${inMinutes.shortId}`)
-    const badge = new Y.XmlElement('badge')
-    const named = { type: 'entry', listId: String(tasks.listId), uuid: other.uuid }
-    for (const [name, value] of Object.entries(named)) badge.setAttribute(name, value)
-    text.doc.getXmlFragment('default').push([image, badge])
     text.lines()[0]?.format(0, 3, { link: { href: link } })
     // Comments stay with the original.
     text.lines()[0]?.format(3, 2, { commentMark: { commentUuid: createUUID(), message: 'Whose?' } })

@@ -1,0 +1,85 @@
+/** Places in the editor, told by the letter or marker right before them. */
+import type { Node } from '@tiptap/pm/model'
+import * as Y from 'yjs'
+import { elementIn, isMarker, readLines } from '#shared/documents/lines'
+import { findMoved } from '#shared/documents/moves'
+import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
+
+export type LetterBefore = Y.ID | null
+type Markers = readonly (Y.Item | null)[]
+
+const isCounted = ({ deleted, countable }: Y.Item) => !deleted && countable
+const markersIn = (text: Y.XmlText): Markers => readLines(text).map(({ marker }) => marker)
+
+interface Cell extends NodePlace {
+  text: Y.XmlText
+}
+function findCell(line: ShownLine, table: Y.XmlElement, position: number): Cell | null {
+  const find = (parent: NodePlace) => childrenOf(parent).findLastIndex(({ from }) => from < position)
+  const row = find(line)
+  const shownRow = childrenOf(line)[row]
+  const cell = shownRow ? find(shownRow) : -1
+  const shown = shownRow && childrenOf(shownRow)[cell]
+  // One that was filled up has no text yet.
+  const element = (table.get(row) as Y.XmlElement | undefined)?.get(cell) as Y.XmlElement | undefined
+  return shown && element ? { ...shown, text: element.get(0) as Y.XmlText } : null
+}
+
+/** `markers`: of the lines. */
+export function findPlace(text: Y.XmlText, markers: Markers, doc: Node, position: number, start = 0): LetterBefore {
+  const lines = linesOf(doc, start)
+  const index = lines.findLastIndex(({ from }) => from < position)
+  const line = lines[index]
+  const marker = markers[index] ?? null
+  const element = marker && elementIn(marker)
+  const cell = line?.node.type.name === 'table' && element ? findCell(line, element, position) : null
+  if (cell) return findPlace(cell.text, markersIn(cell.text), cell.node, position, cell.from + 1)
+  let place: LetterBefore = marker?.id ?? null
+  let left = line?.node.isTextblock ? position - line.from - 1 : 0
+  const above = markers.slice(0, index + 1).findLast(Boolean)
+  for (let item = above ? above.right : text._start; item && left > 0; item = item.right) {
+    if (!isCounted(item)) continue
+    place = Y.createID(item.id.client, item.id.clock + Math.min(left, item.length) - 1)
+    left -= item.length
+  }
+  return place
+}
+
+/** Where that is gone, behind what stood before it. */
+export function findPosition(root: Y.XmlText, markers: Markers, doc: Node, place: LetterBefore): number {
+  const shared = root.doc as Y.Doc
+  const isKnown = place && place.clock < Y.getState(shared.store, place.client)
+  const id = isKnown ? findMoved(shared, place) : null
+  const found: Y.Item | Y.GC | null = id && Y.getItem(shared.store, id)
+  let item = found instanceof Y.Item ? found : null
+  const text = (item?.parent ?? root) as Y.XmlText
+  let count = 0
+  if (id && item && isCounted(item) && !isMarker(item)) {
+    count = id.clock - item.id.clock + 1
+    item = item.left
+  }
+  for (; item && !(isCounted(item) && isMarker(item)); item = item.left) if (isCounted(item)) count += item.length
+  const around = findLines(root, markers, doc, text)
+  const index = item ? around.markers.indexOf(item) : 0
+  // Words behind a picture are a line of their own.
+  const line = around.lines[count && !around.lines[index]?.node.isTextblock ? index + 1 : index]
+  return line ? Math.min(line.from + 1 + count, line.from + line.node.nodeSize - 1) : 0
+}
+
+/** Of this text: that is the document, or a cell in it. */
+function findLines(
+  root: Y.XmlText,
+  markers: Markers,
+  doc: Node,
+  text: Y.XmlText,
+): { lines: readonly ShownLine[]; markers: Markers } {
+  const cell = text === root ? null : (text.parent as Y.XmlElement | null)
+  const row = cell?.parent as Y.XmlElement | null
+  const table = (row?.parent as Y.XmlElement | null)?._item
+  if (!cell || !row || !table || table.deleted) return { lines: linesOf(doc), markers }
+  const around = findLines(root, markers, doc, table.parent as Y.XmlText)
+  const line = around.lines[around.markers.indexOf(table)]
+  const shownRow = line && childrenOf(line)[(elementIn(table) as Y.XmlElement).toArray().indexOf(row)]
+  const shown = shownRow && childrenOf(shownRow)[row.toArray().indexOf(cell)]
+  return { lines: shown ? linesOf(shown.node, shown.from + 1) : [], markers: markersIn(text) }
+}

@@ -1,0 +1,400 @@
+/** Writes into the shared text what its user has changed in the editor: letters and markers that stay are the same ones. */
+import type { Mark, Node } from '@tiptap/pm/model'
+import type { StepMap } from '@tiptap/pm/transform'
+import * as Y from 'yjs'
+import {
+  elementIn,
+  isMarker,
+  type Look,
+  lineName,
+  markKeyOf,
+  noteFormat,
+  readLines,
+  writeLook,
+} from '#shared/documents/lines'
+import { type Move, movesIn } from '#shared/documents/moves'
+import { align, followPlace, type Part } from './align'
+import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
+
+export type Markers = readonly (Y.Item | null)[]
+
+interface Input {
+  change: Y.Transaction
+  text: Y.XmlText
+  /** Of a new cell there is none. */
+  before: Node | null
+  after: Node
+  /** Of the lines that were there. */
+  markers: Markers
+  /** What has led from one to the other. */
+  maps: readonly StepMap[]
+  takenWords: TakenWords
+  /** Those that its user has taken away, by their markers. */
+  removedLines: Map<string, Look>
+  /** Where the content of both begins. */
+  start?: number
+  nextStart?: number
+}
+
+export const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
+const behind = ({ client, clock }: Y.ID, count = 1) => Y.createID(client, clock + count)
+const given = (attrs: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(Object.entries(attrs).filter(([, value]) => value !== null && value !== undefined))
+
+const isSame = (one: ShownLine | undefined, other: ShownLine | undefined): boolean =>
+  one !== undefined &&
+  other !== undefined &&
+  one.node === other.node &&
+  one.depth === other.depth &&
+  one.isApart === other.isApart &&
+  (one.list === other.list || Boolean(one.list && other.list?.sameMarkup(one.list)))
+
+const kindOf = ({ isTextblock, type }: Node) => (isTextblock ? lineName : type.name)
+export const listOf = ({ type, attrs }: Node) => ({ type: type.name, attrs: given(attrs) })
+const lookOf = ({ node, depth, list, isApart }: ShownLine): Look => ({
+  type: node.type.name,
+  attrs: given(node.attrs),
+  depth,
+  list: list && listOf(list),
+  isApart,
+})
+
+// ---- What is there, and what is shown
+
+interface KnownPart extends Part {
+  id: Y.ID | null
+  line?: ShownLine
+}
+
+/** The first part of a line. */
+function startOf(text: Y.XmlText, markers: Markers, index: number): Y.Item | null {
+  const marker = markers.slice(0, index + 1).findLast(Boolean)
+  return marker ? marker.right : text._start
+}
+/** What stands right before this line. */
+function lastBefore(text: Y.XmlText, markers: Markers, index: number): Y.ID | null {
+  let item = markers[index]?.left ?? null
+  if (!markers[index]) {
+    item = markers.slice(0, index).findLast(Boolean) ?? null
+    if (index >= markers.length) for (let next = item ?? text._start; next; next = next.right) item = next
+  }
+  while (item && (item.deleted || !item.countable)) item = item.left
+  return item?.lastId ?? null
+}
+
+function readKnown({ text, markers, maps }: Input, lines: readonly ShownLine[], first: number): KnownPart[] {
+  return lines.flatMap((line, index) => {
+    const { node, from } = line
+    const marker = markers[first + index] ?? null
+    const place = node.isTextblock ? null : followPlace(from, maps)
+    const parts: KnownPart[] = marker ? [{ id: marker.id, place, letter: '', marker: kindOf(node), line }] : []
+    let at = from + 1
+    const start = node.isTextblock ? startOf(text, markers, first + index) : null
+    for (let item = start; item && (item.deleted || !isMarker(item)); item = item.right) {
+      if (item.deleted || !item.countable) continue
+      const words = item.content instanceof Y.ContentString ? item.content.str : ''
+      for (let offset = 0; offset < item.length; offset++)
+        parts.push({ id: behind(item.id, offset), place: followPlace(at++, maps), letter: words[offset] ?? '' })
+    }
+    if (node.isTextblock && at !== from + 1 + node.content.size) throw new Error('The shared text says something else')
+    return parts
+  })
+}
+
+interface ShownPart extends Part {
+  line?: ShownLine
+  node: Node
+}
+const readShown = (lines: readonly ShownLine[]): ShownPart[] =>
+  lines.flatMap(line => {
+    const { node, from } = line
+    const place = node.isTextblock ? null : from
+    const parts: ShownPart[] = [{ place, letter: '', marker: kindOf(node), line, node }]
+    if (node.isTextblock)
+      node.forEach((each, offset) => {
+        for (let at = 0; at < each.nodeSize; at++)
+          parts.push({ place: from + 1 + offset + at, letter: each.text?.[at] ?? '', node: each })
+      })
+    return parts
+  })
+
+// ---- Writing
+
+/** Markers have numbers of their own, behind those of all letters: whoever goes on in a line stays in it. */
+export const markerId = 2 ** 40
+
+interface WrittenPart {
+  id: Y.ID
+  length: number
+  marks: readonly Mark[]
+}
+
+/** Answers with the markers of the lines. */
+export function writeLines(input: Input): Markers {
+  const { change, text, markers, takenWords } = input
+  const { doc } = change
+  const old = input.before ? linesOf(input.before, input.start) : []
+  const lines = linesOf(input.after, input.nextStart)
+  const least = Math.min(old.length, lines.length)
+  let first = 0
+  while (first < least && isSame(old[first], lines[first])) first++
+  let rest = 0
+  while (first + rest < least && isSame(old.at(-1 - rest), lines.at(-1 - rest))) rest++
+  const known = readKnown(input, old.slice(first, old.length - rest), first)
+  const shown = readShown(lines.slice(first, lines.length - rest))
+  const found = align(known, shown)
+
+  let left = lastBefore(text, markers, first)
+  function insert(content: Y.ContentString | Y.ContentType, client = doc.clientID): Y.Item {
+    const before = left && Y.getItemCleanEnd(change, doc.store, left)
+    const right = before ? before.right : text._start
+    const id = Y.createID(client, Y.getState(doc.store, client))
+    const item = new Y.Item(id, before, before?.lastId ?? null, right, right?.id ?? null, text, null, content)
+    item.integrate(change, 0)
+    return item
+  }
+  const made: Y.Item[] = []
+  const runs: Run[] = []
+  const written: WrittenPart[] = []
+  for (let index = 0; index < shown.length; index++) {
+    const { line, node, letter } = shown[index] as ShownPart
+    let id = known[found[index] as number]?.id
+    const isNew = !id
+    if (line) {
+      const marker = id
+        ? (Y.getItem(doc.store, id) as Y.Item)
+        : insert(makeMarker(kindOf(node), lookOf(line)), doc.clientID + markerId)
+      if (!isNew) writeLook(elementIn(marker) as Y.XmlElement, lookOf(line))
+      made.push(marker)
+      if (node.type.name === 'table') {
+        const former = old[markers.indexOf(marker)] ?? null
+        writeRows(input, elementIn(marker) as Y.XmlElement, former, line)
+      }
+      left = marker.id
+      continue
+    }
+    if (!id && letter) {
+      let words = letter
+      while (found[index + 1] === -1 && shown[index + 1]?.node === node) words += shown[++index]?.letter
+      id = insert(new Y.ContentString(words)).id
+      addRun(runs, { words, id, isNext: Boolean(left && runs.length && Y.compareIDs(lastOf(runs), left)) })
+      written.push({ id, length: words.length, marks: node.marks })
+      left = behind(id, words.length - 1)
+      continue
+    }
+    id ??= insert(makeLeaf(node)).id
+    const last = written.at(-1)
+    if (last?.marks === node.marks && Y.compareIDs(behind(last.id, last.length), id)) last.length++
+    else written.push({ id, length: 1, marks: node.marks })
+    left = id
+  }
+  const staying = new Set(found)
+  remove(change, known, index => !staying.has(index), input)
+  if (text._searchMarker) text._searchMarker.length = 0
+  movesIn(doc).write(runs.flatMap(run => findTaken(change, run, takenWords) ?? []))
+  if (text._hasFormatting || written.some(({ marks }) => marks.length)) writeMarks(text, written)
+  return [...markers.slice(0, first), ...made, ...markers.slice(markers.length - rest)]
+}
+
+function makeMarker(name: string, look: Look): Y.ContentType {
+  const element = new Y.XmlElement(name)
+  writeLook(element, look)
+  return new Y.ContentType(element)
+}
+/**
+ * Whoever has taken a line away gives one to words of which they had not heard: else these would stand at the end of the line above.
+ */
+export function keepLines(change: Y.Transaction, text: Y.XmlText, removedLines: ReadonlyMap<string, Look>): void {
+  const { doc, beforeState } = change
+  const findRemoved = (item: Y.Item): Look | undefined => {
+    for (let { left } = item; left && (left.deleted || !left.countable); { left } = left)
+      for (let at = 0; at < left.length; at++) {
+        const look = removedLines.get(nameOf(behind(left.id, at)))
+        if (look) return look
+      }
+    return undefined
+  }
+  const endsLine = ({ right }: Y.Item): boolean => {
+    let next = right
+    while (next && (next.deleted || !next.countable)) next = next.right
+    return !next || isMarker(next)
+  }
+  for (const [client, structs] of removedLines.size ? doc.store.clients : []) {
+    const since = beforeState.get(client) ?? 0
+    if (since >= Y.getState(doc.store, client)) continue
+    for (const item of structs.slice(Y.findIndexSS(structs, since))) {
+      if (!(item instanceof Y.Item && item.parent === text && item.content instanceof Y.ContentString)) continue
+      const look = item.deleted || !endsLine(item) ? undefined : findRemoved(item)
+      if (!look) continue
+      doc.transact(inner => {
+        const { left } = item
+        const id = Y.createID(doc.clientID + markerId, Y.getState(doc.store, doc.clientID + markerId))
+        new Y.Item(id, left, left?.lastId ?? null, item, item.id, text, null, makeMarker(lineName, look)).integrate(
+          inner,
+          0,
+        )
+      })
+    }
+  }
+}
+
+function makeLeaf({ type, attrs }: Node): Y.ContentType {
+  const element = new Y.XmlElement(type.name)
+  for (const [name, value] of Object.entries(given(attrs))) element.setAttribute(name, value as string)
+  return new Y.ContentType(element)
+}
+
+// ---- Tables
+
+/** What goes on is written by `write`, as is what is new. */
+function writeChildren(
+  { maps }: Input,
+  parent: Y.XmlElement,
+  old: NodePlace | null,
+  next: NodePlace,
+  write: (element: Y.XmlElement, old: NodePlace | null, next: NodePlace) => void,
+): void {
+  const rest = old ? childrenOf(old) : []
+  // Such as were filled up where the table was read.
+  while (parent.length < rest.length) {
+    const cell = new Y.XmlElement('tableCell')
+    cell.insert(0, [new Y.XmlText()])
+    parent.push([cell])
+  }
+  for (const [index, child] of childrenOf(next).entries()) {
+    // Its kind may be another one, with the same words in it.
+    const isSame = ({ from }: NodePlace) =>
+      followPlace(from, maps) === child.from || followPlace(from + 1, maps) === child.from + 1
+    const found = rest.findIndex(isSame)
+    if (found > 0) parent.delete(index, found)
+    const [former = null] = found < 0 ? [] : rest.splice(0, found + 1).slice(-1)
+    if (!former)
+      parent.insert(index, [new Y.XmlElement(child.node.type.name === 'tableRow' ? 'tableRow' : 'tableCell')])
+    if (former?.node !== child.node) write(parent.get(index) as Y.XmlElement, former, child)
+  }
+  if (rest.length) parent.delete(next.node.childCount, rest.length)
+}
+
+const writeRows = (input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void =>
+  writeChildren(input, table, old, next, (row, oldRow, nextRow) =>
+    writeChildren(input, row, oldRow, nextRow, (cell, oldCell, { node, from }) => {
+      const attrs = { ...given(node.attrs), ...(node.type.name !== 'tableCell' && { '#type': node.type.name }) }
+      writeLook(cell, { type: 'tableCell', attrs, depth: 0, list: null, isApart: false })
+      if (!oldCell) cell.insert(0, [new Y.XmlText()])
+      const text = cell.get(0) as Y.XmlText
+      const markers = oldCell ? readLines(text).map(({ marker }) => marker) : []
+      const places = { start: (oldCell?.from ?? 0) + 1, nextStart: from + 1 }
+      writeLines({ ...input, text, before: oldCell?.node ?? null, after: node, markers, ...places })
+    }),
+  )
+
+// ---- Words that are cut, and pasted elsewhere
+
+/** What was taken away last may come back. */
+interface Taken {
+  words: string
+  /** Of each letter. */
+  ids: Y.ID[]
+  /** What stood behind it. */
+  next: Y.ID | null
+}
+export type TakenWords = Taken[]
+const maxTaken = 50
+
+function remove(
+  change: Y.Transaction,
+  known: readonly KnownPart[],
+  isGone: (index: number) => boolean,
+  { takenWords, removedLines }: Input,
+): void {
+  const { store } = change.doc
+  let taken: Taken | null = null
+  for (const [index, { id, letter, line }] of known.entries()) {
+    if (!id || !isGone(index) || !letter) taken = null
+    if (!id || !isGone(index)) continue
+    const item = Y.getItemCleanStart(change, id)
+    if (item.length > 1) Y.getItemCleanEnd(change, store, id)
+    if (letter) {
+      if (!taken) {
+        taken = { words: '', ids: [], next: null }
+        takenWords.push(taken)
+      }
+      taken.words += letter
+      taken.ids.push(id)
+      taken.next = item.right?.id ?? null
+    }
+    if (line) removedLines.set(nameOf(id), lookOf(line))
+    item.delete(change)
+  }
+  takenWords.splice(0, takenWords.length - maxTaken)
+}
+
+/** New letters in a row. */
+interface Run {
+  words: string
+  ids: Y.ID[]
+}
+const lastOf = (runs: readonly Run[]) => runs.at(-1)?.ids.at(-1) ?? null
+function addRun(runs: Run[], { words, id, isNext }: { words: string; id: Y.ID; isNext: boolean }): void {
+  if (!isNext) runs.push({ words: '', ids: [] })
+  const run = runs.at(-1) as Run
+  run.words += words
+  for (let at = 0; at < words.length; at++) run.ids.push(behind(id, at))
+}
+
+/** Where these words were cut before. Single letters are typed. */
+function findTaken({ doc }: Y.Transaction, { words, ids }: Run, all: TakenWords): Move | null {
+  const index = words.length > 1 ? all.findLastIndex(taken => taken.words === words) : -1
+  const taken = all[index]
+  // Whoever takes back that they cut it has it twice.
+  if (!taken || taken.ids.some(id => (Y.getItem(doc.store, id) as Y.Item).redone)) return null
+  all.splice(index, 1)
+  const copies: Move['copies'] = []
+  for (const [at, of] of taken.ids.entries()) {
+    const last = copies.at(-1)
+    const id = ids[at] as Y.ID
+    const goesOn =
+      last && Y.compareIDs(behind(last.of, last.length), of) && Y.compareIDs(behind(last.id, last.length), id)
+    if (goesOn) last.length++
+    else copies.push({ id, of, length: 1 })
+  }
+  return { copies, next: taken.next }
+}
+
+// ---- Marks
+
+/** As the text keeps them. */
+function attributesOf(marks: readonly Mark[]): Record<string, unknown> {
+  return Object.fromEntries(marks.map(({ type, attrs }) => [markKeyOf(type.name, attrs), attrs]))
+}
+
+/** Gives these their marks, where they lack them. They are in order. */
+function writeMarks(text: Y.XmlText, written: readonly WrittenPart[]): void {
+  const changes: [index: number, length: number, attributes: Record<string, unknown>][] = []
+  const current = new Map<string, unknown>()
+  let index = 0
+  let item = text._start
+  const isAt = ({ id, length }: Y.Item, { client, clock }: Y.ID) =>
+    id.client === client && id.clock <= clock && clock < id.clock + length
+  for (const { id, length, marks } of written) {
+    const wanted = attributesOf(marks)
+    for (let at = 0; at < length; ) {
+      const letter = behind(id, at)
+      for (; item && !isAt(item, letter); item = item.right) {
+        if (item.deleted) continue
+        if (item.content instanceof Y.ContentFormat) noteFormat(current, item.content)
+        else if (item.countable) index += item.length
+      }
+      if (!item) throw new Error('A letter has no place')
+      const offset = letter.clock - item.id.clock
+      const count = Math.min(item.length - offset, length - at)
+      const change: Record<string, unknown> = {}
+      for (const name of current.keys()) if (!(name in wanted)) change[name] = null
+      for (const [name, value] of Object.entries(wanted))
+        if (JSON.stringify(current.get(name)) !== JSON.stringify(value)) change[name] = value
+      if (Object.keys(change).length) changes.push([index + offset, count, change])
+      at += count
+    }
+  }
+  for (const [index, length, attributes] of changes) text.format(index, length, attributes)
+}
