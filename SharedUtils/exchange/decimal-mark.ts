@@ -66,6 +66,14 @@ function hasForeignThousands(columns: readonly (readonly string[])[], delimiter:
   return numbers.some(column => isWrittenAs(column, decimalPatterns.POINT) && column.some(cell => grouped.test(cell)))
 }
 
+/** "12,000" */
+const joinsThousands = (column: readonly string[]): boolean =>
+  isWrittenAs(column, decimalPatterns.POINT) && column.some(cell => /\d,\d{3}(?!\d)/.test(cell))
+
+/** "2,3" may name two of something: amounts have their cents in each cell. */
+const areAmounts = (column: readonly string[]): boolean =>
+  column.every(cell => !cell.trim() || /,(?:\d\d|[-–—])(?!\d)/.test(cell))
+
 /**
  * Rows are written in one way throughout: beside a price with a decimal comma, the point in a stock joins thousands, also
  * for somebody who writes decimals with it. The other way round nothing is certain, but in a file with commas between its
@@ -80,13 +88,14 @@ export function findDecimalComma(
   const ofThousands = columns.map(findMarkOfThousands).find(Boolean)
   if (ofThousands) return ofThousands === '.'
   if (own) return !isOfDevice(columns, delimiter) && !hasForeignThousands(columns, delimiter)
+  const isForeign = delimiter !== undefined && delimiter !== ','
   let isFound = false
   for (const column of columns) {
     if (holdsChapters(column)) continue
     const hasPoint = isWrittenAs(column, decimalPatterns.POINT)
     const hasComma = isWrittenAs(column, decimalPatterns.COMMA)
     if (hasPoint && !hasComma) return false
-    isFound ||= hasComma && (!hasPoint || holdsThousands(column))
+    isFound ||= hasComma && (hasPoint ? isForeign && holdsThousands(column) : delimiter === ';' || areAmounts(column))
   }
-  return isFound
+  return isFound && !(delimiter !== ';' && columns.some(joinsThousands))
 }

@@ -217,6 +217,20 @@ test.each([
 })
 
 test.each([
+  ['amounts from a German sheet', ['12,50 €', '3,70 €'], ['1.250', '2.300'], [1250, 2300]],
+  ['seats and predecessors', ['1', '2,3'], ['$1,250', '$12,000'], [1250, 12000]],
+  ['one pair of rooms', ['12,14'], ['$12,000'], [12000]],
+])('beside %s others are read as they are meant there', (_case, others, amounts, numbers) => {
+  const { values } = readColumn(amounts, findNotation([others, amounts], american))
+  expect(values.map(value => value?.number)).toEqual(numbers)
+})
+
+test('a telephone number tells nothing of the order of dates', () => {
+  const columns = [['06.45.12.34.56'], ['03/04/2027']]
+  expect(findNotation(columns, { ...american, dateFormat: 'DD/MM/YYYY' }).dateFormat).toBe('DD/MM/YYYY')
+})
+
+test.each([
   ['2027. 1. 2. ~ 1. 5.', '2027-01-02', '2027-01-05'],
   ['2027/12/28(火)〜1/3(月)', '2027-12-28', '2028-01-03'],
   ['2027年1月5日〜8日', '2027-01-05', '2027-01-08'],

@@ -22,13 +22,35 @@ export const notationOf = ({ settings, timezone }: Writer, now = Date.now()): Re
 
 type Columns = readonly (readonly string[])[]
 
+/** With a year, and with nothing but a time behind it: a telephone number 06.45.12.34.56 is no day in June. */
+const wholeDate = /^(?:\p{L}{2,13}\.?,? )?(\d\d?) ?([./-]) ?(\d\d?) ?\2 ?(?:\d{4}|\d\d)(?![\d./-])/u
+function areDates(column: readonly string[]): boolean {
+  const filled = column.map(text => text.trim()).filter(Boolean)
+  return (
+    filled.length > 0 &&
+    filled.every(text => {
+      const [, first, , second] = wholeDate.exec(text) ?? []
+      return (
+        first !== undefined &&
+        Math.min(Number(first), Number(second)) <= 12 &&
+        Math.max(Number(first), Number(second)) <= 31
+      )
+    })
+  )
+}
+
 /**
  * Where no date shows it, a decimal comma tells that the file comes from where nobody begins with the month.
  */
 function findDateFormat(columns: Columns, own: DateFormat, delimiter: string | undefined): DateFormat {
   // What lacks a year is no date there, and of those who begin with it, a short one says nothing.
   const dated = own === dateFormats.ISO ? /\d[./-]\d\d?[./-]\d{4}/ : /\d[./-]\d\d?[./-]\d/
-  const { isDayFirst } = findDateOrder(columns.flat().filter(text => dated.test(text)))
+  const { isDayFirst } = findDateOrder(
+    columns
+      .filter(areDates)
+      .flat()
+      .filter(text => dated.test(text)),
+  )
   if (isDayFirst !== undefined) return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
   return own === dateFormats.MDY_SLASH && findDecimalComma(columns, false, delimiter) ? dateFormats.DMY_SLASH : own
 }
