@@ -6,6 +6,9 @@ import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#sh
 
 /** In pixels. */
 const letter = 7.3
+/** Dates are written in figures of one width: these, and the signs between them. */
+const figure = 8.5
+const sign = 4.8
 const padding = 22
 const signOfHead = 24
 const face = { alone: 26, amongOthers: 22 }
@@ -38,6 +41,10 @@ function widthOfValue(name: FieldTypeName, text: string): number {
     const width = padding + label * parts.length + letter * parts.join('').length
     // Those that have no room there are counted.
     return parts.length > 1 ? Math.min(width, maxForSeveralLabels) : width
+  }
+  if (name === 'Date') {
+    const { length: signs } = text.match(/[\s/.:]/g) ?? []
+    return padding + figure * (text.length - signs) + sign * signs
   }
   return padding + letter * text.length
 }
