@@ -221,7 +221,7 @@ export function undoOfOwnMove(data: EntryData, move: Move): ActionObject<'UPDATE
 function findNextSibling(
   data: EntryData,
   tree: SubentryTree,
-  { uuid }: Move,
+  { uuid, connected }: Move,
   parent: ListEntry | undefined,
   before: ListEntry | undefined,
 ): string | undefined {
@@ -230,7 +230,11 @@ function findNextSibling(
     return siblings[before ? siblings.indexOf(before.uuid) + 1 : 0]
   }
   const compare = compareRoots(tree)
-  const behind = [...findRoots(data, tree)].filter(root => root.uuid !== uuid && (!before || compare(root, before) > 0))
+  const others = [...findRoots(data, tree)].filter(root => root.uuid !== uuid)
+  // As in `moveToTop`: at the top an entry stands among those that are on the map, or off it, as it will be.
+  const neighbour = before ?? minOf(others, compare)
+  const isConnected = (before ? undefined : connected) ?? neighbour?.[tree.connected] ?? false
+  const behind = others.filter(root => root[tree.connected] === isConnected && (!before || compare(root, before) > 0))
   return minOf(behind, compare)?.uuid
 }
 

@@ -4,7 +4,7 @@ import type { ActionObject } from '#contract/define'
 import { makeRandom, type Random } from '../utils/random'
 import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries } from './archive'
 import { createEntries, createEntry, createSubentries, createSubentry } from './create'
-import { moveInTree, undoOfMoveInTree } from './move-in-tree'
+import { moveInTree, undoOfMoveInTree, undoOfOwnMove } from './move-in-tree'
 import { toValue } from './rules'
 import { evaluateSubentryPathsForElement, subentryKeysOf } from './subentry-paths'
 import { aField, openData, type TestData } from './testing'
@@ -194,7 +194,7 @@ test.each(['on', 'on too', 'off', 'off too'])(
     const before = readPlaces()
     const connected = !data.all().get(uuid)?.[keys.connected]
     const asked = { listId, uuid, elementAllId: 'sub', beforeAnchorAllId: null, targetDepth: 0, connected }
-    const { identifiers, payload } = undoOfMoveInTree(data, asked)
+    const { identifiers, payload } = undoOfOwnMove(data, asked)
     moveInTree(data, asked)
     expect(readPlaces()).not.toEqual(before)
     moveInTree(data, { ...identifiers, ...payload } as typeof asked)
