@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
@@ -7,6 +7,10 @@ import { compileOrder } from '#shared/sorting/entry-order'
 import type { DataStep } from '../../sdk/interfaces'
 import { openTestStore } from '../store/testing'
 import { type EntryQuestion, openEntries } from './open-entries'
+
+// Node.js paints nothing.
+vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw))
+vi.stubGlobal('cancelAnimationFrame', clearTimeout)
 
 const listId = 1
 const question = (

@@ -5,7 +5,7 @@
  * keeps it, also when somebody else archives it; it leaves when `hold` ends.
  */
 import { once } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
+import { afterPaint, type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { firstPageLength, firstPageOf } from '#shared/queries/first-page'
@@ -208,6 +208,8 @@ export function openEntries(
   async function loadOthers(ask: Ask): Promise<void> {
     advance('firstPage')
     view.kept = undefined
+    // Thousands that come while the first ones are drawn would hold up those.
+    await new Promise<void>(resolve => afterPaint(scope, resolve))
     try {
       for await (const page of readPages(scope, ask)) take(page.filter(isUnchanged))
       advance('complete')
