@@ -20,8 +20,6 @@ import {
 /** The server's clock is known to about a second. */
 const clockMargin = 2000
 
-export type Records = ReturnType<typeof makeRecords>
-
 export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>) {
   const newRecord = <S extends Subject>(
     subject: S,

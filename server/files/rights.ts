@@ -66,10 +66,6 @@ export function findTakeable(from: FileReadContext, id: number, isUndo = false):
   return isTakeable ? found.file : undefined
 }
 
-export function isReadable(from: FileReadContext, allId: AllId): boolean {
-  const found = findFile(from.database, allId)
-  return found !== undefined && mayOpen(from, found)
-}
 /** Whoever may not see a file does not learn that there is one. */
 export function findReadable(from: FileReadContext, allId: AllId): StoredFile {
   const found = findFile(from.database, allId)

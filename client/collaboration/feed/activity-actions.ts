@@ -21,8 +21,6 @@ export interface ActionsContext {
   open?: () => void
 }
 
-export type ActivityActions = ReturnType<typeof makeActivityActions>
-
 export function makeActivityActions(scope: Scope, activity$: Observable<Activity>, context: ActionsContext) {
   const store = scope.service('TavrikStore')
   const access = scope.service('UserAccessService')

@@ -64,4 +64,3 @@ export function followUpdates() {
     },
   }
 }
-export type RowState = ReturnType<typeof makeRowState>

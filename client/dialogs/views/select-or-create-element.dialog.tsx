@@ -13,7 +13,6 @@ interface SelectElementInput {
   selectedElementUUID?: string
   /** Picking none is an answer, too: null. */
   nullable?: boolean
-  nullableTitle?: string
   /** Makes a new field. It is offered to those who may. */
   canCreate?: boolean
   createElement?: () => Promise<ListElement>
@@ -55,7 +54,7 @@ export const SelectOrCreateElementDialog = defineDialog<SelectElementInput, List
             <ListSection>
               {props.nullable$.getValue() === true && (
                 <ListRow
-                  title={props.nullableTitle$.getValue() ?? text('NO_SELECTION')}
+                  title={text('NO_SELECTION')}
                   isSelected={props.selectedElementUUID$.getValue() === undefined}
                   onPress={() => void $dialog.finish(null)}
                 />

@@ -17,7 +17,6 @@ interface AddMemberInput {
   /** They are shown, and can't be picked. */
   disabledUserIds: readonly number[]
   initialSearch?: string
-  canInvite?: boolean
   send?: SendInvitation
 }
 
@@ -30,7 +29,7 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
   (props, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
-    const canInvite = scope.service('appConfig').get('supportsInvitingNewUsers') && (peek(props.canInvite$) ?? true)
+    const canInvite = scope.service('appConfig').get('supportsInvitingNewUsers')
     const disabled = new Set(peek(props.disabledUserIds$))
     const query$ = ObservableValue((peek(props.initialSearch$) ?? '').trim())
     /** What was found, and for which words. */

@@ -146,8 +146,6 @@ export const CancelItem = ({ onPress }: { onPress: () => void }) => (
 interface MenuToggleProps extends MenuProps {
   /** The control: one element or a `Button`. */
   children: VNode
-  /** At the pointer, for a right click on the control. */
-  isContextMenu?: boolean
   /** Below the end of a wide control, where its value stands. */
   isAtEnd?: boolean
 }
@@ -160,7 +158,7 @@ interface MenuToggleProps extends MenuProps {
  */
 export const MenuToggle = component<MenuToggleProps>(
   'tavrikUiMenuToggle',
-  ({ items, heading$, children$, isContextMenu$, isAtEnd$ }, scope) => {
+  ({ items, heading$, children$, isAtEnd$ }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const opens = () =>
       dialogs.createDialog(
@@ -169,7 +167,7 @@ export const MenuToggle = component<MenuToggleProps>(
         isAtEnd$.getValue() ? { preferredDropdownPositionX: 'left' } : {},
       )
     return () => (
-      <DialogToggle opens={opens} on={isContextMenu$.getValue() ? 'pointer' : 'press'}>
+      <DialogToggle opens={opens} on="press">
         {children$.getValue()}
       </DialogToggle>
     )

@@ -24,7 +24,6 @@ export {
   type ColumnRow,
   columnRows,
   entriesBetween,
-  findGroups,
 } from './column/column-rows'
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'

@@ -30,8 +30,6 @@ export interface AddItemInputs {
 
 type PreparedEntry = NewEntry & { listId: number; uuid: string }
 
-export type AddItemController = ReturnType<typeof makeAddItemController>
-
 export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
   const { list$, text$, parentEntry$, parentElement$ } = inputs
   const store = scope.service('TavrikStore')

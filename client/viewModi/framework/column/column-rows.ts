@@ -93,20 +93,3 @@ export function entriesBetween(
   const titles = groups.filter(({ title }) => title !== null).length
   return [Math.max(0, first - before.length - titles), Math.max(0, last - before.length)]
 }
-
-/** For entries that know their group themselves: a title stands where the next one begins. */
-export function findGroups(
-  entries: LoadedRows<ListEntry>,
-  groupOf: (entry: ListEntry) => Pick<ColumnGroup, 'id' | 'title'>,
-): ColumnGroup[] {
-  const groups: ColumnGroup[] = []
-  let last: string | undefined
-  for (let index = 0; index < entries.total; index++) {
-    const entry = entries.at(index)
-    if (!entry) continue
-    const { id, title } = groupOf(entry)
-    if (id !== last && !groups.some(group => group.id === id)) groups.push({ id, title, start: index })
-    last = id
-  }
-  return groups
-}

@@ -5,7 +5,7 @@ import type { ListEntry } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
 import { painted } from '../../../core/testing'
 import { openTestPage } from '../../../testing'
-import { type ColumnContent, columnRows, findGroups } from './column-rows'
+import { type ColumnContent, columnRows } from './column-rows'
 import { type EntryColumnSource, openEntryColumn } from './entry-column'
 import { ScrollableBadges } from './scrollable-badges'
 
@@ -20,9 +20,11 @@ const loaded = (entries: readonly ListEntry[], total = entries.length): LoadedRo
 
 test('titles stand between the entries, and every row is found again by its key', () => {
   const entries = loaded(make(5), 8)
-  const groupOf = ({ sortOrder }: ListEntry) =>
-    Number(sortOrder) < 3 ? { id: 'a', title: null } : { id: 'b', title: 'B' }
-  const content: ColumnContent = { entries, groups: findGroups(entries, groupOf), before: ['add'], after: ['more'] }
+  const groups = [
+    { id: 'a', title: null, start: 0 },
+    { id: 'b', title: 'B', start: 3 },
+  ]
+  const content: ColumnContent = { entries, groups, before: ['add'], after: ['more'] }
   const rows = columnRows(content)
   const keys = Array.from({ length: rows.length }, (_, index) => rows.at(index)?.key ?? '')
   expect(keys.join()).toBe('add,entry 0,entry 1,entry 2,title-b,entry 3,entry 4,loading-5,loading-6,loading-7,more')

@@ -214,7 +214,6 @@ export interface Notes extends NotesReader {
   revert(way: 'undo' | 'redo'): Promise<unknown>
   /** When all of them have reached the store. */
   whenSent(): Promise<unknown>
-  isSending(): boolean
   readonly archived: ReadonlyMap<string, ListEntry>
 }
 
@@ -326,7 +325,6 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     archived: copy.archived,
     findPageByTitle: title => copy.findPageByTitle(title),
     version$: version$.readOnly(),
-    isSending: () => onTheirWay > 0,
     whenSent: () => lastSent,
     async carryOut(actions, options) {
       if (!actions.length) return

@@ -310,4 +310,3 @@ export function makeSteps(context: StepContext) {
     isTitleTaken,
   }
 }
-export type OutlineSteps = ReturnType<typeof makeSteps>

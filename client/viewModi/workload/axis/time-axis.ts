@@ -29,13 +29,12 @@ export interface TimeColumn extends DayRange {
 
 export interface TimeAxisOptions {
   unit: TimeUnit
-  /** In pixels; without it, as wide as its dates need. */
-  columnWidths?: Partial<Record<TimeUnit, number>>
 }
 
 export type TimeAxis = ReturnType<typeof makeTimeAxis>
 
-const usualWidths: Readonly<Record<TimeUnit, number>> = { day: 58, week: 140, month: 124, quarter: 140, year: 180 }
+/** In pixels: as wide as their dates need. */
+const columnWidths: Readonly<Record<TimeUnit, number>> = { day: 58, week: 140, month: 124, quarter: 140, year: 180 }
 /** The canvas in pixels, or in screens where those are wide: each new part of it interrupts a swipe on some devices. */
 const canvas = { least: 16_000, screens: 8 }
 /** In pixels. What is further away is shown at once, without a ride. */
@@ -44,7 +43,7 @@ const maxRideMs = 2000
 const daysPerStep = 100
 const rideMs = 250
 
-export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptions) {
+export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
   const { currentUser$ } = scope.service('AuthenticationService')
   const isoWeekday$ = scope.ComputedObservableValue(
     () => getStartOfTheWeek(currentUser$.getValue()?.settings?.startOfTheWeek).isoWeekday,
@@ -56,8 +55,7 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
   scope.own(timezone$.onChange(() => today$.setValue(readToday())))
 
   const unit$ = ObservableValue<TimeUnit>(unit)
-  const widthOf = (unit: TimeUnit) => columnWidths?.[unit] ?? usualWidths[unit]
-  const columnWidth$ = scope.ComputedObservableValue(() => widthOf(unit$.getValue()))
+  const columnWidth$ = scope.ComputedObservableValue(() => columnWidths[unit$.getValue()])
   const viewportWidth$ = ObservableValue(0)
   const fixedWidth$ = ObservableValue(0)
   const columnCount$ = scope.ComputedObservableValue([columnWidth$, viewportWidth$], (columnWidth, viewportWidth) =>
