@@ -182,6 +182,31 @@ test('tasks that follow each other move once each, in whatever order they stand'
   expect(data.countWrites()).toBe(29)
 })
 
+test.each([
+  [true, { a: '08', b: '09', b1: '09', b2: '10', after: '11', sum: '06', sum1: '05' }],
+  [false, { a: '08', b: '09', b1: '01', b2: '02', after: '03', sum: '06', sum1: '05' }],
+])('what lies below a late phase goes along: %s', (autoAdjustDatesOfSubentries, expected) => {
+  const on = (uuid: string, day: string, dep_references: string[] = [], tree: EntryValues = {}) =>
+    anEntry(uuid, { due_date: `2031-03-${day}`, due_hasTime: false, dep_references, ...tree })
+  const data = openData({
+    entries: [
+      on('after', '03', ['b2']),
+      on('b2', '02', ['b1'], { sub_parents: ['b'] }),
+      on('b1', '01', [], { sub_parents: ['b'] }),
+      on('b', '01', ['a'], { sub_references: ['b1', 'b2'] }),
+      on('a', '08'),
+      on('sum', '02', ['sum1'], { sub_references: ['sum1'] }),
+      on('sum1', '05', [], { sub_parents: ['sum'] }),
+    ],
+  })
+  const fields = { elements: taskFields, dateElementAllId: 'due', dependencyElementAllId: 'dep' }
+  // In small steps, as in a long list. Once more changes nothing.
+  for (let step = 0; step < 8; step++)
+    adjustDates(data, { listId, ...fields, options: { autoAdjustDatesOfSubentries }, max: 1 })
+  const days = Object.keys(expected).map(uuid => [uuid, data.all().get(uuid)?.due_date?.slice(-2)])
+  expect(Object.fromEntries(days)).toEqual(expected)
+})
+
 const titlesOf = (data: TestData, list = listId) =>
   [...data.all(list).values()]
     .filter(entry => !entry.deprecated_at)

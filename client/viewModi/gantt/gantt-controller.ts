@@ -1,4 +1,5 @@
 /** What a timeline of a list knows and does. Renders nothing, and knows no pointer. */
+import { pick } from 'es-toolkit'
 import { linksFor, valuesFor } from '#client/controls'
 import { keepTrying, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
@@ -221,8 +222,9 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
       text: text('ADJUST_DATES_EXPLANATION'),
       okButtonText: text('BUTTONS.CONTINUE'),
     })
+    const options = pick(peek(settings$), ['autoAdjustDatesOfSubentries'])
     if (isWanted && isConnected())
-      await store.dispatch(store.entries({ listId }).adjustDatesForDependencies(fieldIds()))
+      await store.dispatch(store.entries({ listId }).adjustDatesForDependencies({ ...fieldIds(), options }))
   }
 
   const critical$ = ObservableValue<ReadonlySet<string>>(new Set())
