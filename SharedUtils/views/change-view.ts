@@ -72,7 +72,8 @@ export function changeView(stored: Settings, wanted: ViewChange): Settings {
     : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
   const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
-  return pages ? { ...settings, pages } : settings
+  // Whose rights its mails go out with is for the server to say: no change brings that, and none takes it away.
+  return { ...settings, ...pick(stored, ['mailsBy']), ...(pages && { pages }) }
 }
 
 /** Takes a change back, and nothing that others have done since. */

@@ -379,7 +379,7 @@ test('each submission is told once to owner and guest, and no answer gets out of
 
 test('answers go to nobody who lost the right to read them, and not from a copy to whoever shared the original', async () => {
   const { next, mails } = await receiveMails()
-  const { form, ask, list, field, share, submit, workspaceId, signIn } = await open(({ field }) => [
+  const { form, ask, list, field, share, submit, workspaceId } = await open(({ field }) => [
     page(makeControl('textInput', { elementId: field('title').id })),
   ])
   const jonas = await share('jonas', 'listAdmin')
@@ -392,6 +392,10 @@ test('answers go to nobody who lost the right to read them, and not from a copy 
   const answer = toValue(`${field('title').uuid}_text`, 'Logo')
   await submit(answer)
   expect((await next()).to).toBe('spy@example.org')
+  // As programs do that change something else among them.
+  const { settings } = await jonas.ask('PUT lists/:listAllId/views/:viewAllId', { name: 'Orders' }, view)
+  for (const changedSettings of [undefined, ['mailsBy']])
+    await jonas.ask('PUT lists/:listAllId/views/:viewAllId', { settings, changedSettings }, view)
 
   const copy = await ask(
     'POST clone/list/:listAllId/workspace/:workspaceAllId',
@@ -404,8 +408,10 @@ test('answers go to nobody who lost the right to read them, and not from a copy 
   expect(copied?.settings).toMatchObject({ confirmationEmail: [] })
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await submit(answer)
-  await signIn('')('GET auth/ip')
-  expect(mails).toEqual([])
+  const renewed = { settings: { confirmationEmail: 'owner@example.org' }, changedSettings: ['confirmationEmail'] }
+  await ask('PUT lists/:listAllId/views/:viewAllId', renewed, view)
+  await submit(answer)
+  expect([(await next()).to, mails.length]).toEqual(['owner@example.org', 0])
 })
 
 test('a guest reads a copy in the language and the time of their page, and whoever made the form in their own', async () => {
