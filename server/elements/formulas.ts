@@ -37,7 +37,7 @@ const fieldsOf = remembered(['elements'], (database, listId: number) =>
   ),
 )
 
-function readFormula(database: Database, element: ListElement): Formula {
+export function readFormula(database: Database, element: ListElement): Formula {
   const { expression, userId } = element.formulaData as { expression: object; userId?: number }
   try {
     return {
@@ -139,12 +139,15 @@ const evenIfArchived = { evenIfArchived: true } as const
  * Why a formula can't read what it rests on in other lists. What is archived goes on counting there, as an archived entry
  * does: last year's invoices are still paid. Whoever has left the list can't take their formula back: so that ends, too.
  */
-export function findGap(database: Database, formula: Formula): FormulaGap | undefined {
+export function findGap(
+  database: Database,
+  formula: Formula,
+  author = authorOf(database, formula),
+): FormulaGap | undefined {
   const { element, through } = formula
   if (through.every(({ listId }) => listId === element.listId)) return undefined
   const isGone = (listId: number) => !database.prepare('SELECT 1 FROM lists WHERE id = ?').get(listId)
   if (through.some(({ listId }) => isGone(listId))) return 'deleted'
-  const author = authorOf(database, formula)
   const [, ...elsewhere] = findReadFields(database, element.listId, formula)
   const mayRead =
     findRight(author, listTarget(element.listId), evenIfArchived) !== undefined &&

@@ -8,7 +8,9 @@ import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
 import { defineAction } from '../../action'
+import { changeRecord } from '../../lists/records'
 import { fillTemplates } from '../../recurrence/fill-templates'
+import { signCopy } from '../../rights/copied-fields'
 import { addElementBehind, changeElement, getElementFor } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
@@ -54,9 +56,9 @@ export default defineAction('COPY_LIST_ELEMENT', call => {
     description,
     elementcategory,
     businessData,
-    formulaData,
     elementData: copySettings(original),
   })
+  copy = changeRecord(call.database, 'elements', copy.id, signCopy(call, original, { ...copy, formulaData }))
   if (typeNameOf(copy) === 'Categories') {
     copy = changeElement(call, copy, {
       businessData: { categories: translateCategories(original, copy, businessData?.categories), categories_sort: [] },

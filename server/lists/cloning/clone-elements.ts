@@ -4,6 +4,7 @@ import type { CopiedList } from '../../belongings/define-belongings'
 import { inExpression } from '../../belongings/ids-in-settings'
 import type { Translation } from '../../belongings/translation'
 import { completeElementData } from '../../elements/element-data'
+import { signCopy } from '../../rights/copied-fields'
 import type { WriteContext } from '../../rights/rights'
 import { addRecord, changeRecord } from '../records'
 
@@ -64,28 +65,31 @@ function cloneElement(
     for (const [index, category] of categories.entries())
       translation.add('category', category, elementData.predefinedCategories?.[index] ?? {})
   }
-  if (elementData?.childListUUID)
-    Object.assign(elementData, ledAnew(elementData, copies), { userId: writing.caller.user?.id })
+  if (elementData?.childListUUID) Object.assign(elementData, ledAnew(elementData, copies))
   if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
     elementData.mirrorElementUUID = null
   if (Array.isArray(businessData?.categories))
     businessData.categories = businessData.categories.flatMap(id => translation.find('category', id) ?? [])
-  // It reads other lists only while whoever made the copy may.
-  if (copy.formulaData)
-    copy.formulaData = { ...omit(copy.formulaData, ['gap' as never]), userId: writing.caller.user?.id }
   const added = addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })
   translation.add('field', original, added)
   return added
 }
 
-/** Once all fields of all copies are there: formulas name categories, and fields of other lists in their filters. */
-export const translateFormulas = (
-  { database }: WriteContext,
+/**
+ * Once all fields of all copies are there: formulas name categories, and fields of other lists in their filters. What
+ * they may read is known only then.
+ */
+export function finishFields(
+  writing: WriteContext,
   elements: CopiedList['elements'],
   translation: Translation,
-): CopiedList['elements'] =>
-  elements.map(([original, copy]) => {
-    if (!copy.formulaData) return [original, copy]
-    const formulaData = mapValues(copy.formulaData, part => inExpression(part, translation))
-    return [original, changeRecord(database, 'elements', copy.id, { formulaData })]
+): CopiedList['elements'] {
+  const finished = elements.map(([original, copy]) => {
+    const formulaData = copy.formulaData && mapValues(copy.formulaData, part => inExpression(part, translation))
+    return signCopy(writing, original, { ...copy, formulaData })
   })
+  return elements.map(([original, copy], index) => [
+    original,
+    changeRecord(writing.database, 'elements', copy.id, finished[index] ?? {}),
+  ])
+}

@@ -19,7 +19,7 @@ import { addList } from '../add-list'
 import { type ListChange, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
 import { keyedSettings } from '../show-list'
-import { cloneElements, translateFormulas } from './clone-elements'
+import { cloneElements, finishFields } from './clone-elements'
 import { cloneEntries, leadLinks } from './clone-entries'
 import type { CloningSteps } from './cloning'
 
@@ -114,7 +114,7 @@ export function* cloneStepwise(
     targetListId: copies[index]?.id as number,
     entries,
     translation,
-    elements: translateFormulas(begun, fields[index] ?? [], translation),
+    elements: finishFields(begun, fields[index] ?? [], translation),
   }))
   let call = yield [
     ...added.flatMap(({ changes }) => changes),

@@ -6,6 +6,7 @@ import { toValue } from '#shared/entries/rules'
 import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
 import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { createUUID } from '#shared/utils/random'
+import { aggregate, numberOf } from '../../elements/testing'
 import { pathOf } from '../../files/receive'
 import { findRecords } from '../records'
 import { openContent } from '../testing-content'
@@ -326,3 +327,62 @@ test('a long list is copied in steps, and shows what it held when that began', a
   expect(await copyAll()).toMatchObject({ error: {} })
   expect(count()).toEqual(before)
 })
+
+test.each(['CLONE_LIST', 'COPY_LIST_ELEMENT', 'CLONE_WORKSPACE'] as const)(
+  'what a formula may read goes along with its copy by %s, and ends there, too',
+  async action => {
+    const { ask, act, addField, addEntry, entriesOf, share, runtime, list, listId, workspaceId } = await openContent()
+    const elementcategory = elementcategoriesByName.Number.id
+    const staff = await act('CREATE_LIST', {}, { name: 'Staff', workspaceId })
+    const hours = await act(
+      'CREATE_LIST_ELEMENT',
+      { listId: staff.id, uuid: createUUID() },
+      { name: 'Hours', elementcategory },
+    )
+    const anna = { listId: staff.id, uuid: createUUID() }
+    await act('CREATE_LIST_ENTRY', anna, toValue(`${hours.uuid}_number`, 7))
+    const link = await addField('References', { childListUUID: staff.uuid })
+    await addEntry('Week', { [`${link.uuid}_references`]: [anna.uuid] })
+    const jonas = await share('jonas')
+    const inFolder = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' }
+    await ask('POST workspaces/:workspaceAllId/accesses', inFolder, { workspaceAllId: workspaceId })
+    const total = createUUID()
+    const expression = numberOf(aggregate('number', 'sum', link, hours))
+    await jonas.ask(
+      'POST lists/:listAllId/elements',
+      [{ uuid: total, name: 'Total', elementcategory, formulaData: { expression } }],
+      list,
+    )
+
+    async function copy() {
+      if (action === 'COPY_LIST_ELEMENT') {
+        const given = { uuidOfElementToCopy: total, newElementParams: {}, copyEntryValues: false }
+        return { listId, uuid: (await act(action, { listId, uuid: createUUID() }, given)).uuid }
+      }
+      const { id } = await (action === 'CLONE_LIST'
+        ? act(action, { id: listId }, { workspaceId })
+        : act(action, { id: workspaceId }, { name: 'Copy' }))
+      const folders = await ask('GET users/me/workspacesWithLists')
+      const inCopy = folders.find(folder => folder.id === id)?.lists?.find(({ name }) => name !== 'Staff')
+      const copied = inCopy?.id ?? id
+      return {
+        listId: copied,
+        uuid: byRole(await ask('GET lists/:listAllId/elements', { listAllId: copied }))('Total').uuid,
+      }
+    }
+    const read = (field: { listId: number; uuid: string }) =>
+      entriesOf(field.listId).Week?.[`${field.uuid}_number`] ?? null
+    const early = await copy()
+    expect(read(early)).toBe(7)
+
+    const elementRestrictions = { mode: 'denyList', elementIds: [hours.id] }
+    const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser', elementRestrictions }
+    await ask('POST lists/:listAllId/accesses', access, { listAllId: staff.id })
+    const late = await copy()
+    // Jonas has no part in a copied folder: it goes on by itself.
+    expect([read(early), read(late)]).toEqual([action === 'CLONE_WORKSPACE' ? 7 : null, null])
+    const { formulaData } = findRecords(runtime.database, 'elements', 'uuid = ?', late.uuid)[0] as ListElement
+    await act('UPDATE_LIST_ELEMENT', late, { formulaData: { ...formulaData, adopts: true } })
+    expect(read(late)).toBe(7)
+  },
+)
