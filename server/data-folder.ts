@@ -9,6 +9,10 @@ export const lockFile = 'tavrik.lock'
 
 const wayOut = 'Put a backup in its place, as the README says, or name another folder: npm start -- --data another'
 
+/** ENOSPC, SQLITE_FULL, and SQLITE_IOERR_SHMSIZE: the database needs a file beside it even to be read. */
+export const isDiskFull = ({ code, errcode }: NodeJS.ErrnoException & { errcode?: number }): boolean =>
+  code === 'ENOSPC' || errcode === 13 || errcode === 4874
+
 /** Only its owner gets in: it holds what everybody has written, and links that open accounts. */
 export function prepareFolder(folder: string): void {
   try {

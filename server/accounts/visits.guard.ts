@@ -1,3 +1,4 @@
+import { log } from '../log'
 import { defineGuard } from '../routes'
 import { defineService } from '../service'
 
@@ -16,9 +17,14 @@ export default defineGuard(({ runtime, database, caller: { user, delegate } }) =
   const last = noted.get(user.id) ?? 0
   if (now - last < pause && dayOf(now) === dayOf(last)) return
   noted.set(user.id, now)
-  database
-    .prepare(
-      'INSERT INTO activeDays (userId, day, last_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET last_at = excluded.last_at',
-    )
-    .run(user.id, dayOf(now), new Date(now).toISOString())
+  try {
+    database
+      .prepare(
+        'INSERT INTO activeDays (userId, day, last_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET last_at = excluded.last_at',
+      )
+      .run(user.id, dayOf(now), new Date(now).toISOString())
+  } catch (error) {
+    // On a full disk people can still read.
+    log('Days of use', error)
+  }
 })

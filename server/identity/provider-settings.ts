@@ -5,7 +5,7 @@
  */
 import type { OrganizationPermissions } from '#contract/organizations'
 import { defineService } from '../service'
-import { openSetup } from '../setup'
+import { defineSetup } from '../setup'
 
 /** Each speaks OpenID Connect, or only OAuth 2.0 with an address of its own that tells who somebody is. */
 type Protocol = { issuer: string } | { authorize: string; token: string; profile: string; idKey: string }
@@ -60,10 +60,13 @@ const known: Readonly<Record<string, KnownProvider>> = {
   },
 }
 
+const settings = ['client', 'secret', 'issuer'] as const
+const openSetup = defineSetup(...Object.keys(known).flatMap(name => settings.map(each => `sign_in_${name}_${each}`)))
+
 export const providerSettings = defineService(({ folder }): ReadonlyMap<string, Provider> => {
   const read = openSetup(folder)
   const configured = Object.entries(known).flatMap(([name, provider]): [string, Provider][] => {
-    const [clientId, secret, issuer] = ['client', 'secret', 'issuer'].map(each => read(`sign_in_${name}_${each}`))
+    const [clientId, secret, issuer] = settings.map(each => read(`sign_in_${name}_${each}`))
     if (!clientId || !secret) return []
     const own = issuer && { protocol: { issuer }, parameters: { scope: 'openid email profile' } }
     return [[name, { ...provider, ...own, name, clientId, secret }]]

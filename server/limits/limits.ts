@@ -7,7 +7,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { hashOf } from '../accounts/tokens'
 import { SetupError } from '../log'
 import { defineService } from '../service'
-import { openSetup, type ReadSetup } from '../setup'
+import { defineSetup } from '../setup'
 
 /** By one request. Whoever is answered with so many has to wait for some seconds. */
 export const maxCopiedEntries = 20_000
@@ -65,15 +65,17 @@ function refusal(excess: number, { most, drainsIn }: { most: number; drainsIn: n
   ])
 }
 
-function readPeoplePerNetwork(read: ReadSetup): number {
-  const people = Number(read('people_per_network') ?? usualPeoplePerNetwork)
-  if (!(people >= 1))
+const openSetup = defineSetup('people_per_network')
+function readPeoplePerNetwork(folder: string): number {
+  const written = openSetup(folder)('people_per_network') ?? String(usualPeoplePerNetwork)
+  const people = /^\d+$/.test(written) ? Number(written) : 0
+  if (people < 1)
     throw new SetupError('TAVRIK_PEOPLE_PER_NETWORK, or "people_per_network" in settings.json, is a number of people')
   return people
 }
 
 export const limits = defineService(({ database, folder }): Limits => {
-  const peoplePerNetwork = readPeoplePerNetwork(openSetup(folder))
+  const peoplePerNetwork = readPeoplePerNetwork(folder)
   const boundOf = (kind: LimitKind) => ({
     ...kinds[kind],
     ...('isOfNetwork' in kinds[kind] && { most: peoplePerNetwork }),

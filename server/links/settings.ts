@@ -1,7 +1,8 @@
 /** What whoever runs this server has said about the world outside: see `setup.ts`. */
 import type { PlatformServices, TrackingSettings } from '#contract/page-settings'
+import { SetupError } from '../log'
 import { defineService } from '../service'
-import { openSetup, type ReadSetup } from '../setup'
+import { defineSetup } from '../setup'
 
 export interface OutsideSettings {
   /**
@@ -37,7 +38,23 @@ export interface OutsideSettings {
   tracking?: TrackingSettings
 }
 
-function readTracking(read: ReadSetup): TrackingSettings | undefined {
+const openSetup = defineSetup(
+  'private_hosts',
+  'script_hosts',
+  'captcha_check',
+  'captcha_secret',
+  'teams_sdk',
+  'support_chat',
+  'support_chat_token',
+  'support_page',
+  'error_script',
+  'error_dsn',
+  'usage_tracking',
+  'meeting_domain',
+  'meeting_script',
+)
+
+function readTracking(read: ReturnType<typeof openSetup>): TrackingSettings | undefined {
   const scriptUrl = read('error_script')
   const dsn = read('error_dsn')
   const usage = read('usage_tracking')
@@ -45,7 +62,7 @@ function readTracking(read: ReadSetup): TrackingSettings | undefined {
   try {
     return { ...JSON.parse(usage ?? '{}'), ...(scriptUrl && dsn && { errors: { scriptUrl, dsn } }) }
   } catch {
-    throw new Error('TAVRIK_USAGE_TRACKING is no JSON')
+    throw new SetupError('TAVRIK_USAGE_TRACKING is no JSON')
   }
 }
 const scriptsOf = (tracking: TrackingSettings = {}): string[] =>
@@ -55,7 +72,9 @@ export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const read = openSetup(folder)
   const address = read('captcha_check')
   const secret = read('captcha_secret')
-  const [teamsScript, supportAddress, supportToken] = ['teams_sdk', 'support_chat', 'support_chat_token'].map(read)
+  const teamsScript = read('teams_sdk')
+  const supportAddress = read('support_chat')
+  const supportToken = read('support_chat_token')
   const supportChat =
     supportAddress && supportToken
       ? { address: supportAddress.replace(/(?<!\/)\/+$/, ''), token: supportToken }
@@ -65,6 +84,8 @@ export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const scripts = [teamsScript, supportChat?.address, read('meeting_script'), ...scriptsOf(tracking)].filter(
     address => address !== undefined && !address.startsWith('/'),
   ) as string[]
+  const wrong = scripts.find(address => !URL.canParse(address))
+  if (wrong) throw new SetupError(`The settings name a script at "${wrong}", which is no address`)
   const hostsIn = (text = '') => text.toLowerCase().match(/[^\s,;']+/g) ?? []
   return {
     privateHosts: hostsIn(read('private_hosts')),

@@ -1,7 +1,7 @@
 /** Where people reach this server, and how it sends mails: see `setup.ts`. Nothing in here has a built-in secret. */
 import { SetupError } from '../log'
 import { defineService } from '../service'
-import { openSetup, type ReadSetup } from '../setup'
+import { defineSetup } from '../setup'
 
 export interface Installation {
   /** TAVRIK_ADDRESS: where people reach the server, as `https://tavrik.example.org`. Links in mails begin with it. */
@@ -17,9 +17,12 @@ export interface Installation {
   maxBytesPerPerson: number
 }
 
-export const installation = defineService(({ folder }): Installation => readInstallation(openSetup(folder)))
+const openSetup = defineSetup('address', 'smtp', 'sender', 'storage')
 
-export function readInstallation(read: ReadSetup): Installation {
+export const installation = defineService(({ folder }): Installation => readInstallation(folder))
+
+export function readInstallation(...where: Parameters<typeof openSetup>): Installation {
+  const read = openSetup(...where)
   const address = read('address')?.replace(/(?<!\/)\/+$/, '')
   const smtp = read('smtp')
   // A link built from the request would lead wherever the sender of the request likes.
@@ -28,7 +31,8 @@ export function readInstallation(read: ReadSetup): Installation {
       'Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)',
     )
   if (smtp) checkSmtp(smtp)
-  if (address && !URL.canParse(address))
+  // Of "tavrik.example.org:443" the host would count as the protocol.
+  if (address && !(/^https?:\/\//i.test(address) && URL.canParse(address)))
     throw new SetupError('TAVRIK_ADDRESS, or "address" in settings.json, is an address like https://tavrik.example.org')
   const gigabytes = Number(read('storage') ?? 20)
   if (!(gigabytes >= 0)) throw new SetupError('TAVRIK_STORAGE, or "storage" in settings.json, is a number of gigabytes')

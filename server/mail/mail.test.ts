@@ -2,8 +2,9 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { SetupError } from '../log'
 import type { Runtime } from '../runtime'
-import { openSetup } from '../setup'
+import { defineSetup } from '../setup'
 import { startServer } from '../testing'
 import { judgeFailure } from './failures'
 import { readInstallation } from './installation'
@@ -53,7 +54,7 @@ test('without a mail server, mails lie in the data folder for its owner alone', 
 test('settings come from the file, the environment wins, and mails need an address to lead to', () => {
   const folder = openFolder()
   const file = join(folder, 'settings.json')
-  const read = (environment = {}) => readInstallation(openSetup(folder, environment))
+  const read = (environment = {}) => readInstallation(folder, environment)
   expect(read().smtp).toBeUndefined()
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org', address: 'https://one.example.org/' }))
   expect(read()).toEqual({
@@ -64,7 +65,9 @@ test('settings come from the file, the environment wins, and mails need an addre
   })
   // What the environment holds as JSON stands in the file as it is.
   writeFileSync(file, JSON.stringify({ usage_tracking: { counter: { scriptUrl: 'https://count.example.org' } } }))
-  expect(openSetup(folder, {})('usage_tracking')).toBe('{"counter":{"scriptUrl":"https://count.example.org"}}')
+  expect(defineSetup('usage_tracking')(folder, {})('usage_tracking')).toBe(
+    '{"counter":{"scriptUrl":"https://count.example.org"}}',
+  )
   expect(read({ TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))
   expect(() => read()).toThrow('TAVRIK_ADDRESS')
@@ -73,6 +76,19 @@ test('settings come from the file, the environment wins, and mails need an addre
     expect(() =>
       read({ TAVRIK_SMTP: `smtps://name:${password}@mail.example.org`, TAVRIK_ADDRESS: 'http://a' }),
     ).toThrow('%23')
+})
+
+test('names that no setting has are refused, and those that the documents tell of are known', () => {
+  const folder = openFolder()
+  const read = (settings: unknown) => {
+    writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings))
+    return () => readInstallation(folder, {})
+  }
+  const documented = readFileSync('docs/settings.md', 'utf8').match(/(?<=TAVRIK_)[A-Z_]+/g) ?? []
+  expect(read(Object.fromEntries(documented.map(name => [name.toLowerCase(), ''])))).not.toThrow()
+  expect(read({ address: 'https://a.example.org', stmp: 'smtps://b' })).toThrow('"stmp"')
+  for (const wrong of [{ TAVRIK_SMTP: '' }, [], null]) expect(read(wrong)).toThrow(SetupError)
+  expect(read({ address: 'tavrik.example.org:443' })).toThrow('https://')
 })
 
 test.each([

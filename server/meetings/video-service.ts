@@ -9,7 +9,9 @@ import type { JoinedMeeting } from '#contract/meetings'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import type { Runtime } from '../runtime'
-import { openSetup } from '../setup'
+import { defineSetup } from '../setup'
+
+const openSetup = defineSetup('meeting_domain', 'meeting_app_id', 'meeting_secret', 'meeting_script')
 
 /** In seconds. It is shown once, at the door. */
 const tokenLife = 3600

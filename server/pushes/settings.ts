@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { SetupError } from '../log'
 import { defineService } from '../service'
-import { openSetup } from '../setup'
+import { defineSetup } from '../setup'
 
 /** Of a service account that may send messages, as the push service hands it out. */
 export interface PushKey {
@@ -17,6 +17,8 @@ export interface PushSetup {
   address: string
   key: PushKey
 }
+
+const openSetup = defineSetup('push_key', 'push_address')
 
 /**
  * TAVRIK_PUSH_KEY: the file with the key of a service account of Firebase Cloud Messaging. Without it no phone is told of

@@ -2,13 +2,21 @@
 import { TavrikError } from '#shared/errors/errors'
 import type { GrantingService } from '../../connections/grant-window'
 import { defineService } from '../../service'
-import { openSetup } from '../../setup'
+import { defineSetup } from '../../setup'
 
 export interface CalendarSyncSetup {
   /** Of the API. */
   address: string
   grant: Omit<GrantingService, 'choose'>
 }
+
+const openSetup = defineSetup(
+  'google_calendar_client',
+  'google_calendar_secret',
+  'google_calendar_address',
+  'google_calendar_login',
+  'google_calendar_token',
+)
 
 /**
  * TAVRIK_GOOGLE_CALENDAR_CLIENT and TAVRIK_GOOGLE_CALENDAR_SECRET, by which Google knows this server. The addresses are

@@ -5,7 +5,7 @@
 import { TavrikError } from '#shared/errors/errors'
 import type { GrantingService } from '../../connections/grant-window'
 import { defineService } from '../../service'
-import { openSetup } from '../../setup'
+import { defineSetup } from '../../setup'
 
 interface Reached {
   /** Of its API. */
@@ -22,10 +22,23 @@ export interface ImportServices {
   mstodo?: Reached
 }
 
+const openSetup = defineSetup(
+  'trello_key',
+  'trello_address',
+  'asana_client',
+  'asana_secret',
+  'asana_address',
+  'mstodo_client',
+  'mstodo_secret',
+  'mstodo_address',
+  'mstodo_login',
+)
+
 export const importServices = defineService(({ folder }): ImportServices => {
   const read = openSetup(folder)
-  const addressOf = (name: string, usual: string) => (read(name) ?? usual).replace(/(?<!\/)\/+$/, '')
-  const clientOf = (service: string) => {
+  const addressOf = (name: Parameters<typeof read>[0], usual: string) =>
+    (read(name) ?? usual).replace(/(?<!\/)\/+$/, '')
+  const clientOf = (service: 'asana' | 'mstodo') => {
     const clientId = read(`${service}_client`)
     const clientSecret = read(`${service}_secret`)
     return clientId && clientSecret ? { clientId, clientSecret } : undefined

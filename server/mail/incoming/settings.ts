@@ -1,7 +1,7 @@
 import { isIP } from 'node:net'
 import { SetupError } from '../../log'
 import { defineService } from '../../service'
-import { openSetup, type ReadSetup } from '../../setup'
+import { defineSetup } from '../../setup'
 import { installation } from '../installation'
 
 export interface IncomingMailSettings {
@@ -15,12 +15,15 @@ export interface IncomingMailSettings {
   domain: string
 }
 
+const openSetup = defineSetup('mail_port', 'mail_domain')
+
 /** Undefined where no mails are received. */
 export const incomingMailSettings = defineService((runtime): IncomingMailSettings | undefined =>
-  readSettings(openSetup(runtime.folder), installation(runtime).address),
+  readSettings(runtime.folder, installation(runtime).address),
 )
 
-function readSettings(read: ReadSetup, address: string | undefined): IncomingMailSettings | undefined {
+function readSettings(folder: string, address: string | undefined): IncomingMailSettings | undefined {
+  const read = openSetup(folder)
   const written = read('mail_port')
   if (!written) return undefined
   const [, host = '127.0.0.1', port] = /^(?:(.+):)?(\d{1,5})$/.exec(written) ?? []
