@@ -1,4 +1,5 @@
 /** From the counts of each list to the parts of one chart. */
+import { sumBy } from 'es-toolkit'
 import type { EntryGroups, GroupKey, GroupSource } from '#contract/entry-groups'
 import type { List, ListElement } from '#contract/lists'
 import type { ChartAxis } from './axes'
@@ -16,6 +17,8 @@ export interface ChartData {
   layers: readonly ChartPart[]
   /** For each layer, or for the only one, an amount for each part. Null: there is nothing to work one out from. */
   amounts: readonly (readonly (number | null)[])[]
+  /** What each layer holds altogether, where that is less than its amounts: a task of two people stands in two parts. */
+  totals?: readonly number[]
   /** The number field behind the amounts of each layer, which says how they are written. */
   fields?: readonly (ListElement | undefined)[]
 }
@@ -32,13 +35,30 @@ export function groupingsFor(
   return { groupBy: asked.flatMap(each => (each && isGrouping(each) ? each : [])) }
 }
 
+/** The same without the first axis, where entries can have several values there. */
+export function groupingsOfTotals(
+  [first, ...others]: readonly ChartAxis[],
+  list: List,
+  elements: readonly ListElement[],
+): Pick<GroupSource, 'groupBy'> | undefined {
+  const asked = first?.ask(list, elements)
+  return asked && isGrouping(asked) && asked.by === 'field' ? groupingsFor(others, list, elements) : undefined
+}
+
 interface Input extends GroupQuestion {
   groups: EntryGroups
+  /** The answer to the question for totals. */
+  wholes?: EntryGroups
   measure: 'count' | 'sum'
 }
 
+/** Without the traces of adding parts. */
+const round = (amount: number) => Math.round(amount * 100) / 100
+export const totalOf = ({ totals, amounts }: ChartData, layer: number): number =>
+  totals?.[layer] ?? round(sumBy(amounts[layer] ?? [], amount => amount ?? 0))
+
 /** Null: there is nothing to draw. */
-export function makeChartData({ groups, measure, ...question }: Input): ChartData | null {
+export function makeChartData({ groups, wholes = {}, measure, ...question }: Input): ChartData | null {
   const [first, second] = question.axes
   if (!first) return null
   const parts = new Set<GroupKey>()
@@ -63,6 +83,7 @@ export function makeChartData({ groups, measure, ...question }: Input): ChartDat
       label: axis.label(value),
       color: axis.color(value, index),
     }))
+  const totals = collectGroups({ ...question, axes: question.axes.slice(1) }, wholes)
   const holdsSomething = (part: GroupKey) => [...layers.values()].some(amounts => amounts.get(part))
   // Entries without a value there say something only where they add something.
   const described = describe(first, parts).filter(({ value }) => value !== null || holdsSomething(value))
@@ -70,7 +91,12 @@ export function makeChartData({ groups, measure, ...question }: Input): ChartDat
   return {
     parts: described,
     layers: second ? describe(second, inOrder) : [],
-    amounts: inOrder.map(layer => described.map(({ value }) => layers.get(layer)?.get(value) ?? 0)),
+    amounts: inOrder.map(layer => described.map(({ value }) => round(layers.get(layer)?.get(value) ?? 0))),
+    ...(totals.length && {
+      totals: inOrder.map(layer =>
+        round(sumBy(totals, group => ((group.values[0] ?? null) === layer ? group[measure] : 0))),
+      ),
+    }),
   }
 }
 

@@ -6,19 +6,24 @@ import { openTestPage } from '../../testing'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 import { ChartWidget } from './chart-widget'
 
-test('another question never shows the last answer as its own, nor nothing', async () => {
-  const elements = [
-    ...taskFields.filter(({ uuid }) => uuid !== 'due'),
-    aField('Date', 'due', { resourceRole: 'dueDate' }),
-    aField('Number', 'hours', {
-      elementData: { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as never,
-    }),
-  ]
-  const task = (title: string, stage: number, hours: number) =>
-    anEntry(title, { stage_categories: [stage], people_persons: [1], hours_number: hours } as object)
-  const entries = [task('Logo', 1, 2), task('Poster', 3, 4), task('Flyer', 3, 1)]
-  const { show } = await openTestPage({ elements, entries })
+const elements = [
+  ...taskFields.filter(({ uuid }) => uuid !== 'due'),
+  aField('Date', 'due', { resourceRole: 'dueDate' }),
+  aField('Number', 'hours', {
+    elementData: { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } } as never,
+  }),
+]
+const task = (title: string, stage: number, hours: number, people = [1]) =>
+  anEntry(title, { stage_categories: [stage], people_persons: people, hours_number: hours } as object)
+const chartBy = (groupByLevel1ElementUuid: string, aggregateByElementUuid = 'count', more = {}): WidgetRecord => ({
+  uuid: 'chart',
+  type: 'listChart',
+  title: 'Tasks',
+  settings: { chartTypeKey: 'bar', groupByLevel1ElementUuid, aggregateByElementUuid, ...more },
+})
 
+async function showChart(first: WidgetRecord, entries: ReturnType<typeof task>[]) {
+  const { show } = await openTestPage({ elements, entries })
   const canEdit$ = ObservableValue(true)
   const dashboard: Dashboard = {
     scope: 'listView',
@@ -30,13 +35,7 @@ test('another question never shows the last answer as its own, nor nothing', asy
     canEdit$,
     showEntries() {},
   }
-  const chartBy = (groupByLevel1ElementUuid: string, aggregateByElementUuid = 'count'): WidgetRecord => ({
-    uuid: 'chart',
-    type: 'listChart',
-    title: 'Tasks',
-    settings: { chartTypeKey: 'bar', groupByLevel1ElementUuid, aggregateByElementUuid },
-  })
-  const widget$ = ObservableValue(chartBy('stage'))
+  const widget$ = ObservableValue(first)
   const size$ = ObservableValue(300)
   const place = show(
     <ChartWidget
@@ -44,6 +43,23 @@ test('another question never shows the last answer as its own, nor nothing', asy
       update={() => {}}
     />,
   )
+  return { place, widget$, canEdit$ }
+}
+
+test('a task that two people share is one task, with one budget, in the legend of their bars', async () => {
+  const entries = [task('Logo', 1, 2.1), task('Poster', 1, 4.2, [1, 2]), task('Flyer', 3, 1)]
+  const byStage = { groupByLevel2ElementUuid: 'stage' }
+  const { place, widget$ } = await showChart(chartBy('people', 'count', byStage), entries)
+  const read = () =>
+    [...place.querySelectorAll('.tavrik-widget-chart__legend li')].map(({ textContent }) => textContent).join()
+  await expect.poll(read).toBe('To do2,Done1')
+  widget$.setValue(chartBy('people', 'hours', byStage))
+  await expect.poll(read).toBe('To do€ 6.30,Done€ 1.00')
+})
+
+test('another question never shows the last answer as its own, nor nothing', async () => {
+  const entries = [task('Logo', 1, 2), task('Poster', 3, 4), task('Flyer', 3, 1)]
+  const { place, widget$, canEdit$ } = await showChart(chartBy('stage'), entries)
   const read = () => [...place.querySelectorAll('li button')].map(({ textContent }) => textContent).join()
   await expect.poll(read).toBe('To do: 1,Done: 2')
 

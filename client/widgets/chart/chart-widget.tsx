@@ -5,7 +5,7 @@ import { getEntryTranslateType } from '#shared/apps/app-rules'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, readWidgetFilter, showEntriesOf } from '../reading/widget-filter'
-import { type ChartData, groupingsFor, listsWith, makeChartData } from './chart-data'
+import { type ChartData, groupingsFor, groupingsOfTotals, listsWith, makeChartData } from './chart-data'
 import { openChartKind, readChartSettings } from './chart-kind'
 import { hasSlices } from './chart-types'
 import { fetchDrawing, WidgetChart } from './widget-chart'
@@ -21,36 +21,40 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     return first ? [first, ...(second ? [second] : [])] : []
   })
 
-  const sources$ = scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
-    const lists = readLists(dashboard, sourceLists$.getValue())
-    if (!lists || !kind.axes$.getValue()) return null
-    const { filter, measure } = settings$.getValue()
-    const filterFor = readWidgetFilter(scope, dashboard, filter)
-    const axes = axes$.getValue()
-    return mapResult(lists, lists =>
-      lists.flatMap(({ list, listId, elements }) => {
-        const groupings = axes.length ? groupingsFor(axes, list, elements) : undefined
-        return groupings
-          ? { listId, filter: filterFor(list, elements), ...groupings, sumOf: measure.find?.(elements)?.id ?? null }
-          : []
-      }),
-    )
-  })
-  const counted = followGroups(scope, sources$)
+  const sourcesBy = (getGroupings: typeof groupingsFor) =>
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
+      const lists = readLists(dashboard, sourceLists$.getValue())
+      if (!lists || !kind.axes$.getValue()) return null
+      const { filter, measure } = settings$.getValue()
+      const filterFor = readWidgetFilter(scope, dashboard, filter)
+      const axes = axes$.getValue()
+      return mapResult(lists, lists =>
+        lists.flatMap(({ list, listId, elements }) => {
+          const groupings = axes.length ? getGroupings(axes, list, elements) : undefined
+          return groupings
+            ? { listId, filter: filterFor(list, elements), ...groupings, sumOf: measure.find?.(elements)?.id ?? null }
+            : []
+        }),
+      )
+    })
+  const counted = followGroups(scope, sourcesBy(groupingsFor))
+  const totals = followGroups(scope, sourcesBy(groupingsOfTotals))
   // On the way while the figures are counted.
   fetchDrawing().catch(() => {})
   let shown: ChartData | null | undefined
   /** What is shown stays until the next answer is there. Undefined before the first one. */
   const data$ = scope.ComputedObservableValue(() => {
     const answer = counted.answer$.getValue()
+    const wholes = totals.answer$.getValue()
     const fields = openUnderNotice(dashboard.fields$.getValue())
-    if (!answer || !fields) return shown
+    if (!answer || !wholes || !fields) return shown
     const { measure } = settings$.getValue()
     const data = makeChartData({
       axes: axes$.getValue(),
       lists: sourceLists$.getValue(),
       fields,
       groups: answer.groups,
+      wholes: wholes.groups,
       measure: measure.find ? 'sum' : 'count',
     })
     shown = data && { ...data, fields: data.amounts.map(() => measure.field) }
@@ -95,7 +99,7 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const savePicture = savePicture$.getValue()
     const data = data$.getValue()
     return (
-      <Loaded of={counted}>
+      <Loaded of={totals.state$.getValue().at === 'failed' ? totals : counted}>
         {() =>
           data === undefined ? (
             <Skeleton height="100%" />

@@ -16,11 +16,11 @@ import {
   PointElement,
   Tooltip,
 } from 'chart.js'
-import { minBy, sum } from 'es-toolkit'
+import { minBy } from 'es-toolkit'
 import { writeWithName } from '#client/core'
 import { shorten } from '#shared/text/shorten'
 import { getTransparentColor } from '#shared/utils/colors'
-import type { ChartData } from './chart-data'
+import { type ChartData, totalOf } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
 
 /** Of the name below a bar. */
@@ -63,12 +63,12 @@ function inTwoLines(label: string): string | string[] {
 }
 
 /** The whole in the middle of the ring, as large as fits. */
-const drawTotal = (write: Drawing['write']): Plugin<'doughnut'> => ({
+const drawTotal = (getDrawing: () => Drawing): Plugin<'doughnut'> => ({
   id: 'total',
-  beforeDraw({ ctx, chartArea: { left, top, width, height }, data, options }) {
-    const values = (data.datasets[0]?.data ?? []) as number[]
-    if (!values.length) return
-    const written = write(Math.round(sum(values) * 100) / 100, 0)
+  beforeDraw({ ctx, chartArea: { left, top, width, height }, options }) {
+    const { data, write } = getDrawing()
+    if (!data.parts.length) return
+    const written = write(totalOf(data, 0), 0)
     const size = (Math.min(height, width) / 80) * 0.9 ** written.length
     ctx.save()
     ctx.font = `600 ${size.toFixed(2)}em ${(options.font as { family?: string } | undefined)?.family ?? 'sans-serif'}`
@@ -190,7 +190,7 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress, write }: Dra
 export function drawChart(canvas: HTMLCanvasElement, first: Drawing) {
   let drawing = first
   const pressed = { onPress: (part: number, layer: number) => drawing.onPress(part, layer) }
-  const total = drawTotal((amount, layer) => drawing.write(amount, layer))
+  const total = drawTotal(() => drawing)
   const make = () =>
     new Chart(canvas, {
       type: drawing.type,

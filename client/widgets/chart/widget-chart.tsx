@@ -1,6 +1,5 @@
 /** Draws one chart: in the colours of the theme, with its legend, and with every part within reach of the keyboard. */
 import './chart.css'
-import { sumBy } from 'es-toolkit'
 import {
   component,
   directive,
@@ -15,11 +14,8 @@ import {
 import { Empty } from '#client/ui'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
-import type { ChartData } from './chart-data'
+import { type ChartData, totalOf } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
-
-/** Without the traces of adding parts. */
-const sumOf = (amounts: readonly (number | null)[]) => Math.round(sumBy(amounts, amount => amount ?? 0) * 100) / 100
 
 type DrawnChart = ReturnType<typeof import('./drawing')['drawChart']>
 
@@ -58,11 +54,11 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   }
 
   /** The parts of a ring, or the layers of bars and lines, with their figures. */
-  const getLegend = ({ parts, layers, amounts }: ChartData) => {
+  const getLegend = (data: ChartData) => {
     if (!hasSlices(type$.getValue()))
-      return layers.map((layer, index) => ({ ...layer, figure: write(sumOf(amounts[index] ?? []), index) }))
+      return data.layers.map((layer, index) => ({ ...layer, figure: write(totalOf(data, index), index) }))
     if (!hasLegend$.getValue()) return []
-    return parts.map((part, index) => ({ ...part, figure: write(sumOf(amounts.map(each => each[index] ?? 0)), 0) }))
+    return data.parts.map((part, index) => ({ ...part, figure: write(data.amounts[0]?.[index] ?? 0, 0) }))
   }
   async function savePicture(canvas: HTMLCanvasElement, chart: DrawnChart | undefined): Promise<void> {
     const data = peek(shown$)
