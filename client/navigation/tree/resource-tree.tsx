@@ -1,6 +1,6 @@
 import './tree.css'
 import { sortBy } from 'es-toolkit'
-import { component, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { Icon, Loaded, type Loading, Skeleton } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isListNotesList, isWorkspaceNotebook } from '#shared/lists/resource-types'
@@ -18,7 +18,7 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const collapse = scope.service('NavigationCollapseService')
   const { workspaces$, selectedOrganizationId$, isLoading$ } = scope.service('SelectedOrganizationService')
-  const { organizationsById$ } = scope.service('TavrikOrganizationService')
+  const organizations = scope.service('TavrikOrganizationService')
 
   // In their own app notebooks have no other place.
   const isOfNotebooks = scope.service('globals').appType === 'quillbrook'
@@ -32,21 +32,24 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
       lists: lists?.filter(list => !isListNotesList(list)),
     })
     const top = cache.buildNestedWorkspaces(isOfNotebooks ? shown.map(withoutNotes) : shown)
-    const organizations = sortBy(Object.values(organizationsById$.getValue()), [
+    const inOrder = sortBy(Object.values(organizations.organizationsById$.getValue()), [
       ({ id }) => Number(id !== selectedOrganizationId$.getValue()),
       'name',
     ])
-    return organizations
+    return inOrder
       .map(({ id, name }) => ({ id, name, workspaces: top.filter(({ organizationId }) => organizationId === id) }))
       .filter(({ workspaces }) => workspaces.length)
   })
   const state$ = scope.ComputedObservableValue((): Loading<Section[]> => {
     const value = sections$.getValue()
-    const error = cache.failure$.getValue()
+    const error = cache.failure$.getValue() ?? organizations.failure$.getValue()
     if (!value.length && isLoading$.getValue()) return { at: 'loading' }
     return !value.length && error ? { at: 'failed', error } : { at: 'loaded', value }
   })
-  const sections = { state$, reload: cache.reload, setValue: () => {} }
+  function reload(): void {
+    for (const source of [cache, organizations]) if (peek(source.failure$)) void source.reload()
+  }
+  const sections = { state$, reload, setValue: () => {} }
 
   function drawSection({ id, name, workspaces }: Section, _: number, all: readonly Section[]) {
     // The selected organization is named above already.

@@ -13,15 +13,17 @@ interface CalendarBodyProps {
 export const CalendarBody = component<CalendarBodyProps>('tavrikCalendarBody', ({ data$, children$ }) => {
   const data = peek(data$)
   return () => {
-    const error = data.error$.getValue()
     const gaps = data.gaps$.getValue()
+    // Which lists there are is not known either.
+    const unknown = gaps?.missing.find(({ listId }) => listId === undefined)
+    const error = data.error$.getValue() ?? unknown?.error
     return (
       <>
         {error && (
           <Notice
             kind="error"
             action={
-              <Button size="s" isBusy={data.isLoading$.getValue()} onPress={data.retry}>
+              <Button size="s" isBusy={data.isLoading$.getValue()} onPress={unknown ? gaps?.retry : data.retry}>
                 {text('UI.LOADED.TRY_AGAIN')}
               </Button>
             }

@@ -43,7 +43,8 @@ export function readLists(dashboard: Dashboard, lists: readonly List[]): Partial
   const result = dashboard.fields$.getValue()
   if (!result) return null
   const fields = openUnderNotice(result)
-  const missing = result.missing.filter(({ listId }) => lists.some(({ id }) => id === listId))
+  // Without a number: the lists themselves are not known.
+  const missing = result.missing.filter(({ listId }) => listId === undefined || lists.some(({ id }) => id === listId))
   const found = lists.flatMap(list => {
     const elements = list.id === undefined ? undefined : fields[list.id]
     return elements?.length ? [{ list, listId: list.id, elements }] : []
