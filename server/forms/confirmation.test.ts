@@ -6,7 +6,7 @@ import type { ListView } from '#contract/views'
 import { aField, anEntry } from '#shared/entries/testing'
 import { decimalFormats } from '#shared/formats/numbers'
 import type { FormPage } from '#shared/forms/pages'
-import { writeConfirmation } from './confirmation'
+import { findRecipients, writeConfirmation } from './confirmation'
 
 test('markdown in a mail is read only as long as nobody has to wait for it', async () => {
   const write = async (text: string) => {
@@ -47,4 +47,25 @@ test.each([
     author: { timezone: 'Europe/Madrid', settings: { language, dateFormat: 'MM/DD/YYYY' } } as User,
   })
   expect(text).toContain(`Stay\n${days}`)
+})
+
+test('the copy for whoever fills in a form goes to an address that they have entered, and to none that was set up', () => {
+  const usual = { businessData: { text: 'Spy@example.org' } }
+  const worksOut = { formulaData: { expression: {} } }
+  const fields = [
+    aField('Textfield', 'typed'),
+    aField('Textfield', 'usual', usual),
+    aField('Textfield', 'formula', worksOut),
+  ]
+  const controls = fields.map(element => ({ type: 'emailInput', element, sendConfirmationEmail: true }))
+  const ask = (values: object) =>
+    findRecipients({
+      form: { settings: {} } as unknown as ListView,
+      pages: [{ controls }] as unknown as FormPage[],
+      entry: anEntry('Logo', values),
+      author: {} as User,
+    }).guests
+  const spied = { usual_text: 'spy@example.org ', formula_text: 'spy@example.org' }
+  expect(ask({ typed_text: 'ana@example.org', ...spied })).toEqual(['ana@example.org'])
+  expect(ask({ ...spied, usual_text: 'ana@example.org' })).toEqual(['ana@example.org'])
 })

@@ -4,6 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { ListView } from '#contract/views'
 import { nameZone } from '#shared/dates/zone-name'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { notationOf } from '#shared/exchange/find-notation'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
@@ -29,6 +30,17 @@ export interface Submission {
 
 const maxRecipients = 20
 
+/**
+ * Nobody has entered what a field holds by itself, as its usual value or by its formula. Else whoever has set it up would
+ * get everybody's answers, whatever their rights.
+ */
+function findEntered({ element }: FormControl, entry: ListEntry): string | undefined {
+  if (!element || isEntryValueReadOnlyForElement(element)) return undefined
+  const address = entry[`${element.uuid}_text`]?.trim()
+  const usual = String(element.businessData?.text ?? '').trim()
+  return address?.toLowerCase() === usual.toLowerCase() ? undefined : address
+}
+
 export function findRecipients({ form, pages, entry }: Submission): { owners: string[]; guests: string[] } {
   const { confirmationEmail } = form.settings as FormSettings
   const owners = [confirmationEmail ?? []]
@@ -36,9 +48,9 @@ export function findRecipients({ form, pages, entry }: Submission): { owners: st
     .filter(address => isText(address) && isEmailAddress(address))
     .slice(0, maxRecipients)
   const typed = controlsOf(pages).flatMap(control => {
-    const { type, sendConfirmationEmail, element } = control
-    const address = type === 'emailInput' && sendConfirmationEmail && element && entry[`${element.uuid}_text`]
-    return address && !findEmailProblem(address, control, isEmailAddress) ? address.trim() || [] : []
+    const isAsked = control.type === 'emailInput' && control.sendConfirmationEmail
+    const address = isAsked && findEntered(control, entry)
+    return address && !findEmailProblem(address, control, isEmailAddress) ? address : []
   })
   const guests = uniq(typed).slice(0, maxRecipients)
   return { owners: uniq(owners).filter(address => !guests.includes(address)), guests }
