@@ -1,5 +1,5 @@
 /** A rule that works on one certain entry goes on with it in its new list, as references do. */
-import { isPlainObject, mapValues } from 'es-toolkit'
+import { groupBy, isEqual, isPlainObject, mapValues } from 'es-toolkit'
 import { constantOf, isNode } from '#shared/expressions/nodes'
 import type { ResourceChange } from '../action'
 import type { BelongingContext, Successor } from '../belongings/define-belongings'
@@ -9,7 +9,8 @@ import type { Database } from '../runtime'
 import { automations } from './automations'
 
 const constant = (value: unknown) => ({ type: 'constant', value })
-const anyUuid = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi
+/** Of an entry. Elsewhere somebody may have given theirs the same uuid. */
+const nameIn = (listId: unknown, uuid: unknown) => `${listId} ${uuid}`
 
 /** By the uuids of fields. One without a place there stays as it is: then the run fails, and says so. */
 function findFieldNames(database: Database, { fields }: Successor): Map<string, string> {
@@ -26,7 +27,9 @@ function leadToSuccessors(part: unknown, successors: ReadonlyMap<string, Success
   if (Array.isArray(part)) return part.map(inner => leadToSuccessors(inner, successors, database))
   if (!isPlainObject(part)) return part
   const findNamed = (node: unknown) =>
-    isNode(node) && node.type === 'entry-identifiers' ? successors.get(String(constantOf(node.uuid))) : undefined
+    isNode(node) && node.type === 'entry-identifiers'
+      ? successors.get(nameIn(constantOf(node.listId), constantOf(node.uuid)))
+      : undefined
   const own = findNamed(part)
   if (own) return { ...part, listId: constant(own.copy.listId), uuid: constant(own.copy.uuid) }
   const led = mapValues(part, inner => leadToSuccessors(inner, successors, database))
@@ -55,14 +58,20 @@ function leadToSuccessors(part: unknown, successors: ReadonlyMap<string, Success
 }
 
 export function followMoved({ database, now }: BelongingContext, moved: readonly Successor[]): ResourceChange[] {
-  const successors = new Map(moved.map(each => [each.original.uuid, each]))
-  const organizationOf = (listId: number) => findOrganizationId(database, listTarget(listId))
-  return automations.findAll(database, 'deprecated_at IS NULL ORDER BY id').flatMap((before): ResourceChange[] => {
-    const named = (JSON.stringify(before.actions).match(anyUuid) ?? []).flatMap(uuid => successors.get(uuid) ?? [])
-    // Elsewhere nobody could see or stop it.
-    if (!named.length || named.some(({ copy }) => organizationOf(copy.listId) !== before.organizationId)) return []
-    const actions = leadToSuccessors(before.actions, successors, database) as typeof before.actions
-    const after = automations.change(database, before.id, { actions, updated_at: now })
-    return [{ resource: 'AUTOMATION', before, after }]
+  // A rule works in its own organization. Elsewhere nobody could see or stop it.
+  const byOrganization = groupBy(moved, ({ copy }) => findOrganizationId(database, listTarget(copy.listId)) ?? 0)
+  return Object.entries(byOrganization).flatMap(([organizationId, each]) => {
+    const successors = new Map(each.map(one => [nameIn(one.original.listId, one.original.uuid), one]))
+    const rules = automations.findAll(
+      database,
+      'organizationId = ? AND deprecated_at IS NULL ORDER BY id',
+      Number(organizationId),
+    )
+    return rules.flatMap((before): ResourceChange[] => {
+      const actions = leadToSuccessors(before.actions, successors, database) as typeof before.actions
+      if (isEqual(actions, before.actions)) return []
+      const after = automations.change(database, before.id, { actions, updated_at: now })
+      return [{ resource: 'AUTOMATION', before, after }]
+    })
   })
 }

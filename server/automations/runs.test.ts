@@ -129,6 +129,13 @@ test('a rule for one certain entry follows it to its new list, and writes nothin
     { workspaceAllId: workspaceId },
   )
   const moving = { listEntryUuids: [newest], targetListId: other.id, deprecateSourceEntries: true }
+  // An entry of another list may bear the same uuid: anybody can name theirs so.
+  const [from, to] = [
+    await act('CREATE_LIST', {}, { name: 'Own', workspaceId }),
+    await act('CREATE_LIST', {}, { name: 'Own', workspaceId }),
+  ]
+  await act('CREATE_LIST_ENTRY', { listId: from.id, uuid: newest }, {})
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId: from.id }, { ...moving, targetListId: to.id })
   const [moved] = await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, moving)
   const addOrder = async (count: number) => {
     await addEntry(`Order ${count}`)
