@@ -67,8 +67,12 @@ function readCalendar(calendar: ICAL.Component, timezone: string | null | undefi
   /** Of times without a zone. */
   const ownZone = isZone(named) ? named : getZone(timezone).id
   const findZone = memoize((id: string): string => {
-    const plain = id.replace(/^.*\/(?=\w+\/\w+$)/, '')
-    if (isZone(plain)) return plain
+    // Some programs write their own name before that of the zone, which has up to three parts.
+    const named = id
+      .split('/')
+      .map((_, index, parts) => parts.slice(index).join('/'))
+      .find(isZone)
+    if (named) return named
     const known = windowsZones[id]
     if (known) return known
     const described = calendar

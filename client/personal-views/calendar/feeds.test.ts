@@ -46,6 +46,11 @@ const aFeed = (...lines: string[]) =>
   ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:One', ...lines, 'END:VEVENT', 'END:VCALENDAR'].join('\r\n')
 test.each([
   ['a zone by the name of another system', ['DTSTART;TZID=Eastern Standard Time:20310301T090000'], '2031-03-01T14:00Z'],
+  [
+    'a zone of three names, behind that of its program',
+    ['DTSTART;TZID=/example.org/1/America/Argentina/Buenos_Aires:20310301T090000'],
+    '2031-03-01T12:00Z',
+  ],
   ['no zone, so that of the reader', ['DTSTART:20310301T090000'], '2031-03-01T08:00Z'],
   ['a daily rule from long ago', ['DTSTART;VALUE=DATE:19700101', 'RRULE:FREQ=DAILY'], '2031-03-01 2031-03-01'],
 ])('an event with %s', (_case, lines, expected) => {
