@@ -120,5 +120,5 @@ test('newcomers get a user name that reads like one, however short their address
     return (await enter(email)).user?.username
   }
   expect(await nameOf('Zoë Braun', 'zoe@example.org')).toBe('zoe-braun')
-  expect(await nameOf('J', 'j@example.org')).toBe('j-user')
+  expect(await nameOf('J', 'j@example.org')).toBe('j-example')
 })

@@ -113,10 +113,13 @@ const asUsername = (name: string) =>
     .replace(usernameDisallowedCharsRegex, '-')
     .slice(0, usernameMaximumLength - 10)
 
-/** The first part of the address, or the whole name where that is too short: "zoe" becomes "zoe-braun". */
+/**
+ * The first part of the address, or the whole name where that is too short: "zoe" becomes "zoe-braun". Of whom only a first
+ * name is known, it says where they are: "zoe-example".
+ */
 function freeUsername(database: Database, email: string, fullname: string): string {
   const short = asUsername(email.split('@')[0] ?? '')
-  const candidates = [short, asUsername(fullname.trim()), `${short}-user`]
+  const candidates = [short, asUsername(fullname.trim()), asUsername(email.replace(/\.[^@]*$/, ''))]
   const base = candidates.find(name => name.length >= usernameMinimumLength) ?? 'user'
   for (let number = 2, name = base; ; name = `${base}-${number++}`)
     if (findByAnyName(database, name) === undefined) return name
