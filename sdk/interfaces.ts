@@ -321,8 +321,6 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   narrow?(data: Data, action: AppliedAction<Name>): PayloadOf<Name>
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
   getUndoAction?(data: DataState, action: AppliedAction<Name>): AnyAction | AnyAction[] | null
-  /** Of an order that people make by hand: all that stand there now. */
-  getRow?(data: Data, action: AppliedAction<Name>): readonly object[]
   /**
    * A later action of the same name on the same record makes this one needless: it is laid under that one, or 'wholly'
    * left out.

@@ -49,7 +49,7 @@ function readSide(changedData: Activity['changedData'], { uuid }: Pick<ListEleme
  * since stays.
  */
 export function planValueUndo(
-  { changedData }: Activity,
+  { changedData, created_at }: Activity,
   element: Pick<ListElement, 'uuid'>,
   present: Partial<ListEntry> = {},
 ): EntryChange {
@@ -58,7 +58,7 @@ export function planValueUndo(
   // Whoever asks for words from the history where none are left wants them back.
   const isTextGone = text in made && !present[text]
   const values = isTextGone ? {} : omit(made, [`${element.uuid}_textType`])
-  return { ...readSide(changedData, element, 'From'), base: { undoes: 'value', values } }
+  return { ...readSide(changedData, element, 'From'), base: { undoes: 'value', values, until: created_at } }
 }
 
 /** All checklists of the entry, with this one as it was. One that is gone comes back at the end. */

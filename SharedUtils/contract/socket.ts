@@ -30,6 +30,11 @@ export const answerHeaders = {
    * an address. A change in several steps tells of each, with a comma between them.
    */
   outOfSight: 'tavrik-out-of-sight',
+  /**
+   * What was to be taken back stays in some places, because somebody else has changed it since: `count`, and the `title` of
+   * the first ones, written in the same way. A repeated request hears it again.
+   */
+  leftAlone: 'tavrik-left-alone',
 } as const
 
 /**

@@ -11,6 +11,7 @@ import { isEqual, isPlainObject, omit, omitBy, pick, union, uniq, without } from
 import { type Based, baseOf } from '#contract/base'
 import { maxChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
+import { noteLeftAlone } from '../utils/left-alone'
 import { mergeValues } from '../utils/merge'
 import { replaceSettings } from '../views/map-nodes'
 
@@ -133,13 +134,10 @@ function leaveToOthers<Change extends FieldChange>(held: FieldChange, change: Ch
   const { undoes, values } = baseOf<Settings>(change)
   const left = undoes && values ? findOther(held, values) : []
   if (!left.length) return change
+  if (left.some(name => !isEqual(readSetting(change, name), readSetting(held, name)))) noteLeftAlone(held.name)
   const changedSettings = change.changedSettings?.filter(name => !left.includes(name as string))
   return { ...omit(change, left as never[]), ...(changedSettings && { changedSettings }) } as Change
 }
-
-/** Whether something is not as this undo was to leave it. */
-export const isLeftToOthersIn = (field: ListElement, undo: FieldChange): boolean =>
-  findOther(field, Object.fromEntries(settingsIn(undo).map(name => [name, readSetting(undo, name)]))).length > 0
 
 /** What takes back a change of this field. Null where it replaces all settings, whatever they are. */
 export function undoOfFieldChange(held: ListElement, change: FieldChange, now: string): FieldChange | null {

@@ -6,11 +6,19 @@ import { isEqual } from 'es-toolkit'
 import { type Base, baseOf } from '#contract/base'
 import type { Checklist, ChecklistsChange } from '#contract/entries'
 import { keepBothTexts } from '../text/join-texts'
+import { noteLeftAlone } from '../utils/left-alone'
 import { mergeValues } from '../utils/merge'
 
 type Items = readonly Checklist['items'][number][]
 
 export function mergeChecklists(present: readonly Checklist[], change: ChecklistsChange): Checklist[] {
+  const merged = merge(present, change)
+  const { undoes, ...base } = baseOf<Checklist[]>(change)
+  if (undoes && !isEqual(merged, merge(present, { ...change, base }))) noteLeftAlone()
+  return merged
+}
+
+function merge(present: readonly Checklist[], change: ChecklistsChange): Checklist[] {
   const { checklists } = change
   const { values: seen = [], undoes } = baseOf<Checklist[]>(change)
   const isUndo = undoes !== undefined

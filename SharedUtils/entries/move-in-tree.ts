@@ -4,6 +4,7 @@ import type { ActionObject, AllId, PayloadOf } from '#contract/define'
 import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
+import { noteLeftAlone } from '../utils/left-alone'
 import { hasLeftPlace, type Neighbours } from '../utils/row'
 import type { EntryData, EntryStep } from './data'
 import { findRoots, settleRoots, settleRootsWithout } from './roots'
@@ -109,7 +110,10 @@ export function moveInTree(step: EntryStep, move: Move): ListEntry {
   const tree = getTree(step, move)
   const entry = getEntry(step, listId, uuid)
   if (entry.deprecated_at) throw new TavrikError('NOT_FOUND', `ListEntry ${uuid} could not be found.`)
-  if (isMovedByOthers(step, tree, entry, move)) return entry
+  if (isMovedByOthers(step, tree, entry, move)) {
+    if (!isAtTarget(step, tree, entry, move)) noteLeftAlone({ listId, uuid })
+    return entry
+  }
   numberAtFirst(step, tree, entry)
   const { above, parent, targetDepth } = findTarget(step, tree, move)
   if (parent) moveBelow(step, tree, uuid, parent, above[targetDepth])
@@ -198,10 +202,8 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
 }
 
 /** Whether the entry stands where such a move leads. */
-export function isAtTarget(data: EntryData, move: Move): boolean {
-  const tree = getTree(data, move)
+function isAtTarget(data: EntryData, tree: SubentryTree, entry: ListEntry, move: Move): boolean {
   const { above, targetDepth, parent } = findTarget(data, tree, move)
-  const entry = getEntry(data, move.listId, move.uuid)
   const before = parent ? (above[targetDepth] ?? parent.uuid) : above[0]
   return parentOf(tree, entry) === (parent?.uuid ?? null) && findAbove(data, tree, entry)?.uuid === before
 }

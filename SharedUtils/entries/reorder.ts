@@ -1,10 +1,12 @@
 /** The manual order of a list. A move can take an entry to another column and row of a board at the same time. */
+import { pick } from 'es-toolkit'
 import { type Base, baseOf } from '#contract/base'
 import type { ActionObject, PayloadOf } from '#contract/define'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
 import { compareHeld } from '../sorting/held-order'
+import { noteLeftAlone } from '../utils/left-alone'
 import { hasLeftPlace, type Neighbours } from '../utils/row'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
@@ -41,7 +43,11 @@ function valueKeyOf({ elements }: ListRules, elementId: number) {
   throw new TavrikError('API_VALIDATION_FAILED', `Field type not supported. ${element.elementcategory}`)
 }
 
-function readValues(rules: ListRules, { elementIdX, elementIdY, valuesX, valuesY }: Move): EntryValues {
+/** Of the columns into which it leads. */
+export function readValues(
+  rules: ListRules,
+  { elementIdX, elementIdY, valuesX, valuesY }: PayloadOf<'REORDER_LIST_ENTRY'>,
+): EntryValues {
   const values: EntryValues = {}
   if (elementIdX != null) values[valueKeyOf(rules, elementIdX)] = valuesX as number[]
   if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = valuesY as number[]
@@ -64,7 +70,9 @@ function isMovedByOthers(data: EntryData, entry: ListEntry, move: Partial<Move>)
   const { place } = baseOf<{ place?: Neighbours<string> }>(move).values ?? {}
   if (!place || entry.updated_by === data.user?.id) return false
   const find = (uuid: string | null | undefined) => findEntry(data, entry.listId, uuid ?? undefined)
-  return hasLeftPlace(entry, [find(place[0]), find(place[1])], compareOrder)
+  const isMoved = hasLeftPlace(entry, [find(place[0]), find(place[1])], compareOrder)
+  if (isMoved && !isRightBehindAnchor(data, entry, move)) noteLeftAlone(pick(entry, ['listId', 'uuid']))
+  return isMoved
 }
 
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
@@ -101,11 +109,10 @@ function findBefore(data: EntryData, entry: ListEntry): ListEntry | undefined {
 }
 
 /** Whether such a move has put the entry where it was to stand. Of an anchor that is gone nobody can tell. */
-export function isRightBehindAnchor(data: EntryData, move: Pick<Move, 'listId' | 'uuid'> & Partial<Move>): boolean {
-  const { listId, uuid, beforeAnchorUuid } = move
-  const anchor = findEntry(data, listId, beforeAnchorUuid ?? undefined)
+function isRightBehindAnchor(data: EntryData, entry: ListEntry, { beforeAnchorUuid }: Partial<Move>): boolean {
+  const anchor = findEntry(data, entry.listId, beforeAnchorUuid ?? undefined)
   if (beforeAnchorUuid === undefined || (beforeAnchorUuid && (!anchor || anchor.deprecated_at))) return true
-  return findBefore(data, getEntry(data, listId, uuid))?.uuid === anchor?.uuid
+  return findBefore(data, entry)?.uuid === anchor?.uuid
 }
 
 const withPlace = (base: Base<EntryValues>, place: Neighbours<string>): Base => ({

@@ -3,6 +3,7 @@ import type { ActionObject } from '#contract/define'
 import { sortOrderOf } from '#contract/entries'
 import { orderListEntries } from '../sorting/entry-order'
 import type { OrderBy } from '../sorting/sorting-handler'
+import { noteLeftAlone } from '../utils/left-alone'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, readRules, writeEntry } from './rules'
 
@@ -56,7 +57,9 @@ export function findPlacesOf(data: EntryData, { listId, orderBy, places, ...give
   const { values: made } = baseOf<Places>(given)
   return Object.entries(places).flatMap(([uuid, sortOrder]) => {
     const entry = findEntry(data, listId, uuid)
-    return entry && (!made || sortOrderOf(entry) === made[uuid]) ? { uuid, sortOrder } : []
+    const isLeft = entry && made && sortOrderOf(entry) !== made[uuid]
+    if (isLeft && sortOrderOf(entry) !== sortOrder) noteLeftAlone({ listId, uuid })
+    return entry && !isLeft ? { uuid, sortOrder } : []
   })
 }
 

@@ -24,7 +24,10 @@ export function undosOfUpdateEntry(
   const rules = readRules(data, listId, base)
   const entry = getEntry(data, listId, uuid)
   // Whether an undo changes what somebody has decided is known when it arrives: until then it can be brought back whole.
-  const isJoined = (_: unknown, name: string) => canKeepOthers(rules.elements, name, base.undoes !== undefined)
+  const isJoined = (began: unknown, name: string) => {
+    const [stored, written] = [entry, values].map(each => each[name as keyof EntryValues])
+    return canKeepOthers(rules.elements, name, base.undoes !== undefined, [began, stored, written])
+  }
   const joined = { ...base, values: pickBy((base.values ?? {}) as Record<string, unknown>, isJoined) as EntryValues }
   const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, withoutBase(values), joined))
   const [key, ...others] = Object.keys(given)

@@ -1,9 +1,11 @@
 /** New values for an entry, and what follows from them for others. */
-import { isEqual, isPlainObject } from 'es-toolkit'
+import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import { type Base, baseOf, withoutBase } from '#contract/base'
 import type { EntryChange, EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import { asParagraph } from '../text/escape'
+import { hasChange } from '../text/join-texts'
 import { isMarkup, withoutMarkup } from '../text/without-markup'
+import { noteLeftAlone } from '../utils/left-alone'
 import { type Join, joinTexts, mergeValue, type Versions } from '../utils/merge'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
@@ -40,9 +42,10 @@ function joinIds(versions: Versions): unknown {
   return [...new Set(all)].filter(isKept)
 }
 
-/** Whoever puts one in the place of another chooses, as a priority: the later choice stays. */
-const joinCategories = (versions: Versions): unknown =>
-  versions.every(ids => Array.isArray(ids) && ids.length === 1) ? versions[2] : joinIds(versions)
+/** Whoever puts one in the place of another chooses, as a priority. */
+const isChoice = (versions: readonly unknown[]) => versions.every(ids => Array.isArray(ids) && ids.length === 1)
+/** The later choice stays. */
+const joinCategories = (versions: Versions): unknown => (isChoice(versions) ? versions[2] : joinIds(versions))
 
 /** Of dependencies, by the entry that is waited for. */
 function joinTags([began, stored, written]: Versions): unknown {
@@ -63,12 +66,11 @@ const joins: Readonly<Record<string, Join>> = {
 }
 
 type Elements = Pick<ListRules, 'elements'>['elements']
-const isChoice = (ids: unknown) => !Array.isArray(ids) || ids.length <= 1
 const findJoin = (elements: Elements, name: string, isUndo: boolean, versions: readonly unknown[] = []) => {
   const kind = name.slice(name.lastIndexOf('_') + 1)
   if (isForOne(elements, name)) return undefined
   // Of several labels an undo takes back its own. One that takes the place of another is left alone as a whole.
-  if (kind === 'categories' && isUndo) return versions.every(isChoice) ? undefined : joinIds
+  if (kind === 'categories' && isUndo) return isChoice(versions) ? undefined : joinIds
   if (kind === 'categories') return joinCategories
   return Object.hasOwn(joins, kind) ? joins[kind] : undefined
 }
@@ -80,17 +82,32 @@ const partsOf = (name: string, values: object) =>
   Object.keys(values).filter(other => other.startsWith(name.slice(0, name.indexOf('_') + 1)))
 
 /** Whether the work of several people has room in such a value, also when some of it is taken back. */
-export const canKeepOthers = (elements: Elements, name: string, isUndo = true): boolean =>
-  findJoin(elements, name, isUndo) !== undefined
+export const canKeepOthers = (elements: Elements, name: string, isUndo = true, versions?: Versions): boolean =>
+  findJoin(elements, name, isUndo, versions) !== undefined
 
 const decided = ['date', 'endDate', 'hasTime', 'duration', 'categories', 'number', 'checked', 'link', 'connected']
-/** Whether somebody decides on such a value as a whole: an undo leaves it alone where a colleague has done so since. */
-export const isDecided = (elements: Elements, name: string): boolean =>
-  decided.includes(name.slice(name.lastIndexOf('_') + 1)) || isForOne(elements, name)
+/**
+ * Whether somebody decides on such a value as a whole: an undo leaves it alone where a colleague has done so since. Of
+ * labels that is known once their versions are.
+ */
+export const isDecided = (elements: Elements, name: string, versions?: Versions): boolean =>
+  isForOne(elements, name) ||
+  (decided.includes(name.slice(name.lastIndexOf('_') + 1)) && !canKeepOthers(elements, name, true, versions))
 
 /** Whether the later of two such values takes the place of a colleague's, which its writer may not have seen. */
 export const canReplaceOthers = (elements: Elements, name: string): boolean =>
   isDecided(elements, name) && !name.endsWith('_connected') && !canKeepOthers(elements, name, false)
+
+const isNone = (value: unknown) => value == null || value === '' || value === false || isEqual(value, [])
+const isSame = (one: unknown, other: unknown) => isEqual(one, other) || (isNone(one) && isNone(other))
+/** A text was joined with it, unless a colleague had changed the same words. These can stand whole among changed tags. */
+function isLeftAlone([began, stored, wanted]: Versions, made: unknown, join: Join | undefined): boolean {
+  if (isSame(stored, wanted)) return false
+  if (join !== joinTexts) return !join
+  const texts = [began, wanted, made].map(text => String(text ?? '')) as [string, string, string]
+  const words = texts.map(text => (isMarkup(text) ? withoutMarkup(text) : text)) as typeof texts
+  return !hasChange(...texts) || (words[0] !== words[1] && !hasChange(...words))
+}
 
 /** Two people can write one text, assign people or link entries at the same time or without a connection. */
 export function keepWorkOfOthers(
@@ -113,6 +130,8 @@ export function keepWorkOfOthers(
     } else if (join || !isUndo) kept[name] = mergeValue(versions, isUndo, join)
     // Of a date all parts stay, or its end could come before its start.
     else for (const part of partsOf(name, kept)) delete kept[part]
+    const made = name in kept ? kept[name] : stored
+    if (isUndo && isLeftAlone(versions, made, join)) noteLeftAlone(pick(entry, ['listId', 'uuid']))
   }
   return kept as EntryValues
 }

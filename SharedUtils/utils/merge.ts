@@ -5,12 +5,15 @@
 import { isEqual, isPlainObject } from 'es-toolkit'
 import { type Base, type Based, baseOf, withoutBase } from '#contract/base'
 import { keepBothTexts } from '../text/join-texts'
+import { noteLeftAlone } from './left-alone'
 
 /** What a user began with, what is stored by now, and what the user made of it. */
 export type Versions = readonly [began: unknown, stored: unknown, written: unknown]
 export type Join = (versions: Versions, isUndo: boolean) => unknown
 
 const isSame = (one: unknown, other: unknown) => isEqual(one ?? null, other ?? null)
+/** What people know a record by. */
+const nameOf = (record: object) => (record as { name?: string }).name
 
 /** The later choice stays, unless it only takes back an earlier one. */
 export function mergeValue([began, stored, written]: Versions, isUndo: boolean, join?: Join): unknown {
@@ -45,7 +48,9 @@ export function mergeValues<Values extends object>(stored: object, written: Valu
     if (name === 'settings' && versions.every(isPlainObject))
       return [name, mergeValues(held[name] as object, value, { ...base, values: seen[name] as object })]
     const isUndo = base.undoes !== undefined
-    return [name, mergeValue(versions, isUndo, joinsOf(name, isUndo))]
+    const merged = mergeValue(versions, isUndo, joinsOf(name, isUndo))
+    if (isUndo && value !== undefined && !isSame(merged, value)) noteLeftAlone(nameOf(stored))
+    return [name, merged]
   })
   return Object.fromEntries(merged)
 }
@@ -64,5 +69,8 @@ export const takingBack = <Values extends object>(change: object, before: Values
 export const isLeftToOthers = (stored: object, change: Based): boolean => {
   const { values, undoes } = baseOf<Record<string, unknown>>(change)
   const held = stored as Record<string, unknown>
-  return undoes !== undefined && Object.entries(values ?? {}).some(([name, made]) => !isSame(made, held[name]))
+  const left = undoes ? Object.keys(values ?? {}).filter(name => !isSame(values?.[name], held[name])) : []
+  const wanted = change as typeof held
+  if (left.some(name => !isSame(wanted[name], held[name]))) noteLeftAlone(nameOf(stored))
+  return left.length > 0
 }

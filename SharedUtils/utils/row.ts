@@ -5,6 +5,7 @@
  */
 import { isEqual } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
+import { noteLeftAlone } from './left-alone'
 
 export interface Move extends Based {
   toSortId?: unknown
@@ -37,7 +38,7 @@ const nameFor = (move: Move) => (item: unknown) =>
 const findIn = (names: readonly unknown[], name: unknown) => names.findIndex(each => isEqual(each, name))
 
 /** `row`: in its order. */
-export function isMovedByOthers(row: readonly unknown[], move: Move): boolean {
+function isMovedByOthers(row: readonly unknown[], move: Move): boolean {
   const { undoes, values } = baseOf<{ place?: Neighbours<unknown> }>(move)
   if (!undoes || !values?.place) return false
   const names = row.map(nameFor(move))
@@ -50,11 +51,25 @@ export function isMovedByOthers(row: readonly unknown[], move: Move): boolean {
   return at < 0 || hasLeftPlace(at, [placeOf(before), placeOf(behind)], (one, other) => one - other)
 }
 
+/** The one that a move has not led to its place. Of an anchor that is gone nobody can tell. */
+function findLeft<T>(row: readonly T[], move: Move): T | undefined {
+  const names = row.map(nameFor(move))
+  const at = findIn(names, movedIn(move))
+  const anchor = findIn(names, anchorIn(move))
+  const isFirst = anchorIn(move) === null || anchorIn(move) === -1
+  return (isFirst || anchor >= 0) && anchor !== at - 1 ? row[at] : undefined
+}
+
 /** The moved one right behind the anchor; first where there is no such anchor. */
 export function moveInRow<T>(row: readonly T[], move: Move): T[] {
   const isNamed = (name: unknown) => (item: T) => isEqual(nameFor(move)(item), name)
   const isMoved = isNamed(movedIn(move))
-  if (isEqual(movedIn(move), anchorIn(move)) || isMovedByOthers(row, move)) return [...row]
+  if (isEqual(movedIn(move), anchorIn(move))) return [...row]
+  if (isMovedByOthers(row, move)) {
+    const left = findLeft(row, move)
+    if (left) noteLeftAlone((left as { name?: string }).name)
+    return [...row]
+  }
   const others = row.filter(item => !isMoved(item))
   return others.toSpliced(others.findIndex(isNamed(anchorIn(move))) + 1, 0, ...row.filter(isMoved))
 }
@@ -74,13 +89,4 @@ export function undoOfMove<Given extends Move>(row: readonly unknown[], move: Gi
   const place = neighboursIn(moveInRow(row, move))
   const anchor = 'toSortUuid' in move ? { beforeAnchorUuid: before } : { beforeAnchorId: before ?? -1 }
   return { ...move, ...anchor, base: { undoes: 'step', values: { place } } }
-}
-
-/** The one that a move has not led to its place. Of an anchor that is gone nobody can tell. */
-export function findLeft<T>(row: readonly T[], move: Move): T | undefined {
-  const names = row.map(nameFor(move))
-  const at = findIn(names, movedIn(move))
-  const anchor = findIn(names, anchorIn(move))
-  const isFirst = anchorIn(move) === null || anchorIn(move) === -1
-  return (isFirst || anchor >= 0) && anchor !== at - 1 ? row[at] : undefined
 }

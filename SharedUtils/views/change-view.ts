@@ -4,12 +4,12 @@
  * or all.
  */
 import { isEqual, isPlainObject, omit, omitBy, pick } from 'es-toolkit'
-import { type Based, baseOf } from '#contract/base'
+import { type Based, baseOf, withoutBase } from '#contract/base'
 import { changeForm, leaveFormToOthers, repeatFormChange, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
-import { isLeftToOthers } from '../utils/merge'
+import { noteLeftAlone } from '../utils/left-alone'
 import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
 import { changeViewSettings, mapNodeSettings, undoOfViewChange } from './map-nodes'
 
@@ -35,8 +35,7 @@ function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
   const made = values?.settings
   if (!undoes) return change
   const isLeft = (held: unknown, made: unknown, name: string) =>
-    isPlainObject(made) &&
-    isLeftToOthers((held ?? {}) as Settings, { base: { undoes, values: { [name]: made[name] } } })
+    isPlainObject(made) && !isEqual((held as Settings | undefined)?.[name] ?? null, made[name] ?? null)
   const changedSettings = change.changedSettings?.filter(name => !isLeft(stored, made, name as string))
   const nodes = mapNodeSettings.flatMap(name =>
     change[name] ? [[name, omitBy(change[name], (_, uuid) => isLeft(stored[name], made?.[name], uuid))]] : [],
@@ -53,17 +52,13 @@ function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
   }
 }
 
-/** Whether something is not as this undo was to leave it. */
-export function isLeftToOthersIn(view: { settings: Settings }, undo: ViewChange): boolean {
-  const { base, settings, ...wanted } = undo
-  const { settings: _, formChange, ...named } = (base?.values ?? {}) as Settings
-  const forced = changeView(view.settings, { ...wanted, ...(wanted.changedSettings && { settings }) })
-  const isBack = (name: string) => isEqual(undo[name as never] ?? null, view[name as never] ?? null)
-  return !isEqual(forced, view.settings) || !Object.keys(named).every(isBack)
+export function changeView(stored: Settings, change: ViewChange): Settings {
+  const changed = applyChange(stored, leaveToOthers(stored, change))
+  if (baseOf(change).undoes && !isEqual(changed, applyChange(stored, withoutBase(change)))) noteLeftAlone()
+  return changed
 }
 
-export function changeView(stored: Settings, wanted: ViewChange): Settings {
-  const change = leaveToOthers(stored, wanted)
+function applyChange(stored: Settings, change: ViewChange): Settings {
   const { pages: changed, ...others } = changeViewSettings(stored, change)
   const { changedWidgets, usualWidgets, seenWidgets } = change
   const isUndo = baseOf(change).undoes !== undefined

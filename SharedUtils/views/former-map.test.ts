@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hearLeftAlone } from '../utils/left-alone'
 import {
   addNode,
   begin,
@@ -14,7 +15,7 @@ import {
   moveNodes,
   removeNode,
 } from './former-map'
-import { changeFormerMap, isMapLeftToOthers } from './join-maps'
+import { changeFormerMap } from './join-maps'
 
 const at = { x: 300, y: 5 }
 const node = (id: string): FormerNode => ({ id, offset: { x: 300, y: 0 }, branchColor: '#43bfff' })
@@ -68,15 +69,13 @@ test('of two who draw at once each keeps what they did, also when one of them ta
     expect([name, outline(joined)]).toEqual([name, ['root', ...both.map(path => `root/${path}`)]])
     expect(isFormerMap(joined)).toBe(true)
     const undo = { mindmapData: start, base: { undoes: 'step', values: { mindmapData: drawn } } } as const
-    const back = changeFormerMap(joined, undo) as FormerMap
-    expect([name, new Set(outline(back))]).toEqual([name, new Set(outline(since))])
-    expect([name, isMapLeftToOthers(back, undo)]).toEqual([name, false])
+    const { result: back, left } = hearLeftAlone(() => changeFormerMap(joined, undo) as FormerMap)
+    expect([name, new Set(outline(back)), left]).toEqual([name, new Set(outline(since)), []])
   }
   // Where both have moved the same node, an undo leaves it to the other.
   const [moved, further] = [1, 2].map(x => moveNodes({ a: { x, y: 0 } })(start)) as [FormerMap, FormerMap]
   const undo = { mindmapData: start, base: { undoes: 'step', values: { mindmapData: moved } } } as const
-  expect(changeFormerMap(further, undo)).toEqual(further)
-  expect(isMapLeftToOthers(further, undo)).toBe(true)
+  expect(hearLeftAlone(() => changeFormerMap(further, undo))).toEqual({ result: further, left: [undefined] })
 })
 
 const nest = (depth: number): FormerNode => ({ id: `n${depth}`, ...(depth && { children: [nest(depth - 1)] }) })

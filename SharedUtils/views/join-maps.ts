@@ -4,6 +4,7 @@
  */
 import { groupBy, isEqual, pickBy } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
+import { noteLeftAlone } from '../utils/left-alone'
 import { mergeValue } from '../utils/merge'
 import { type FormerMap, type FormerNode, isFormerMap, listNodes } from './former-map'
 
@@ -79,12 +80,10 @@ export function changeFormerMap(stored: unknown, change: MapChange): object | nu
   const { values, undoes } = baseOf<Partial<MapChange>>(change)
   if (values?.mindmapData === undefined) return change.mindmapData
   const versions = [values.mindmapData, stored ?? null, change.mindmapData] as const
-  return mergeValue(versions, undoes !== undefined, joinMaps) as object | null
-}
-
-/** Whether something is not as this undo was to leave it. */
-export function isMapLeftToOthers(stored: unknown, undo: MapChange): boolean {
-  const forced = changeFormerMap(stored, { ...undo, base: { values: baseOf(undo).values } })
-  const [now, wanted] = [stored, forced].map(map => (isFormerMap(map) ? flatten(map) : map))
-  return !isEqual(now ?? null, wanted ?? null)
+  const merge = (isUndo: boolean) => mergeValue(versions, isUndo, joinMaps) as object | null
+  const merged = merge(undoes !== undefined)
+  const isSame = (...maps: unknown[]) =>
+    isEqual(...(maps.map(map => (isFormerMap(map) ? flatten(map) : map)) as [unknown, unknown]))
+  if (undoes && !isSame(merged, merge(false))) noteLeftAlone()
+  return merged
 }

@@ -12,6 +12,7 @@ import type { ChangeHistory } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
 import { type AnyHandler, actedOf, canBeShown, type Handlers, nobody } from './handlers'
+import { knowingAsMade } from './known-until'
 import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
@@ -34,7 +35,8 @@ interface Parts {
 }
 export type Dispatch = (given: DispatchedAction, owner?: string) => Promise<unknown>
 
-export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
+export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispatch {
+  const { inMemoryDb, connectionChecker } = collaborators
   const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, describeChange, inTurn } = parts
 
   /** What a caller gets who does not wait for the server. */
@@ -56,7 +58,8 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   function findUndos(action: QueuedAction): StoredChange['undos'] {
     try {
       const undo = getHandler(action.action).getUndoAction?.(view.getData(), actedOf(action))
-      return [undo ?? []].flat().map(each => ({ ...each, uuid: createUUID() }))
+      const asMade = [undo ?? []].flat().map(each => knowingAsMade(view.getData(), collaborators, each))
+      return asMade.map(each => ({ ...each, uuid: createUUID() }))
     } catch (error) {
       // Of what is not here nobody knows how it was.
       if (TavrikError.from(error).key === 'NOT_FOUND') return []

@@ -26,7 +26,6 @@ import {
   areFieldsHeld,
   at,
   type EntryIdentifiers,
-  findKnownUntil,
   isEntryHeld,
   isListKept,
   takeEntries,
@@ -34,6 +33,7 @@ import {
   withoutDeletedFields,
 } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
+import { findKnownUntil } from './known-until'
 import { lostValues } from './lost-values'
 import { freeWaiting } from './waiting'
 import { withWholeDates } from './whole-dates'

@@ -5,6 +5,7 @@ import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
 import { TavrikError } from '#shared/errors/errors'
 import type { Ask, Collaborators, Data, DataStep } from '../interfaces'
+import { findKnownUntil } from './known-until'
 import { refreshList } from './refresh'
 
 export interface EntryIdentifiers {
@@ -21,14 +22,6 @@ export const isEntryHeld = (data: Data, { identifiers }: OfEntry): boolean =>
   areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
 export const isListKept = (data: Data, { listId }: { listId: number }): boolean =>
   Boolean(data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
-
-/** Until when this device knew what others did in the list, by the server's clock. */
-export const findKnownUntil = (
-  data: Data,
-  { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>,
-  listId: number,
-): string | undefined =>
-  data.get('LIST_SYNCHRONIZATION', { listId })?.nextWatermark?.updated_at ?? tavrikFetch.lastAnswerTime()?.toISOString()
 
 /**
  * Takes back entries that somebody has made. What others have worked on since then stays. Nothing goes on referring to the

@@ -197,7 +197,7 @@ export function makeFlush(
     const uuids = actions.map(({ uuid }) => uuid)
     try {
       const { state, changes: answered } = inMemoryDb.getData().change(merge)
-      for (const notice of findNotices(state, actions, getHandler, { result, replaced })) emitEvent(notice)
+      for (const notice of findNotices(state, actions, { result, replaced })) emitEvent(notice)
       await ensureStatesAreLoaded(
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),

@@ -30,7 +30,6 @@ export interface AnyHandler {
   loadMissing?(action: AnyActed): Promise<unknown>
   narrow?(data: Data, action: AnyActed): unknown
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
-  getRow?(data: Data, action: AnyActed): readonly object[]
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
   readTyped?(action: AnyActed): Promise<string>

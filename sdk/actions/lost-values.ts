@@ -2,15 +2,19 @@
  * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
  * Or to an archived entry, which has left the screen.
  */
-import { uniq } from 'es-toolkit'
+import { isEqual, uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
 import { writeNumber } from '#shared/exchange/read-number'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
-import { isEmpty, isSame } from './left-alone'
 import { type ChangedValues, findTyped } from './typed-values'
+
+const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
+/** The server writes moments in its own way. */
+const isSame = (one: unknown, other: unknown): boolean =>
+  isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
 /** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
 function findFields({ about, payload }: ChangedValues): ChangedEntry['fields'] {

@@ -40,7 +40,8 @@ import {
   defineHandlers,
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { areFieldsHeld, findKnownUntil, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
+import { areFieldsHeld, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
+import { findKnownUntil, knowing } from './known-until'
 import { tellOfLeftBehind } from './left-behind'
 import { maxUndoneEntries } from './undo'
 
@@ -72,18 +73,6 @@ function selectionOf(
     userTagAssignments,
     isListComplete: isListKept(data, { listId }),
   }
-}
-
-/** The same with the time until which its user knew the list. */
-function knowing<Payload extends Based>(
-  data: Data,
-  collaborators: Pick<Collaborators, 'tavrikFetch'>,
-  listId: number,
-  payload: Payload,
-): Payload {
-  const base = baseOf(payload)
-  const until = base.until ?? findKnownUntil(data, collaborators, listId)
-  return until ? { ...payload, base: { ...base, until } } : payload
 }
 
 /**

@@ -6,8 +6,6 @@ import type { SavedView } from '#contract/views'
 import { makeValueWriter } from '#shared/exchange/write-values'
 import type { Data, Replaced } from '../interfaces'
 import { findManner } from './describe-change'
-import type { Handlers } from './handlers'
-import { findLeftAlone } from './left-alone'
 import { nameSome } from './name-some'
 import type { SaveResult } from './save'
 import { findWrittenIntoArchive } from './written-into-archive'
@@ -60,14 +58,11 @@ function findGoneViews(actions: readonly QueuedAction[], result: unknown): Store
 export function findNotices(
   data: Data,
   actions: readonly QueuedAction[],
-  getHandler: Handlers['get'],
   { result, replaced = [] }: Pick<SaveResult, 'result' | 'replaced'>,
 ): StoreEvent[] {
-  const leftAlone = findLeftAlone(data, actions, getHandler, result)
   return [
     ...findReplaced(data, replaced),
     ...findGoneViews(actions, result),
-    ...(leftAlone ? [{ name: 'workerError', workerErrorType: 'CHANGED_SINCE', data: leftAlone } as const] : []),
     ...findWrittenIntoArchive(data, actions).map(
       lost => ({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data: lost }) as const,
     ),

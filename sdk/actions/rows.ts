@@ -14,8 +14,7 @@ export interface RowItem {
 export const inRow = <Name extends ActionName>(
   action: Name,
   getRow: (data: Data, action: AppliedAction<Name>) => readonly RowItem[],
-): Pick<ActionHandler<Name>, 'getRow' | 'getUndoAction'> => ({
-  getRow,
+): Pick<ActionHandler<Name>, 'getUndoAction'> => ({
   getUndoAction(data, acted) {
     const row = getRow(data, acted)
     const move = acted.payload as Move

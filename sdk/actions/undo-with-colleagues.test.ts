@@ -1,7 +1,7 @@
 /** Whoever takes something back takes back their own part of what is there now, whichever road they go. */
 import { sortBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
-import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
+import { type EntryValues, sortOrderOf } from '#contract/entries'
 import type { Group } from '#contract/groups'
 import type { ListElement } from '#contract/lists'
 import { archive, constant } from '#shared/automations/testing'
@@ -10,57 +10,8 @@ import { openText } from '#shared/documents/testing'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { listViewModi } from '#shared/views/view-types'
-import { openList } from '../../server/lists/testing'
 import type { AnyAction } from '../interfaces'
-import { openPerson } from '../testing/people'
-
-async function openTeam() {
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  const opened = await openList()
-  const { listId, list, ask, field } = opened
-  const jonas = await opened.share('jonas', 'listAdmin')
-  const mara = await openPerson(opened, opened.signInSample())
-  const title = `${field('title').uuid}_text` as const
-  async function act(action: AnyAction): Promise<string> {
-    const uuid = createUUID()
-    await mara.optimisticState.dispatch({ ...action, uuid } as never)
-    await mara.catchUp()
-    return uuid
-  }
-  return {
-    ...opened,
-    mara,
-    jonas,
-    title,
-    act,
-    update: (uuid: string, payload: object) =>
-      act({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction),
-    create: async (name: string): Promise<[entry: string, action: string]> => {
-      const uuid = createUUID()
-      return [
-        uuid,
-        await act({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: toValue(title, name) }),
-      ]
-    },
-    /** Answers with the file's id. */
-    async attach(uuid: string): Promise<number> {
-      const body = new FormData()
-      body.set('file', new File(['10 tables'], 'List.txt', { type: 'text/plain' }))
-      const address = `${opened.url}/api/v1/lists/${listId}/entries/${uuid}/elements/${field('files').uuid}/files`
-      const headers = { authorization: `Bearer ${opened.signInSample()}` }
-      return (await (await fetch(address, { method: 'POST', headers, body })).json()).id
-    },
-    byJonas: (uuid: string, values: EntryValues) =>
-      jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: uuid }),
-    async undo(action: string): Promise<void> {
-      await mara.optimisticState.revertAction({ uuid: action })
-      await mara.catchUp()
-    },
-    read: (uuid: string): Promise<ListEntry> =>
-      ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid }),
-    told: () => mara.events.flatMap(event => (event.name === 'workerError' ? event.workerErrorType : [])),
-  }
-}
+import { openTeam } from '../testing/team'
 
 test('what somebody made stays when others have worked on it, and goes when they have only moved it', async () => {
   const { mara, jonas, title, field, list, listId, create, byJonas, undo, read, told, act } = await openTeam()

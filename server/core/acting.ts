@@ -4,12 +4,14 @@ import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
+import { hearLeftAlone } from '#shared/utils/left-alone'
 import { type Action, type ActionCall, type ResourceChange, type RunAction, usualStepsAtOnce } from '../action'
 import type { Clock } from '../clock'
 import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
 import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
+import { type LeftRecord, nameLeft, tellOfLeft } from './left-alone'
 import { nextRound } from './pieces'
 import { keyOf, type RecordKey } from './records'
 import { makeRepeats, withFollowed, withPlaces, withRecords } from './repeats'
@@ -41,6 +43,8 @@ export interface WriteResult {
   result: unknown
   /** What it changed. */
   records: RecordKey[]
+  /** What it left as somebody else had made it. */
+  left?: readonly LeftRecord[] | undefined
 }
 
 /** A few seconds at most, of what grows with the filters and texts that a request names. */
@@ -151,15 +155,17 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       if (remembered) {
         const result =
           typeof onRepeat === 'function' ? onRepeat(prepared.call) : withRecords({ database, caller }, remembered)
-        return { result, records: remembered.records }
+        return { result, records: remembered.records, left: remembered.left }
       }
       const from = changes.length
-      const result = run(prepared, asked)
+      const { result, left: noted } = hearLeftAlone(() => run(prepared, asked))
       const made = changes.slice(from)
       const records = made.map(keyOf)
-      if (uuid)
-        repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
-      const done: WriteResult = { result, records }
+      const { resource } = findAction(asked.action) as { resource: RecordKey[0] }
+      const left = nameLeft(noted, [resource, prepared.call.identifiers])
+      const answer = onRepeat ? null : withPlaces(asked.action, result, made)
+      if (uuid) repeats.keep(caller, uuid, now, { records, answer, left })
+      const done: WriteResult = { result, records, left }
       if (!onRepeat) answers.push(done)
       return done
     }
@@ -278,10 +284,16 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     (change, options) => {
       const uuid = options && nextUuid()
       return write(origin, ({ act, now, changes }) => {
-        if (uuid && repeats.find(origin.caller, uuid)) return options.onRepeat()
-        const made = change({ act, now })
+        const known = uuid && repeats.find(origin.caller, uuid)
+        if (known) {
+          tellOfLeft(database, origin, [known])
+          return options.onRepeat()
+        }
+        const { result: made, left: noted } = hearLeftAlone(() => change({ act, now }))
         for (const each of made.changes ?? []) changes.push(each)
-        if (uuid) repeats.keep(origin.caller, uuid, now, { records: [], answer: null })
+        const left = nameLeft(noted)
+        if (uuid) repeats.keep(origin.caller, uuid, now, { records: [], answer: null, left })
+        tellOfLeft(database, origin, [{ left }])
         return made.result
       })
     }
@@ -301,7 +313,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
     const last = done.at(-1) as WriteResult
     const { join } = actions.get(asked.action) as Action
-    return done.length > 1 && join ? { ...last, result: join(done.map(({ result }) => result) as never) } : last
+    const left = done.flatMap(each => each.left ?? [])
+    return done.length > 1
+      ? { ...last, left, ...(join && { result: join(done.map(({ result }) => result) as never) }) }
+      : last
   }
 
   return {
@@ -318,7 +333,9 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         const asked = { uuid: nextUuid(), action, identifiers, payload }
         const { prepare, readAhead } = actions.get(action) ?? {}
         if (prepare || readAhead) await prepareAll(origin, [asked])
-        return (await actInSteps(origin, asked)).result
+        const done = await actInSteps(origin, asked)
+        tellOfLeft(database, origin, [done])
+        return done.result
       }) as ActAlone,
     writeAs,
   }

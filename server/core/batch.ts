@@ -7,6 +7,7 @@ import type { ReplacedName } from '#contract/lists'
 import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { actDivisibly } from './divisible'
+import { tellOfLeft } from './left-alone'
 import { openRecords } from './records'
 
 const maxReadAtOnce = 1000
@@ -39,6 +40,7 @@ export const batchRoute = (acting: Acting): Routes => ({
     const { done, refused } = body.isDivisible
       ? await actDivisibly(acting, { caller, tell }, asked)
       : { done: await acting.actTogether({ caller, tell }, asked), refused: [] }
+    tellOfLeft(database, { caller, tell }, done)
     const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
     // Reading and writing out so many holds others up as well, so these are heard in between.
     if (keys.size > maxReadAtOnce) await wait(1)

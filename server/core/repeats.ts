@@ -5,6 +5,7 @@
 import { isPlainObject, mapValues } from 'es-toolkit'
 import type { ResourceChange } from '../action'
 import type { Caller, Database } from '../runtime'
+import type { LeftRecord } from './left-alone'
 import { findResource, keyOf, openRecords, type RecordKey } from './records'
 
 const keptFor = 30 * 24 * 60 * 60 * 1000
@@ -19,6 +20,7 @@ const isPlace = (value: unknown): value is RecordPlaceholder =>
 export interface RepeatedAnswer {
   records: RecordKey[]
   answer: unknown
+  left?: readonly LeftRecord[] | undefined
 }
 
 export function makeRepeats(database: Database) {

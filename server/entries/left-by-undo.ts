@@ -3,44 +3,54 @@
  * change, or because the server writes it in its own way, it goes back like the rest.
  */
 import { isEqual, mapValues } from 'es-toolkit'
+import type { Base } from '#contract/base'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { isDecided } from '#shared/entries/update'
 import { keepBothTexts } from '#shared/text/join-texts'
+import type { Versions } from '#shared/utils/merge'
 import type { ReadContext } from '../rights/rights'
 
 /** Automations have no `userId`. */
+const colleagueSince = `SELECT 1 FROM activities
+  WHERE listEntryId = ? AND elementId = ? AND userId IS NOT NULL AND userId <> ? AND created_at > ? LIMIT 1`
 const lastPerson = `SELECT userId FROM activities WHERE listEntryId = ? AND elementId = ? AND userId IS NOT NULL
   ORDER BY id DESC LIMIT 1`
 const lastTold = 'SELECT max(happened_at) AS happened_at FROM activities WHERE listEntryId = ?'
 
-/** What its person saw, but for the values that no colleague has changed since: those count as seen. */
+/**
+ * What its person saw, but for the values that no colleague has decided on since: those count as seen. Where a change does
+ * not say since when, the last one who changed a value has decided on it.
+ */
 export function seenBeforeColleagues(
   { database, caller }: ReadContext,
   elementsByUuid: Readonly<Record<string, ListElement>>,
   entry: ListEntry,
-  seen: EntryValues,
-  /** From the history of the entry: former words come back whole where nobody else has written since. */
-  former: EntryValues = {},
+  { values: seen = {}, until, undoes }: Base<EntryValues>,
+  written: EntryValues = {},
 ): EntryValues {
   const elements = Object.values(elementsByUuid)
+  const userId = caller.user?.id ?? 0
   /** Of places, and of hundreds that change at once, the history of an entry tells nothing. */
   const isLastChangeTold = () =>
     database.prepare(lastTold).get(entry.id as number)?.happened_at >= (entry.updated_at as string)
   const isOfColleague = (name: string): boolean => {
-    if (entry.updated_by !== caller.user?.id && !isLastChangeTold()) return true
+    if (entry.updated_by !== userId && !isLastChangeTold()) return true
     const element = elementsByUuid[name.slice(0, name.indexOf('_'))]
-    const last = element && database.prepare(lastPerson).get(entry.id as number, element.id)
-    return last !== undefined && last.userId !== caller.user?.id
+    if (!element) return false
+    if (until) return database.prepare(colleagueSince).get(entry.id as number, element.id, userId, until) !== undefined
+    const last = database.prepare(lastPerson).get(entry.id as number, element.id)
+    return last !== undefined && last.userId !== userId
   }
-  const isLost = (name: string, value: unknown, stored: unknown): boolean => {
-    const text = name.endsWith('_text') ? former[name as keyof EntryValues] : undefined
-    const texts = [value, stored, text].map(each => String(each ?? '')) as [string, string, string]
-    return text !== undefined && keepBothTexts(...texts, { isUndo: true }) === texts[1]
+  /** Whoever asks for former words from the history gets them back whole where nobody else has written since. */
+  const isLost = (name: string, versions: Versions): boolean => {
+    const texts = versions.map(each => String(each ?? '')) as [string, string, string]
+    return undoes === 'value' && name.endsWith('_text') && keepBothTexts(...texts, { isUndo: true }) === texts[1]
   }
   return mapValues(seen as Record<string, unknown>, (value, name) => {
     const stored = entry[name as keyof ListEntry] ?? null
-    const isWhole = isDecided(elements, name) || isLost(name, value, stored)
+    const versions = [value, stored, written[name as keyof EntryValues]] as const
+    const isWhole = isDecided(elements, name, versions) || isLost(name, versions)
     return isWhole && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
   }) as EntryValues
 }

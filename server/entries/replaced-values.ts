@@ -40,7 +40,7 @@ export function findReplacedValues(
       // Which stage a task had before it was finished is no loss.
       !(taskData && name === taskData.listElementKey && isDone(after, taskData)),
   )
-  const known = seenBeforeColleagues(context, elementsByUuid, before, suspects as EntryValues)
+  const known = seenBeforeColleagues(context, elementsByUuid, before, { values: suspects as EntryValues }, after)
   const fields = Object.keys(suspects)
     .filter(name => !isSame(known, before, name))
     .map(name => name.slice(0, name.indexOf('_') + 1))

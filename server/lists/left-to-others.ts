@@ -6,6 +6,7 @@ import { type Based, baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { noteLeftAlone } from '#shared/utils/left-alone'
 import { describeValueChange } from '../activities/entry-values'
 import { haveOthersChanged } from '../core/repeats'
 import { heldLists } from '../entries/held-lists'
@@ -47,6 +48,12 @@ const setUpInList = `SELECT uuid FROM elements WHERE listId = ?1
 const setUpInWorkspace = 'SELECT uuid FROM workspaceViews WHERE workspaceId = ? AND isPublic'
 const written = 'SELECT 1 FROM documentWriters WHERE workspaceId = ? AND written_at > ? AND userId <> ?'
 
+/** What others have worked on stays, and whoever takes it back hears that. */
+function isLeft(isWorkedOn: boolean, { name }: { name: string }): boolean {
+  if (isWorkedOn) noteLeftAlone(name)
+  return isWorkedOn
+}
+
 function areTouched(
   { database, caller }: ReadContext,
   since: string,
@@ -78,7 +85,7 @@ function areTouched(
 export function isListWorkedOn(call: Undoing, id: number): boolean {
   const list = getRecord(call.database, 'lists', id)
   const since = findBegin(call, list, `${inList} AND created_in = ${CREATED_IN.LIST}`, id)
-  return since !== undefined && areTouched(call, since, { lists: [list] })
+  return since !== undefined && isLeft(areTouched(call, since, { lists: [list] }), list)
 }
 
 /** Or anything that lies in it. */
@@ -89,7 +96,7 @@ export function isWorkspaceWorkedOn(call: Undoing, id: number): boolean {
   if (since === undefined) return false
   const workspaces = readBranch(database, id)
   const lists = workspaces.flatMap(({ id }) => findRecords(database, 'lists', 'workspaceId = ?', id))
-  return areTouched(call, since, { lists, workspaces })
+  return isLeft(areTouched(call, since, { lists, workspaces }), workspace)
 }
 
 /** Of a new entry the history doesn't name the fields that were filled in. */
@@ -103,25 +110,26 @@ export function isFieldWorkedOn(call: Undoing, field: ListElement): boolean {
     entry.created_by &&
     entry.created_by !== caller.user?.id &&
     describeValueChange(field, {} as ListEntry, entry) !== undefined
-  return (
+  const isWorkedOn =
     isToldOf(call, since, ofField, listId, id) ||
     haveOthersChanged(database, caller, { since, uuids: [uuid] }) ||
     [...heldLists(database).open(listId).values()].some(isFilledByOther)
-  )
+  return isLeft(isWorkedOn, field)
 }
 
 /** The time at which somebody else has archived it, which an undo leaves as it is. Else null: it comes back. */
 export function findTimeLeft(
   { database, caller, payload }: Undoing,
-  { deprecated_at }: { deprecated_at?: string | null },
+  place: { name: string; deprecated_at?: string | null },
   /** That a list was archived may be told in its workspace. */
   { listId, workspaceId }: { listId?: number; workspaceId?: number },
 ): string | null {
+  const { deprecated_at } = place
   if (!baseOf(payload).undoes || !deprecated_at) return null
   // No two writes have the same time.
   const archiving = `SELECT 1 FROM activities WHERE (${inList} OR ${inWorkspace}) AND updated_at >= ? AND created_at = ? AND ${byOthers} LIMIT 1`
   const byOther = database
     .prepare(archiving)
     .get(listId ?? null, workspaceId ?? null, deprecated_at, deprecated_at, caller.user?.id ?? null)
-  return byOther ? deprecated_at : null
+  return isLeft(byOther !== undefined, place) ? deprecated_at : null
 }

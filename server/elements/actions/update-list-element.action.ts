@@ -2,6 +2,7 @@ import { baseOf } from '#contract/base'
 import type { PayloadOf } from '#contract/define'
 import type { ElementData, ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
+import { noteLeftAlone } from '#shared/utils/left-alone'
 import { defineAction } from '../../action'
 import { heldLists } from '../../entries/held-lists'
 import { withReplacedName } from '../../lists/replaced-name'
@@ -21,6 +22,7 @@ function withoutUsedLabels({ database }: WriteContext, element: ListElement, cha
     for (const id of entry[`${element.uuid}_categories`] ?? []) used.add(id)
   const held = element.elementData?.predefinedCategories ?? []
   const stays = new Set<unknown>(held.flatMap(({ uuid, id }) => (gone.has(uuid) && used.has(id) ? uuid : [])))
+  if (stays.size) noteLeftAlone()
   return { ...change, changedSettings: change.changedSettings?.filter(name => !stays.has(name)) }
 }
 

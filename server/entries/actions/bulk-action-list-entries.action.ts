@@ -6,6 +6,7 @@ import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
 import { readRules, toValue } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
+import type { ActionCall } from '../../action'
 import type { ReadContext } from '../../rights/rights'
 import { defineEntryAction, divideSelection, type SelectionPayload, type Work } from '../entry-action'
 import { seenBeforeColleagues } from '../left-by-undo'
@@ -19,11 +20,14 @@ const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, ...given }: 
   !deprecated_at || (!selectAll && !filter && baseOf(given).until !== undefined)
 
 /** By the uuid of the entry, as it came. */
-function findSeenByUndo({ sight }: Work, call: ReadContext, element: ListElement, seen: object): object {
+function findSeenByUndo({ sight }: Work, call: ActionCall<'BULK_ACTION_LIST_ENTRIES'>, element: ListElement): object {
   const key = keyOfBulk(element)
-  return mapValues(seen as Record<string, unknown>, (value, uuid) => {
+  const { values, ...base } = baseOf(call.payload)
+  const written = toValue(key, call.payload.value as never)
+  return mapValues(values as Record<string, unknown>, (value, uuid) => {
     const entry = sight.list.get(uuid)
-    return entry ? seenBeforeColleagues(call, sight.elementsByUuid, entry, toValue(key, value as never))[key] : value
+    const seen = { ...base, values: toValue(key, value as never) }
+    return entry ? seenBeforeColleagues(call, sight.elementsByUuid, entry, seen, written)[key] : value
   })
 }
 
@@ -61,7 +65,7 @@ export default defineEntryAction(
     const element = work.sight.elements.find(({ id }) => id === listElementId)
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => isMeant(entry, payload))
-    const seen = undoes && values ? findSeenByUndo(work, call, element, values) : values
+    const seen = undoes && values ? findSeenByUndo(work, call, element) : values
     const isWatched = bulkAction === 'set' && !undoes && seen
     const findReplaced = isWatched ? watchReplaced(work, call, element, listEntryUuids, seen) : undefined
     const changed = changeValuesOfEntries(work.step, {

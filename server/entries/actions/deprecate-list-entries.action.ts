@@ -3,14 +3,15 @@ import { baseOf } from '#contract/base'
 import { archiveEntries } from '#shared/entries/archive'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAllChildrenOfListEntry } from '#shared/entries/tree'
+import { noteLeftAlone } from '#shared/utils/left-alone'
 import type { ActionCall } from '../../action'
 import { defineEntryAction, divideSelection, type Work } from '../entry-action'
 import { isWorkedOn } from '../worked-on'
 
 /**
  * Whoever takes back what they have made or restored doesn't take others' work along, in the entries or below them. Nor who
- * archives all that is done, while somebody opens one of these again. Those
- * that stay are written as they are, so that the answer names them.
+ * archives all that is done, while somebody opens one of these again. Those that stay are written as they are, so that the
+ * answer names them.
  */
 function leaveWorkOfOthers({ step }: Work, call: ActionCall<'DEPRECATE_LIST_ENTRIES'>, uuids: readonly string[]) {
   const { database, caller, identifiers, payload } = call
@@ -22,7 +23,7 @@ function leaveWorkOfOthers({ step }: Work, call: ActionCall<'DEPRECATE_LIST_ENTR
       isWorkedOn(database, each, about),
     ),
   )
-  for (const entry of left) step.put(entry)
+  for (const entry of left) noteLeftAlone(step.put(entry))
   return uuidsOf(others)
 }
 

@@ -2,6 +2,7 @@ import { mapValues, partition, pick, uniqBy } from 'es-toolkit'
 import { type HeldReferences, isLeftInArchive, isRestorable, restoreEntries } from '#shared/entries/archive'
 import { findEntries, uuidsOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { noteLeftAlone } from '#shared/utils/left-alone'
 import { findPlaceInSeries, takeFormerPlace } from '../../recurrence/occurrences'
 import { permits } from '../../rights/rights'
 import type { Database } from '../../runtime'
@@ -26,7 +27,7 @@ export default defineEntryAction(
       isLeftInArchive(work.step, payload, entry),
     )
     // As they are, so that the answer names them.
-    for (const entry of left) work.step.put(entry)
+    for (const entry of left) noteLeftAlone(work.step.put(entry))
     const listEntryUuids = uuidsOf(own)
     const places = listEntryUuids.flatMap(uuid => {
       const occurrence = takeFormerPlace(database, work.step, work.sight.getEntry(uuid))

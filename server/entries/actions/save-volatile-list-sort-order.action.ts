@@ -25,7 +25,7 @@ export default defineEntryAction(
   {
     divide(call) {
       const listId = listIdOf(call)
-      if (!countsMoreThan(call.database, maxEntriesPerStep, [listId])) return []
+      if (call.payload.places || !countsMoreThan(call.database, maxEntriesPerStep, [listId])) return []
       const { result: places } = changeEntries(call, step => findPlaces(new Work(call, step, listId), call))
       return chunk(places, maxEntriesPerStep).map(part =>
         runInList(name, work => {

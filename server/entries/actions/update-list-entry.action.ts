@@ -9,10 +9,10 @@ import { withReplacedValues } from '../replaced-values'
 export default defineEntryAction('UPDATE_LIST_ENTRY', (work, call) => {
   const { listId, uuid } = call.identifiers
   const before = work.sight.getEntry(uuid)
-  const { undoes, values: given } = baseOf<EntryValues>(call.payload ?? {})
+  const base = baseOf<EntryValues>(call.payload ?? {})
+  const { undoes } = base
   const values = work.answers(withoutBase(call.payload ?? {}), { before })
-  const former = undoes === 'value' ? values : undefined
-  const seen = given && undoes ? seenBeforeColleagues(call, work.sight.elementsByUuid, before, given, former) : given
+  const seen = undoes ? seenBeforeColleagues(call, work.sight.elementsByUuid, before, base, values) : base.values
   const entry = updateEntry(work.step, { listId, uuid, values: { ...values, base: { undoes, values: seen } } })
   // With `seen`, what came from outside was joined with what was there, so it is looked at now.
   if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))

@@ -1,0 +1,86 @@
+/** Whoever takes back more than their last change leaves what a colleague has decided in between. */
+import { expect, test } from 'vitest'
+import type { Activity } from '#contract/activities'
+import type { EntryValues } from '#contract/entries'
+import { planValueUndo } from '#shared/activities/undo-change'
+import { toValue } from '#shared/entries/rules'
+import type { AnyAction } from '../interfaces'
+import { openTeam } from '../testing/team'
+
+async function openTask() {
+  const team = await openTeam()
+  const { addField, field, stages, read } = team
+  const names = ['K1', 'K2', 'K3', 'K4'].map(name => ({ name, uuid: crypto.randomUUID(), colorHex: '#ff0000' }))
+  const element = await addField('Categories', { multiple: true, predefinedCategories: names })
+  const labels = (element.elementData?.predefinedCategories ?? []).map(({ id }) => id) as number[]
+  const due = `${field('dueDate')?.uuid ?? (await addField('Date')).uuid}_date` as const
+  const price = `${(await addField('Number')).uuid}_number` as const
+  const stage = `${field('stage').uuid}_categories` as const
+  const at = async (uuid: string, name: string): Promise<unknown> => (await read(uuid))[name as 'uuid']
+  return { ...team, at, element, labels, label: `${element.uuid}_categories` as const, due, price, stage, stages }
+}
+
+test('a second undo leaves the value that a colleague has chosen between two own changes', async () => {
+  const { mara, due, price, stage, stages, field, create, update, act, byJonas, undo, at, told, listId, faults } =
+    await openTask()
+  const move = (uuid: string, value: unknown) =>
+    act({
+      action: 'REORDER_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload: { beforeAnchorUuid: null, elementIdX: field('stage').id, valuesX: value },
+    } as AnyAction)
+  const write = (name: string) => (uuid: string, value: unknown) => update(uuid, { [name]: value })
+  const days = ['2031-02-05', '2031-02-09', '2031-02-11']
+  const cases: [name: string, write: (uuid: string, value: unknown) => Promise<string>, values: unknown[]][] = [
+    [due, write(due), days],
+    [price, write(price), [5, 9, 11]],
+    [stage, write(stage), [[stages[1]], [stages[2]], [stages[0]]]],
+    [stage, move, [[stages[1]], [stages[2]], [stages[0]]]],
+  ]
+  for (const [name, change, [first, theirs, last]] of cases) {
+    const [uuid] = await create('Poster')
+    const known = told().length
+    const earlier = await change(uuid, first)
+    await byJonas(uuid, { [name]: theirs } as EntryValues)
+    await mara.catchUp()
+    const later = await change(uuid, last)
+    await undo(later)
+    expect([name, await at(uuid, name), told().slice(known)]).toEqual([name, theirs, []])
+    // The answer gets lost, and the same is asked for again.
+    faults.loseNextAnswer('*')
+    await undo(earlier)
+    expect([name, await at(uuid, name), told().slice(known)]).toEqual([name, theirs, ['CHANGED_SINCE']])
+  }
+  mara.end()
+})
+
+test('of several labels only the own one goes, from the history too, and comes back beside the others', async () => {
+  const { mara, jonas, element, label, labels, create, list, update, byJonas, undo, at, told, ask } = await openTask()
+  const [uuid] = await create('Poster')
+  const ofEntry = { ...list, entryAllId: uuid }
+  const [one, two, three, four] = labels as [number, number, number, number]
+  const set = (...ids: number[]) => update(uuid, { [label]: ids, seen: { [label]: mara.find(uuid)?.[label] ?? [] } })
+  await set(one)
+  await set(one, two)
+  await byJonas(uuid, toValue(label, [one, two, three]))
+  await mara.catchUp()
+  await set(one, two, three, four)
+  const { activities } = await ask('GET lists/:listAllId/entries/:entryAllId/activities', ofEntry)
+  const [, added] = activities.filter(({ changedData }) => changedData && 'categories' in changedData).toReversed()
+  await update(uuid, planValueUndo(added as Activity, element, mara.find(uuid)))
+  expect([await at(uuid, label), told()]).toEqual([[one, three, four], []])
+
+  await set()
+  for (const held of [[], [one]]) {
+    await set(...held)
+    const action = await set(...held, two)
+    await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(label, [...held, two, three]), ofEntry)
+    const { addToTargetStack } = await mara.optimisticState.revertAction({ uuid: action })
+    await mara.catchUp()
+    expect(await at(uuid, label)).toEqual([...held, three])
+    await undo(addToTargetStack[0] as string)
+    expect(new Set((await at(uuid, label)) as number[])).toEqual(new Set([...held, two, three]))
+  }
+  expect(told()).toEqual([])
+  mara.end()
+})
