@@ -1,22 +1,24 @@
+/** What columns say of how the decimals in all of their table are written. */
 import { uniq } from 'es-toolkit'
 import { isWithoutDecimals, tidyAmount } from '../formats/currencies'
 import { decimalPatterns, tidyNumber } from '../formats/numbers'
 import { withoutSign } from './read-number'
 
+type Mark = ',' | '.'
+
 const withoutAnySign = (cell: string): string => withoutSign(tidyAmount(cell)) ?? ''
 
 /** Decimals would not all have three digits, beside whole hundreds that have none. */
 function holdsThousands(column: readonly string[]): boolean {
-  const filled = column.map(cell => cell.trim()).filter(Boolean)
-  const withPoint = filled.filter(cell => /^[1-9]\d?\d?(\.\d{3})+$/.test(cell))
-  const whole = filled.filter(cell => /^\d{1,3}$/.test(cell))
+  const withPoint = column.filter(cell => /^[1-9]\d?\d?(\.\d{3})+$/.test(cell))
+  const whole = column.filter(cell => /^\d{1,3}$/.test(cell))
   const hundreds = whole.filter(cell => Number(cell) >= 100)
-  return withPoint.length > 1 && hundreds.length > 1 && withPoint.length + whole.length === filled.length
+  return withPoint.length > 1 && hundreds.length > 1 && withPoint.length + whole.length === column.length
 }
 
 /** Yen and won have no decimals: in "¥105,600" the comma joins thousands, whoever reads the file. */
 function findMarkOfThousands(column: readonly string[]): string | undefined {
-  const filled = column.map(tidyAmount).filter(Boolean)
+  const filled = column.map(tidyAmount)
   if (!isWithoutDecimals(filled[0] ?? '')) return undefined
   const marks = filled.map(cell => /^-?\d{1,3}(?:([.,])\d{3})*$/.exec(withoutAnySign(cell)))
   return marks.every(Boolean) ? marks.find(found => found?.[1])?.[1] : undefined
@@ -40,62 +42,57 @@ export function areChapters(cells: readonly string[]): boolean {
   // What grows evenly was measured or counted: 1.0, 1.1, 1.2
   return !steps.includes(false) && uniq(steps).length > 1
 }
-const holdsChapters = (column: readonly string[]): boolean => areChapters(column.map(cell => cell.trim()))
 
-/** Devices write rows such as "0.50,1.125". A decimal comma would stand between quotes. */
-const isOfDevice = (columns: readonly (readonly string[])[], delimiter: string | undefined): boolean =>
-  delimiter === ',' &&
-  !columns.some(column => column.some(cell => cell.includes(','))) &&
-  columns.some(
-    column =>
-      !holdsChapters(column) &&
-      isWrittenAs(column, decimalPatterns.POINT) &&
-      !isWrittenAs(column, decimalPatterns.COMMA),
-  )
+/** Tasks 2,3 and seats 12,14: where each number is greater than the one before, nobody knows whether it is one. */
+export const mayBeLists = (cells: readonly string[]): boolean =>
+  cells.every(cell => {
+    const numbers = cell.split(',')
+    return numbers.every(
+      (number, place) => /^(?:[1-9]\d{0,2})?$/.test(number) && (!place || Number(number) > Number(numbers[place - 1])),
+    )
+  })
+
+const cents = /,(?:\d\d|[-–—])(?!\d)/
+
+/** Devices write rows such as "0.50,1.125", with as many decimals in each. Versions differ in that. */
+const areMeasures = (column: readonly string[]): boolean =>
+  column.length > 1 && uniq(column.map(cell => cell.split('.')[1]?.length)).length === 1
 
 /**
- * Where a decimal comma is usual, files have semicolons between their columns: beside commas there, "1,200" is more than a
- * thousand, unless another column has decimals behind its comma. "1,240.5" says so in any file.
+ * What stands before the decimals, where each cell of the column is clear. Points stand in versions, times and chapters,
+ * too, and commas in lists, but for those who write decimals with one. What can be read in both ways is told by what divides
+ * the columns: where a decimal comma is usual, semicolons.
  */
-function hasForeignThousands(columns: readonly (readonly string[])[], delimiter: string | undefined): boolean {
-  const plain = columns.map(column => column.map(cell => tidyNumber(withoutAnySign(cell))))
-  const numbers = plain.filter(column => !holdsChapters(column) && column.some(cell => cell.includes(',')))
-  if (numbers.some(column => isWrittenAs(column, decimalPatterns.COMMA) && !isWrittenAs(column, decimalPatterns.POINT)))
-    return false
-  const grouped = delimiter === ',' ? /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/ : /^[+-]?[1-9]\d{0,2}(,\d{3})+\.\d+$/
-  return numbers.some(column => isWrittenAs(column, decimalPatterns.POINT) && column.some(cell => grouped.test(cell)))
+function findMark(column: readonly string[], own: Mark, delimiter: string | undefined): Mark | undefined {
+  if (!column.length || areChapters(column)) return undefined
+  const ofThousands = findMarkOfThousands(column)
+  if (ofThousands) return ofThousands === '.' ? ',' : '.'
+  const hasPoint = isWrittenAs(column, decimalPatterns.POINT)
+  const hasComma = isWrittenAs(column, decimalPatterns.COMMA)
+  if (hasPoint && hasComma) {
+    if (delimiter === ',') return column.some(cell => /\d,\d{3}(?!\d)/.test(cell)) ? '.' : undefined
+    return delimiter !== undefined && holdsThousands(column) ? ',' : undefined
+  }
+  if (hasComma) return own === ',' || (column.every(cell => cents.test(cell)) && !mayBeLists(column)) ? ',' : undefined
+  const isClear = column.some(cell => /\d,\d{3}\.\d/.test(cell)) || (delimiter === ',' && areMeasures(column))
+  return hasPoint && isClear ? '.' : undefined
 }
 
-/** "12,000" */
-const joinsThousands = (column: readonly string[]): boolean =>
-  isWrittenAs(column, decimalPatterns.POINT) && column.some(cell => /\d,\d{3}(?!\d)/.test(cell))
-
-/** "2,3" may name two of something: amounts have their cents in each cell. */
-const areAmounts = (column: readonly string[]): boolean =>
-  column.every(cell => !cell.trim() || /,(?:\d\d|[-–—])(?!\d)/.test(cell))
-
 /**
- * Rows are written in one way throughout: beside a price with a decimal comma, the point in a stock joins thousands, also
- * for somebody who writes decimals with it. The other way round nothing is certain, but in a file with commas between its
- * columns: it may be a time, or a version.
+ * Rows are written in one way throughout: as the person who reads them does it, unless a column says otherwise and none
+ * says the same.
  */
 export function findDecimalComma(
   columns: readonly (readonly string[])[],
+  /** Of that person. */
   own: boolean,
   /** Of the file that they come from. */
   delimiter?: string,
 ): boolean {
-  const ofThousands = columns.map(findMarkOfThousands).find(Boolean)
-  if (ofThousands) return ofThousands === '.'
-  if (own) return !isOfDevice(columns, delimiter) && !hasForeignThousands(columns, delimiter)
-  const isForeign = delimiter !== undefined && delimiter !== ','
-  let isFound = false
-  for (const column of columns) {
-    if (holdsChapters(column)) continue
-    const hasPoint = isWrittenAs(column, decimalPatterns.POINT)
-    const hasComma = isWrittenAs(column, decimalPatterns.COMMA)
-    if (hasPoint && !hasComma) return false
-    isFound ||= hasComma && (hasPoint ? isForeign && holdsThousands(column) : delimiter === ';' || areAmounts(column))
-  }
-  return isFound && !(delimiter !== ';' && columns.some(joinsThousands))
+  const [ownMark, otherMark]: readonly [Mark, Mark] = own ? [',', '.'] : ['.', ',']
+  const marks = columns.map(column => {
+    const filled = column.map(cell => cell.trim()).filter(Boolean)
+    return findMark(filled, ownMark, delimiter)
+  })
+  return marks.includes(otherMark) && !marks.includes(ownMark) ? !own : own
 }

@@ -28,6 +28,8 @@ test.each<[string, string[], ReadingNotation, string, object?]>([
   ['decimals for the other', ['1.500'], american, 'Number', { number: 1.5 }],
   ['a foreign notation throughout', ['1.500', '-0.25'], german, 'Number', { number: 1.5 }],
   ['amounts', ['-$1,200.50', '$3'], american, 'Number', { number: -1200.5 }],
+  ['tasks that come before', ['1', '', '2,3'], american, 'Textfield'],
+  ['hours from where a comma stands before decimals', ['6,25', '7,5'], american, 'Number', { number: 6.25 }],
   ['amounts with spaces', ['850,00 €', '1\u00a0240,80 €'], german, 'Number', { number: 850 }],
   ['Swiss francs', ['CHF 1’240.80', '', '600.00 CHF'], german, 'Number', { number: 1240.8 }],
   ['reais', ['R$ 1.863,25', 'R$14,50'], german, 'Number', { number: 1863.25 }],

@@ -4,8 +4,9 @@ import { type DateFormat, dateFormats, timeFormats } from '../formats/dates'
 import { decimalFormats } from '../formats/numbers'
 import type { GeneralSettings } from '../settings/settings'
 import { findDecimalComma } from './decimal-mark'
+import { makeDateReader } from './read-date'
 import { findDateOrder } from './read-day'
-import type { Notation, ReadingNotation } from './write-values'
+import type { ReadingNotation } from './write-values'
 
 interface Writer {
   settings?: Partial<GeneralSettings> | null | undefined
@@ -22,42 +23,32 @@ export const notationOf = ({ settings, timezone }: Writer, now = Date.now()): Re
 
 type Columns = readonly (readonly string[])[]
 
-/** With a year, and with nothing but a time behind it: a telephone number 06.45.12.34.56 is no day in June. */
-const wholeDate = /^(?:\p{L}{2,13}\.?,? )?(\d\d?) ?([./-]) ?(\d\d?) ?\2 ?(?:\d{4}|\d\d)(?![\d./-])/u
-function areDates(column: readonly string[]): boolean {
-  const filled = column.map(text => text.trim()).filter(Boolean)
-  return (
-    filled.length > 0 &&
-    filled.every(text => {
-      const [, first, , second] = wholeDate.exec(text) ?? []
-      return (
-        first !== undefined &&
-        Math.min(Number(first), Number(second)) <= 12 &&
-        Math.max(Number(first), Number(second)) <= 31
-      )
-    })
-  )
+/** Others say nothing of the order in which dates are written: a telephone number 06.45.12.34.56 is no day in June. */
+function areDates(column: readonly string[], own: ReadingNotation): boolean {
+  const read = makeDateReader({ ...own, isSeen: false }, column)
+  return column.every(read)
 }
 
 /**
  * Where no date shows it, a decimal comma tells that the file comes from where nobody begins with the month.
  */
-function findDateFormat(columns: Columns, own: DateFormat, delimiter: string | undefined): DateFormat {
-  // What lacks a year is no date there, and of those who begin with it, a short one says nothing.
-  const dated = own === dateFormats.ISO ? /\d[./-]\d\d?[./-]\d{4}/ : /\d[./-]\d\d?[./-]\d/
-  const { isDayFirst } = findDateOrder(
-    columns
-      .filter(areDates)
-      .flat()
-      .filter(text => dated.test(text)),
-  )
+function findDateFormat(columns: Columns, own: ReadingNotation, delimiter: string | undefined): DateFormat {
+  const { dateFormat } = own
+  // Of those who begin with the year, a short date says nothing.
+  const dated = dateFormat === dateFormats.ISO ? /\d[./-]\d\d?[./-]\d{4}/ : /\d/
+  const dates = columns
+    .map(column => column.filter(text => dated.test(text)))
+    .filter(column => findDateOrder(column).isDayFirst !== undefined && areDates(column, own))
+  const { isDayFirst } = findDateOrder(dates.flat())
   if (isDayFirst !== undefined) return isDayFirst ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH
-  return own === dateFormats.MDY_SLASH && findDecimalComma(columns, false, delimiter) ? dateFormats.DMY_SLASH : own
+  return dateFormat === dateFormats.MDY_SLASH && findDecimalComma(columns, false, delimiter)
+    ? dateFormats.DMY_SLASH
+    : dateFormat
 }
 
 /** `own`: that of the person who reads them. `delimiter`: that of the file. */
-export const findNotation = <Own extends Notation>(columns: Columns, own: Own, delimiter?: string): Own => ({
+export const findNotation = <Own extends ReadingNotation>(columns: Columns, own: Own, delimiter?: string): Own => ({
   ...own,
-  dateFormat: findDateFormat(columns, own.dateFormat, delimiter),
+  dateFormat: findDateFormat(columns, own, delimiter),
   hasDecimalComma: findDecimalComma(columns, own.hasDecimalComma, delimiter),
 })

@@ -13,7 +13,7 @@ import { dateFormats } from '../formats/dates'
 import { foldName } from '../text/fold-name'
 import { readHours } from '../text/hours'
 import { comma, readChecklists, splitValues, undoDisarm } from './cells'
-import { areChapters } from './decimal-mark'
+import { areChapters, mayBeLists } from './decimal-mark'
 import type { FindPeople } from './people'
 import { makeDateReader } from './read-date'
 import { readNumber } from './read-number'
@@ -108,10 +108,11 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const areSpaced = cells.some(cell => spacedDecimal.test(cell)) || areGrouped(cells)
   const isAmount = (cell: string) =>
     currency || areSpaced || spacedNumber.test(cell) || /^-?[\d.,]+(?:e[+-]\d+)?$/i.test(cell)
+  const notations = hasDecimalComma || !mayBeLists(cells) ? [hasDecimalComma, !hasDecimalComma] : [false]
   const column = readAll(
     'Number',
     cells,
-    ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => {
+    ...notations.map(comma => (cell: string) => {
       const number =
         isAmount(cell) && !isCode(cell) ? readNumber(cell, { hasDecimalComma: comma, currency }) : undefined
       return number !== undefined && keepsDigits(cell, number) ? { number } : undefined
