@@ -118,8 +118,8 @@ const asUsername = (name: string) =>
  * name is known, it says where they are: "zoe-example".
  */
 function freeUsername(database: Database, email: string, fullname: string): string {
-  const short = asUsername(email.split('@')[0] ?? '')
-  const candidates = [short, asUsername(fullname.trim()), asUsername(email.replace(/\.[^@]*$/, ''))]
+  const [short = '', host = ''] = email.split('@')
+  const candidates = [short, fullname.trim(), `${short}-${host.split('.')[0]}`].map(asUsername)
   const base = candidates.find(name => name.length >= usernameMinimumLength) ?? 'user'
   for (let number = 2, name = base; ; name = `${base}-${number++}`)
     if (findByAnyName(database, name) === undefined) return name
