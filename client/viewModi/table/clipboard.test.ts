@@ -27,6 +27,25 @@ test.each([
   expect(values.flatMap(Object.keys).every(key => key === 'owner_persons')).toBe(true)
 })
 
+const amountsIn = (code?: string, name = 'currency') =>
+  ({ elementData: { format: { name }, currencyFormat: { code } } }) as Partial<ListElement>
+test.each([
+  ['another field', 'Number', {}, [1.125, null]],
+  ['amounts of the same currency', 'Number', amountsIn('EUR'), [1.125, null]],
+  ['amounts of another currency', 'Number', amountsIn('USD'), []],
+  ['whole numbers, which lose something', 'Number', amountsIn(undefined, 'integer'), []],
+  ['days', 'Date', {}, []],
+] as const)('copied amounts are taken over as numbers: by %s', (_case, type, field, numbers) => {
+  const text = JSON.stringify({
+    elementUuid: 'ordered',
+    type: 'Number',
+    currency: 'EUR',
+    values: [{ ordered_number: 1.125 }, { ordered_number: null }],
+  })
+  const values = readCopiedValues(text, aField(type, 'delivered', field))
+  expect(values).toEqual(numbers.map(number => ({ delivered_number: number })))
+})
+
 const nobody: PastedNames = { findPeople: () => undefined, entryFinders: new Map() }
 const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0, language: 'de' } as const
 const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, language: 'en' } as const

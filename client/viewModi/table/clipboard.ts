@@ -2,7 +2,7 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { isEqual, mapValues } from 'es-toolkit'
+import { isEqual, mapKeys, mapValues } from 'es-toolkit'
 import {
   type FieldView,
   type FilledField,
@@ -19,11 +19,12 @@ import { copyText } from '#client/rich-text/clipboard'
 import { type CellAddress, emptyValues, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { FindEntries } from '#shared/exchange/read-for-field'
+import { findCurrencyFormat, fitNumberToField } from '#shared/text/numbers'
 import {
   copiedValuesType,
   countCopiedCells,
@@ -56,6 +57,9 @@ interface PastedColumn {
 
 interface CopiedValues {
   elementUuid: string
+  type: FieldTypeName
+  /** Its code, where they are amounts. */
+  currency?: string | undefined
   /** One for each cell. */
   values: readonly NewEntry[]
 }
@@ -77,11 +81,35 @@ function parseCopied(text: string): Partial<CopiedValues> {
     return {}
   }
 }
+/** Numbers and days are the same in another field, however its texts would be read. A text also tells what it loses there. */
+function canTakeOver(
+  { type, currency, values = [], elementUuid }: Partial<CopiedValues>,
+  element: ListElement,
+): boolean {
+  if (type !== typeNameOf(element)) return false
+  if (type === 'Date') return true
+  const own = findCurrencyFormat(element)?.code
+  const numbers = values.map(each => Object(each)[`${elementUuid}_number`])
+  return (
+    type === 'Number' &&
+    (!currency || !own || currency === own) &&
+    numbers.every(number => typeof number !== 'number' || fitNumberToField(number, element) === number)
+  )
+}
 /** Any page can write to the clipboard: only values that this very field could hold count. */
 export function readCopiedValues(text: string, element: ListElement): readonly NewEntry[] {
-  const { elementUuid, values } = parseCopied(text)
-  if (elementUuid !== element.uuid || !Array.isArray(values)) return []
-  return values.map(each => pickValues(Object(each), element)).filter(each => Object.keys(each).length > 0)
+  const copied = parseCopied(text)
+  const { elementUuid = '', values } = copied
+  if (!Array.isArray(values) || (elementUuid !== element.uuid && !canTakeOver(copied, element))) return []
+  const nameOf = (key: string) => key.replace(elementUuid, element.uuid)
+  return values
+    .map(each =>
+      pickValues(
+        mapKeys(Object(each), (_, key) => nameOf(String(key))),
+        element,
+      ),
+    )
+    .filter(each => Object.keys(each).length > 0)
 }
 
 /** Also whole rows, for those that came too late for the table. */
@@ -128,6 +156,8 @@ export const withClipboard =
       const context = peek(cellContext$)
       const copied: CopiedValues = {
         elementUuid: element.uuid,
+        type: typeNameOf(element),
+        currency: findCurrencyFormat(element)?.code,
         // What was never filled is copied as empty, too.
         values: entries.map(entry => ({ ...emptyValues(element), ...pickValues(entry, element) })),
       }
