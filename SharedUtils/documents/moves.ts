@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { findFormerBlocks } from './former'
-import { isMarker, lineName, movesOf, textIn } from './lines'
+import { fillUp, isMarker, lineName, movesOf, textIn } from './lines'
 import { sharedParts } from './schema-names'
 
 /** These letters in a row stand for those. */
@@ -192,6 +192,9 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   const fresh = moves.read()
   const hasTaken = takeFormer(change)
   let hasWritten = keepLost(change, Y.decodeUpdate(update)) || hasTaken
+  for (const type of [...change.changedParentTypes.keys()])
+    if (type instanceof Y.XmlElement && type.nodeName === 'table' && !type._item?.deleted)
+      hasWritten = fillUp(type) || hasWritten
   /** Puts letters behind the one that stands for that now. */
   function bring(item: Y.Item, behind: Y.ID): void {
     const { str } = item.content as Y.ContentString

@@ -731,6 +731,20 @@ test.each<[string, (mara: Writer) => void, (jonas: Writer) => void, expected: st
     'Milk|Tea|||||',
   ],
   [
+    'what somebody writes in a new row stands below its heading when somebody else adds a column before that',
+    writer => {
+      writer.select(endOf(writer, 'Milk'))
+      writer.editor.commands.addColumnAfter()
+    },
+    writer => {
+      writer.editor.commands.addRowAfter()
+      writer.editor.commands.goToNextCell()
+      writer.editor.commands.goToNextCell()
+      writer.type('and cups')
+    },
+    'Milk||Tea|||and cups|',
+  ],
+  [
     'what somebody writes in a table that somebody else removes stands below',
     ({ editor }) => editor.commands.deleteTable(),
     writer => writer.type(' and cups'),
@@ -760,4 +774,29 @@ test.each<[string, (mara: Writer) => void, (jonas: Writer) => void, expected: st
           .join('|'),
       ).toBe(expected)
   }
+})
+
+test.each<[string, (mara: Writer) => void, expected: string]>([
+  ['the row above it', ({ editor }) => editor.commands.deleteRow(), 'Title|Milk|Tea, and more|'],
+  ['the line before the table', ({ editor }) => editor.commands.deleteTable(), 'Title, and more|'],
+])('whoever writes in a row that somebody else removes goes on in %s', (_case, remove, expected) => {
+  const { mara, jonas } = openWriters(['Title'])
+  const rowOf = (...all: string[]) => ({
+    type: 'tableRow',
+    content: all.map(words => ({
+      type: 'tableCell',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text: words }] }],
+    })),
+  })
+  mara.editor.commands.insertContentAt(endOf(mara, 'Title') + 1, {
+    type: 'table',
+    content: [rowOf('Milk', 'Tea'), rowOf('Cups', 'Pots')],
+  })
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) writer.select(endOf(writer, 'Cups'))
+  remove(mara)
+  settle([mara, jonas])
+  jonas.type(', and more')
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toBe(expected)
 })

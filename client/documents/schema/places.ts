@@ -45,24 +45,46 @@ export function findPlace(text: Y.XmlText, markers: Markers, doc: Node, position
   return place
 }
 
+const around = ({ parent }: Y.Item): Y.Item | null => (parent as Y.AbstractType<unknown>)._item
+/** The last part of what stands before this one: of the row above, say. */
+function findBefore(item: Y.Item): Y.Item | null {
+  let before = item.left
+  while (before && !isCounted(before)) before = before.left
+  if (!before) return around(item) && findBefore(around(item) as Y.Item)
+  while (!(before.parent instanceof Y.XmlText)) {
+    const { type } = before.content as Y.ContentType
+    let last: Y.Item | null = type._first
+    for (let next = last; next; next = next.right) if (isCounted(next)) last = next
+    if (!last) return findBefore(before)
+    before = last
+  }
+  return before
+}
+/** Also the row, or the whole table, may be gone. */
+function leaveGone(item: Y.Item): Y.Item | null {
+  let gone: Y.Item | null = null
+  for (let outer = around(item); outer; outer = around(outer)) if (outer.deleted) gone = outer
+  return gone ? findBefore(gone) : item
+}
+
 /** Where that is gone, behind what stood before it. */
 export function findPosition(root: Y.XmlText, markers: Markers, doc: Node, place: LetterBefore): number {
   const shared = root.doc as Y.Doc
   const isKnown = place && place.clock < Y.getState(shared.store, place.client)
   const id = isKnown ? findMoved(shared, place) : null
   const found: Y.Item | Y.GC | null = id && Y.getItem(shared.store, id)
-  let item = found instanceof Y.Item ? found : null
+  let item = found instanceof Y.Item ? leaveGone(found) : null
   const text = (item?.parent ?? root) as Y.XmlText
   let count = 0
   if (id && item && isCounted(item) && !isMarker(item)) {
-    count = id.clock - item.id.clock + 1
+    count = item === found ? id.clock - item.id.clock + 1 : item.length
     item = item.left
   }
   for (; item && !(isCounted(item) && isMarker(item)); item = item.left) if (isCounted(item)) count += item.length
-  const around = findLines(root, markers, doc, text)
-  const index = item ? around.markers.indexOf(item) : 0
+  const { lines, markers: known } = findLines(root, markers, doc, text)
+  const index = item ? known.indexOf(item) : 0
   // Words behind a picture are a line of their own.
-  const line = around.lines[count && !around.lines[index]?.node.isTextblock ? index + 1 : index]
+  const line = lines[count && !lines[index]?.node.isTextblock ? index + 1 : index]
   return line ? Math.min(line.from + 1 + count, line.from + line.node.nodeSize - 1) : 0
 }
 
@@ -77,8 +99,8 @@ function findLines(
   const row = cell?.parent as Y.XmlElement | null
   const table = (row?.parent as Y.XmlElement | null)?._item
   if (!cell || !row || !table || table.deleted) return { lines: linesOf(doc), markers }
-  const around = findLines(root, markers, doc, table.parent as Y.XmlText)
-  const line = around.lines[around.markers.indexOf(table)]
+  const outer = findLines(root, markers, doc, table.parent as Y.XmlText)
+  const line = outer.lines[outer.markers.indexOf(table)]
   const shownRow = line && childrenOf(line)[(elementIn(table) as Y.XmlElement).toArray().indexOf(row)]
   const shown = shownRow && childrenOf(shownRow)[row.toArray().indexOf(cell)]
   return { lines: shown ? linesOf(shown.node, shown.from + 1) : [], markers: markersIn(text) }

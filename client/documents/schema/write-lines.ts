@@ -1,9 +1,12 @@
 /** Writes into the shared text what its user has changed in the editor: letters and markers that stay are the same ones. */
 import type { Mark, Node } from '@tiptap/pm/model'
+import { TableMap } from '@tiptap/pm/tables'
 import type { StepMap } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import {
+  columnKey,
   elementIn,
+  fillUp,
   isMarker,
   type Look,
   lineName,
@@ -255,12 +258,6 @@ function writeChildren(
   write: (element: Y.XmlElement, old: NodePlace | null, next: NodePlace) => void,
 ): void {
   const rest = old ? childrenOf(old) : []
-  // Such as were filled up where the table was read.
-  while (parent.length < rest.length) {
-    const cell = new Y.XmlElement('tableCell')
-    cell.insert(0, [new Y.XmlText()])
-    parent.push([cell])
-  }
   for (const [index, child] of childrenOf(next).entries()) {
     // Its kind may be another one, with the same words in it.
     const isSame = ({ from }: NodePlace) =>
@@ -275,10 +272,44 @@ function writeChildren(
   if (rest.length) parent.delete(next.node.childCount, rest.length)
 }
 
-const writeRows = (input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void =>
+/** So that a row which somebody else adds meanwhile gets its missing cells in the right places. */
+function nameColumns(table: Y.XmlElement, { node }: NodePlace, makeName: (column: number) => string): void {
+  const map = TableMap.get(node)
+  const columns = new Map<number, Y.XmlElement[]>()
+  node.forEach((row, place, index) => {
+    row.forEach((_, offset, number) => {
+      const { left } = map.findCell(place + 1 + offset)
+      const cell = (table.get(index) as Y.XmlElement).get(number) as Y.XmlElement
+      columns.set(left, [...(columns.get(left) ?? []), cell])
+    })
+  })
+  for (const [column, cells] of columns) {
+    const known = cells.map(cell => cell.getAttribute(columnKey)).find(Boolean)
+    const name = known ?? makeName(column)
+    for (const cell of cells) if (!cell.getAttribute(columnKey)) cell.setAttribute(columnKey, name)
+  }
+}
+
+function writeRows(input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void {
+  const { doc } = input.change
+  const sizeOf = ({ node }: NodePlace) => `${TableMap.get(node).width} ${node.childCount}`
+  const isReshaped = old !== null && sizeOf(old) !== sizeOf(next)
+  if (old) fillUp(table)
+  // Whoever does so at the same time gives them the same names.
+  if (isReshaped) nameColumns(table, old, String)
+  writeCells(input, table, old, next)
+  const time = Y.getState(doc.store, doc.clientID)
+  if (isReshaped) nameColumns(table, next, column => `${doc.clientID} ${time} ${column}`)
+}
+const writeCells = (input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void =>
   writeChildren(input, table, old, next, (row, oldRow, nextRow) =>
     writeChildren(input, row, oldRow, nextRow, (cell, oldCell, { node, from }) => {
-      const attrs = { ...given(node.attrs), ...(node.type.name !== 'tableCell' && { '#type': node.type.name }) }
+      const column = cell.getAttribute(columnKey)
+      const attrs = {
+        ...given(node.attrs),
+        ...(node.type.name !== 'tableCell' && { '#type': node.type.name }),
+        ...(column && { [columnKey]: column }),
+      }
       writeLook(cell, { type: 'tableCell', attrs, depth: 0, list: null, isApart: false })
       if (!oldCell) cell.insert(0, [new Y.XmlText()])
       const text = cell.get(0) as Y.XmlText
