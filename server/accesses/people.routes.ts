@@ -55,7 +55,8 @@ export default defineRoutes({
     readCollaborators({ database, caller })
       .filter(({ id }) => id !== user.id)
       .slice(skip, skip + limit),
-  'GET users/me/renamed-people': ({ database, caller, query }) => readRenamed({ database, caller }, query.since),
+  'GET users/me/renamed-people': ({ database, caller, work, query }) =>
+    readRenamed({ database, caller, work }, query.since),
   'GET users/me/matching-accesses/:userAllId'({ database, caller, path }) {
     const own = findOpenPlaces({ database, caller })
     const other = findPlacesOf(database, getAccount(database, path.userAllId).id)
