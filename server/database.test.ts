@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { lockFile } from './data-folder'
 import { holdData, migrate, openDatabase } from './database'
 import { defineTables } from './tables'
 
@@ -51,10 +52,12 @@ test.each([
   expect(readdirSync(folder).filter(name => name.endsWith('.sqlite'))).toEqual(['a.sqlite'])
 })
 
-test('two servers never share their data', () => {
+test('two servers never share their data, and nothing else is taken for a second one', () => {
   const { folder } = openFolder()
   const letGo = holdData(folder)
   expect(() => holdData(folder)).toThrow('--data')
   letGo()
   holdData(folder)()
+  writeFileSync(join(folder, lockFile), 'x'.repeat(4096))
+  expect(() => holdData(folder)).toThrow('not a database')
 })

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { EmailAddress } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import { receiveMails } from '../mail/testing'
@@ -121,4 +121,12 @@ test('newcomers get a user name that reads like one, however short their address
   }
   expect(await nameOf('Zoë Braun', 'zoe@example.org')).toBe('zoe-braun')
   expect(await nameOf('J', 'j@example.org')).toBe('j-example')
+})
+
+test('people read on where it can not be written down that they were here, as on a full disk', async () => {
+  const { database, signIn } = await openServer()
+  database.exec("CREATE TRIGGER full BEFORE INSERT ON activeDays BEGIN SELECT RAISE(FAIL, 'full'); END")
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await signIn()('GET auth/currentuser')).toMatchObject({ username: 'mara' })
+  expect(told).toHaveBeenCalled()
 })
