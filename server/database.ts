@@ -2,7 +2,6 @@
 import { renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
-import { readSearchedText } from '#shared/search/searched-text'
 import { lockFile, prepareFolder } from './data-folder'
 import { SetupError } from './log'
 import type { Database } from './runtime'
@@ -14,14 +13,6 @@ import type { Tables } from './tables'
  */
 class ReadyDatabase extends DatabaseSync {
   readonly #known = new Map<string, ReturnType<Database['prepare']>>()
-
-  constructor(...given: ConstructorParameters<typeof DatabaseSync>) {
-    super(...given)
-    // As texts are searched everywhere else, so one finds "café" by "cafe". What is looked for is lower case.
-    this.function('holdsText', (text: unknown, typed: unknown) =>
-      Number(typeof text === 'string' && readSearchedText(text)(String(typed)).includes(String(typed))),
-    )
-  }
 
   override prepare(text: string) {
     const known = this.#known.get(text)

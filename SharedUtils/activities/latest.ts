@@ -1,9 +1,18 @@
-import type { Activity, LatestActivities } from '#contract/activities'
+import type { Activity } from '#contract/activities'
 
-const timeOf = (activity: Activity | null | undefined) => Date.parse(activity?.created_at ?? '') || 0
+type Latest = Pick<Activity, 'workspaceId' | 'created_at'> | null | undefined
+interface LatestInPlaces<Found extends Latest> {
+  listIds: readonly number[]
+  byList: Record<number, Found>
+  byWorkspace: Record<number, Found>
+}
+
+const timeOf = (activity: Latest) => Date.parse(activity?.created_at ?? '') || 0
 
 /** In a workspace's chat the last word may have fallen in one of its lists. */
-export function withListsInWorkspaces(latest: LatestActivities): LatestActivities {
+export function withListsInWorkspaces<Found extends Latest, Places extends LatestInPlaces<Found>>(
+  latest: Places,
+): Places {
   const byWorkspace = { ...latest.byWorkspace }
   for (const listId of latest.listIds) {
     const activity = latest.byList[listId]

@@ -1,16 +1,15 @@
-import { escapeRegExp, groupBy, memoize, range } from 'es-toolkit'
+import { escapeRegExp, groupBy, once, range } from 'es-toolkit'
 import { replaceDiacriticsWithAsciiCharacters } from '../text/ascii'
+import { makeLetterReplacer } from '../text/replace-letters'
 import { toUsualWidth } from '../text/usual-width'
 
 const decorated = /[\u00c0-\u024f\u1e00-\u1eff]/
-const everyDecorated = new RegExp(decorated, 'g')
-const toPlainLetter = memoize((letter: string) =>
-  /[ßẞ]/.test(letter) ? 'ss' : replaceDiacriticsWithAsciiCharacters(letter),
-)
+const decoratedLetters = () => [...range(0xc0, 0x250), ...range(0x1e00, 0x1f00)].map(code => String.fromCharCode(code))
+const toPlainLetter = (letter: string) => (/[ßẞ]/.test(letter) ? 'ss' : replaceDiacriticsWithAsciiCharacters(letter))
+const toPlainLetters = makeLetterReplacer(() => decoratedLetters().map(letter => [letter, toPlainLetter(letter)]))
 
 /** Looking first takes half as long where few texts have any. */
-const withoutAccents = (text: string): string =>
-  decorated.test(text) ? text.replace(everyDecorated, letter => toPlainLetter(letter)) : text
+const withoutAccents = (text: string): string => (decorated.test(text) ? toPlainLetters(text) : text)
 
 const apostrophe = /['‘’ʼ]/
 const everyApostrophe = new RegExp(apostrophe, 'g')
@@ -67,10 +66,9 @@ export function ignoringAccents(
   return value => matches(typeof value === 'string' ? toTyped(isDecorated ? value : withoutAccents(value)) : value)
 }
 
-const findDecoratedLetters = memoize(() => {
-  const letters = [...range(0xc0, 0x250), ...range(0x1e00, 0x1f00)].map(code => String.fromCharCode(code))
-  return groupBy(letters, letter => replaceDiacriticsWithAsciiCharacters(letter).toLowerCase())
-})
+const findDecoratedLetters = once(() =>
+  groupBy(decoratedLetters(), letter => replaceDiacriticsWithAsciiCharacters(letter).toLowerCase()),
+)
 
 /** For an expression that finds the same places in a text, whatever their case. */
 export function toSearchPattern(typed: string): string {

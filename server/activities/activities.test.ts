@@ -1,3 +1,4 @@
+import { range } from 'es-toolkit'
 import { describe, expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Checklist, EntryValues } from '#contract/entries'
@@ -376,6 +377,26 @@ test('a search finds a comment once after its entry has moved, in each copy that
   await act('DEPRECATE_LIST_ENTRY', { listId: targetListId, uuid: moved }, {})
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: copy }, {})
   expect(await search()).toEqual([listId])
+})
+
+test('a page of long messages comes whole, with those that they answer, and is searched without accents', async () => {
+  const { ask, list, url, signInSample } = await openTalk()
+  const write = (message: string, parentUUID?: string) =>
+    ask('POST users/me/lists/:listAllId/activities', { message, ...(parentUUID && { parentUUID }) }, list)
+  const question = await write('Où ?')
+  for (let count = 0; count < 12; count++) await write(`${count} ${'École '.repeat(3000)}`, question.uuid)
+
+  // MessagePack can't be written in parts: the answer says what it is.
+  const accept = 'application/msgpack'
+  const headers = { authorization: `Bearer ${signInSample()}`, accept }
+  const page = 'limit=12&includeParentActivities=true&query=ecole'
+  const response = await fetch(`${url}/api/v1/lists/${list.listAllId}/activities?${page}`, { headers })
+  expect(response.headers.get('content-type')).toBe('application/json')
+  const { activities, ...rest } = await response.json()
+  expect(activities.map(({ message }: Activity) => Number.parseInt(message ?? '', 10))).toEqual(range(11, -1, -1))
+  expect(rest).toEqual({ total: 12, skipped: 0, thereAreMoreResults: false, parentActivitiesByUuid: {} })
+  const all = await ask('GET lists/:listAllId/activities', { ...list, limit: 100, includeParentActivities: true })
+  expect(all.parentActivitiesByUuid).toMatchObject({ [question.uuid]: { message: 'Où ?' } })
 })
 
 test('a guest writes under the name of the way by which he came', async () => {

@@ -14,7 +14,7 @@ import {
   workspaceTarget,
 } from '../rights/rights'
 import { defineRoutes } from '../routes'
-import { readChangedActivities, readFeed, readLatest, readOrganizationActivities } from './feeds'
+import { type FeedContext, readChangedActivities, readFeed, readLatest, readOrganizationActivities } from './feeds'
 import { hidesActions, hidesActionsIn } from './hidden-modes'
 import { getEntryKeys } from './named'
 
@@ -38,7 +38,7 @@ function findListIdsIn(from: ReadContext, workspaceId: number): number[] {
   return (lists as { id: number }[]).map(({ id }) => id).filter(id => findRight(from, listTarget(id)))
 }
 
-function readListFeed(from: ReadContext, listId: number, query: QueryOf<'GET lists/:listAllId/activities'>) {
+function readListFeed(from: FeedContext, listId: number, query: QueryOf<'GET lists/:listAllId/activities'>) {
   const isWithoutActions = hidesActionsIn(from.database, listTarget(listId), activityModes.LIST)
   return readFeed(from, { listIds: [listId] }, query, LIST, isWithoutActions)
 }

@@ -1,6 +1,7 @@
+import { gunzipSync } from 'node:zlib'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { askedFor } from '#contract/define'
-import { encoded, MadeInParts, readQuery, Written, writeJson } from './formats'
+import { encodeAnswer, MadeInParts, readQuery, Written, writeJson } from './formats'
 
 const described = {
   limit: { type: 'number', default: 25 },
@@ -44,7 +45,9 @@ test('an address is written as the platform reads it', () => {
   expect(askedFor('GET things/:id', [values]).address).toBe('things/a%2Fb?a=1&d=x%20y&d=z&e=null&half=%EF%BF%BD')
 })
 
-const many = Array.from({ length: 1201 }, (_, id) => (id === 7 ? undefined : { id, name: 'Größe', gone: undefined }))
+const many = Array.from({ length: 1201 }, (_, id) =>
+  id === 7 ? undefined : { id, name: 'Größe'.repeat(20), gone: undefined },
+)
 test.each<[string, unknown]>([
   ['a list', many],
   ['lists alone', { entries: many, others: many }],
@@ -52,7 +55,7 @@ test.each<[string, unknown]>([
   ['lists by the number of what they belong to', { perList: { 1: many, 2: [[many]], 3: [] }, user: { id: 1 } }],
   ['long texts', { entries: [{ id: 1, text: '"ö\n😀'.repeat(300_000), few: [] }], text: '\\'.repeat(600_000) }],
 ])('a long answer is written in pieces: %s', async (_case, answer) => {
-  const written = writeJson(answer)
+  const written = await writeJson(answer)
   expect(written).toBeInstanceOf(ReadableStream)
   expect(await new Response(written).json()).toEqual(JSON.parse(JSON.stringify(answer)))
 })
@@ -65,36 +68,53 @@ test.each<[string, unknown]>([
   ],
   ['a list alone', { entries: many.slice(0, 26) }],
 ])('a page of entries reads as if it was written at once: %s', async (_case, answer) => {
-  const written = writeJson(answer)
+  const written = await writeJson(answer)
   expect(JSON.parse(Buffer.from(written as Uint8Array).toString())).toEqual(JSON.parse(JSON.stringify(answer)))
 })
 
 test('what is made while it goes out arrives whole, or breaks off', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => said.mockRestore())
-  const read = (answer: object) => new Response(writeJson(answer)).json()
+  const read = async (answer: object) => new Response(await writeJson(answer)).json()
   async function* makeLists(fails = false) {
     yield { name: 'One', entries: new MadeInParts(many) }
     if (fails) throw new Error('The disk is gone')
     yield { name: 'Two', entries: new MadeInParts([]) }
   }
-  const text = new MadeInParts(['"a', 'b\n'], { isText: true })
-  expect(await read({ id: 1, lists: new MadeInParts(makeLists()), text })).toEqual({
+  const text = new MadeInParts(['"a', 'b\n'], 'text')
+  const record = new MadeInParts(Object.entries({ few: { id: 1 }, many: new MadeInParts(many), none: null }), 'record')
+  expect(await read({ id: 1, lists: new MadeInParts(makeLists()), text, record })).toEqual({
     id: 1,
     lists: [
       { name: 'One', entries: JSON.parse(JSON.stringify(many)) },
       { name: 'Two', entries: [] },
     ],
     text: '"ab\n',
+    record: { few: { id: 1 }, many: JSON.parse(JSON.stringify(many)), none: null },
   })
   await expect(read({ lists: new MadeInParts(makeLists(true)) })).rejects.toThrow('The disk is gone')
 })
 
 test('a huge answer of another thread goes out in pieces, and whole', async () => {
   const bytes = new Uint8Array(9_500_000).map((_, index) => index % 251)
-  const { body } = encoded(new Written(bytes), undefined, new Headers())
+  const { body } = await encodeAnswer(new Written(bytes), {})
   const pieces: Uint8Array[] = []
   for await (const piece of body as ReadableStream<Uint8Array>) pieces.push(piece)
   expect(Math.max(...pieces.map(({ length }) => length))).toBeLessThan(2_000_000)
   expect(Buffer.compare(Buffer.concat(pieces), bytes)).toBe(0)
+})
+
+test.each<[number, string | undefined, object]>([
+  [100, 'gzip', { 'content-length': '107' }],
+  [5000, 'br, gzip;q=0.9', { 'content-encoding': 'gzip', vary: 'Accept-Encoding' }],
+  [5000, 'gzip;q=0, br', {}],
+  [5000, undefined, {}],
+  [300_000, 'gzip', {}],
+])('%d letters for somebody who takes %s', async (length, encodings, headers) => {
+  const answer = { a: 'ab'.repeat(length / 2).slice(1) }
+  const encoded = await encodeAnswer(answer, { encodings })
+  const body = encoded.body as Uint8Array
+  expect(encoded.headers).toEqual({ 'content-type': 'application/json', ...headers })
+  const text = 'content-encoding' in encoded.headers ? gunzipSync(body) : Buffer.from(body)
+  expect(JSON.parse(text.toString())).toEqual(answer)
 })

@@ -1,5 +1,6 @@
 /** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
+import { gzipSync } from 'node:zlib'
 import { decode, encode } from '@msgpack/msgpack'
 import { chunk, isPlainObject, partition } from 'es-toolkit'
 import { checked } from '#contract/check'
@@ -126,7 +127,7 @@ export class Written {
 
 /** In characters. Node.js takes ten times as long to send a long text as to send its bytes; short ones go with their head. */
 const maxTextLength = 10_000
-const toBody = (written: Written['body']) =>
+const toBody = <Body extends Written['body'] | ReadableStream>(written: Body) =>
   typeof written === 'string' && written.length > maxTextLength ? Buffer.from(written) : written
 
 /** Writing so many records, or so many letters of them, holds nobody up. */
@@ -147,15 +148,21 @@ export function* divide<T>(list: readonly T[]): Generator<T[]> {
   }
   if (part.length) yield part
 }
-/** A list, or a text, that is made while it goes out. */
+/** What is made while it goes out: a list, a text, or a record, whose parts are its names and values. */
 export class MadeInParts {
   readonly parts: Iterable<unknown> | AsyncIterable<unknown>
-  readonly isText: boolean
-  constructor(parts: MadeInParts['parts'], { isText = false } = {}) {
+  readonly form: 'list' | 'text' | 'record'
+  constructor(parts: MadeInParts['parts'], form: MadeInParts['form'] = 'list') {
     this.parts = parts
-    this.isText = isText
+    this.form = form
   }
 }
+/** An answer, parts of which may be made while it goes out. */
+export type Sendable<Answer> = Answer extends readonly unknown[]
+  ? Answer
+  : Answer extends object
+    ? Answer | { [Name in keyof Answer]: Answer[Name] | MadeInParts }
+    : Answer
 
 const isLong = (value: unknown): boolean =>
   value instanceof MadeInParts ||
@@ -172,10 +179,19 @@ function* writeText(text: string): Generator<string> {
 
 /** JSON, with a place to pause behind each piece. */
 async function* writeInPieces(value: unknown): AsyncGenerator<string> {
-  if (typeof value === 'string' || (value instanceof MadeInParts && value.isText)) {
+  if (typeof value === 'string' || (value instanceof MadeInParts && value.form === 'text')) {
     yield '"'
     for await (const part of typeof value === 'string' ? [value] : value.parts) yield* writeText(part as string)
     yield '"'
+  } else if (value instanceof MadeInParts && value.form === 'record') {
+    let before = '{'
+    for await (const [name, each] of value.parts as AsyncIterable<[string, unknown]>) {
+      yield `${before}${JSON.stringify(name)}:`
+      if (isLong(each)) yield* writeInPieces(each)
+      else yield JSON.stringify(each)
+      before = ','
+    }
+    yield before === '{' ? '{}' : '}'
   } else if (value instanceof MadeInParts || Array.isArray(value)) {
     let before = '['
     for await (const part of value instanceof MadeInParts ? value.parts : divide(value)) {
@@ -200,7 +216,7 @@ async function* writeInPieces(value: unknown): AsyncGenerator<string> {
 
 /** To send more than this in one go holds up everybody. */
 const maxBytesAtOnce = 8_000_000
-function* cut(bytes: Uint8Array): Generator<Uint8Array> {
+function* cut(bytes: Uint8Array<ArrayBuffer>): Generator<Uint8Array<ArrayBuffer>> {
   const piece = maxBytesAtOnce / 8
   for (let at = 0; at < bytes.length; at += piece) yield bytes.subarray(at, at + piece)
 }
@@ -208,38 +224,47 @@ function* cut(bytes: Uint8Array): Generator<Uint8Array> {
 /** In characters or bytes: small pieces go out together. */
 const minPieceLength = 100_000
 
+type Pieces = Iterator<string | Uint8Array<ArrayBuffer>> | AsyncIterator<string>
+async function take(pieces: Pieces, work: Work): Promise<{ bytes: Buffer<ArrayBuffer>; isLast: boolean }> {
+  const taken: Buffer<ArrayBuffer>[] = []
+  let length = 0
+  while (length < minPieceLength) {
+    const { value, done } = await work(() => pieces.next())
+    if (done) return { bytes: Buffer.concat(taken), isLast: true }
+    taken.push(
+      typeof value === 'string' ? Buffer.from(value) : Buffer.from(value.buffer, value.byteOffset, value.length),
+    )
+    length += value.length
+  }
+  return { bytes: taken.length === 1 ? (taken[0] as Buffer<ArrayBuffer>) : Buffer.concat(taken), isLast: false }
+}
+
 /**
  * Others have their turn before each piece, and the next one is made when its reader has taken the last. What fails in the
  * middle breaks the connection off, so that nobody takes a part for the whole.
  */
-const streamOf = (pieces: Iterator<string | Uint8Array> | AsyncIterator<string>, work: Work = run => run()) =>
-  new ReadableStream<Uint8Array>({
+function streamOf(pieces: Pieces, work: Work, begun?: Buffer) {
+  let waiting = begun
+  return new ReadableStream<Uint8Array>({
     async pull(controller) {
-      await nextRound()
-      const taken: Buffer[] = []
-      for (let length = 0; length < minPieceLength; ) {
-        const next = await Promise.resolve(work(() => pieces.next())).catch(error => {
-          log('An answer that broke off', error)
-          throw error
-        })
-        if (next.done) {
-          if (length) controller.enqueue(Buffer.concat(taken))
-          controller.close()
-          return
-        }
-        taken.push(
-          typeof next.value === 'string'
-            ? Buffer.from(next.value)
-            : Buffer.from(next.value.buffer, next.value.byteOffset, next.value.length),
-        )
-        length += next.value.length
+      if (waiting) {
+        controller.enqueue(waiting)
+        waiting = undefined
+        return
       }
-      controller.enqueue(taken.length > 1 ? Buffer.concat(taken) : (taken[0] as Buffer))
+      await nextRound()
+      const { bytes, isLast } = await take(pieces, work).catch(error => {
+        log('An answer that broke off', error)
+        throw error
+      })
+      if (bytes.length) controller.enqueue(bytes)
+      if (isLast) controller.close()
     },
     async cancel() {
       await pieces.return?.()
     },
   })
+}
 
 /** Node.js takes several times as long to turn a text of more than 60 kB into bytes as for the same in parts. */
 const recordsInPart = 25
@@ -260,22 +285,53 @@ function writeParts(answer: unknown): string[] {
   return [beginning, ...written, '}']
 }
 
+const atOnce: Work = run => run()
+
 /** What is long goes out while it is written. */
-export function writeJson(answer: unknown, work?: Work): Written['body'] | ReadableStream<Uint8Array> {
-  if (isLong(answer)) return streamOf(writeInPieces(answer), work)
+export async function writeJson(answer: unknown, work = atOnce): Promise<Written['body'] | ReadableStream<Uint8Array>> {
+  if (isLong(answer)) {
+    const pieces = writeInPieces(answer)
+    const { bytes, isLast } = await take(pieces, work)
+    return isLast ? bytes : streamOf(pieces, work, bytes)
+  }
   const parts = writeParts(answer)
   return parts.length > 1 ? Buffer.concat(parts.map(part => Buffer.from(part))) : toBody(parts[0] ?? '')
 }
 
-/** Nothing is told by an empty answer. */
-export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
-  if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
-  const isJson = accept !== 'application/msgpack' && accept !== rowsType
-  headers.set('content-type', isJson ? 'application/json' : accept)
-  if (answer instanceof Written) {
-    const body = toBody(answer.body)
-    const isHuge = typeof body !== 'string' && body.length > maxBytesAtOnce
-    return new Response(isHuge ? streamOf(cut(body)) : body, { headers })
-  }
-  return new Response(isJson ? writeJson(answer) : toBody(writeAnswer(answer, accept)), { headers })
+/** In bytes. Packed as streams these would take several times as long; longer ones would hold others up. */
+const [minBytesToPack, maxBytesToPack] = [1000, 200_000]
+const acceptsGzip = /\bgzip\b(?!\s*;\s*q=0(?:\.0+)?\s*(?:,|$))/i
+
+interface Encoded {
+  body: Written['body'] | ReadableStream<Uint8Array> | null
+  headers: Record<string, string>
+}
+function pack(body: Written['body'], encodings: string): Encoded {
+  const length = Buffer.byteLength(body)
+  // Known to be that short, it is packed by nobody.
+  if (length < minBytesToPack) return { body, headers: { 'content-length': String(length) } }
+  if (length > maxBytesToPack || !acceptsGzip.test(encodings)) return { body, headers: {} }
+  return { body: gzipSync(body), headers: { 'content-encoding': 'gzip', vary: 'Accept-Encoding' } }
+}
+
+interface Recipient {
+  accept?: string | undefined
+  /** Absent where packing would only cost time. */
+  encodings?: string | undefined
+  work?: Work
+}
+
+export async function encodeAnswer(answer: unknown, { accept, encodings, work = atOnce }: Recipient): Promise<Encoded> {
+  if (answer === undefined || answer === null) return { body: null, headers: {} }
+  // MessagePack can't be written in parts.
+  const isJson = accept !== rowsType && (accept !== 'application/msgpack' || isLong(answer))
+  const type = { 'content-type': isJson ? 'application/json' : accept }
+  const written =
+    answer instanceof Written ? answer.body : isJson ? writeJson(answer, work) : writeAnswer(answer, accept)
+  const body = toBody(await written)
+  if (body instanceof ReadableStream) return { body, headers: type }
+  const isHuge = typeof body !== 'string' && body.length > maxBytesAtOnce
+  if (isHuge) return { body: streamOf(cut(body), work), headers: type }
+  const packed = encodings === undefined ? { body, headers: {} } : pack(body, encodings)
+  return { ...packed, headers: { ...type, ...packed.headers } }
 }

@@ -20,7 +20,7 @@ import { addressOf } from './address'
 import { batchRoute } from './batch'
 import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
-import { encoded, readBody, readQuery } from './formats'
+import { encodeAnswer, readBody, readQuery } from './formats'
 import { makeRecentAnswers } from './recent-answers'
 import { turns } from './turns'
 
@@ -129,10 +129,15 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const asked = { user: call.caller.user, path, query, body, ...call } as unknown as RouteCall
     await turns(runtime).wait(call.caller)
     const result = await call.work(() => routes[name]?.(asked))
+    const { accept, 'accept-encoding': encodings = '' } = context.env.incoming.headers
+    const recipient = { accept, encodings: runtime.settings.isOpen ? String(encodings) : undefined, work: call.work }
+    const encoded = await encodeAnswer(result, recipient)
     await close(name)
     // Else browsers leave it on the disk, where it stays after its reader has signed out.
     call.headers.set('cache-control', 'no-store')
-    return encoded(result, context.env.incoming.headers.accept, call.headers)
+    for (const [key, value] of Object.entries(encoded.headers)) call.headers.set(key, value)
+    // Nothing is told by an empty answer.
+    return new Response(encoded.body, { status: encoded.body === null ? 204 : 200, headers: call.headers })
   }
 
   async function answerRaw(name: string, context: Context<Http>): Promise<Response> {

@@ -47,8 +47,8 @@ function mannerOf(user: User, asked: string | undefined): Manner {
 }
 
 const headers = { 'cache-control': 'no-store' }
-const asJson = ({ work }: HttpCall, answer: object) =>
-  new Response(writeJson(answer, work), { headers: { ...headers, 'content-type': 'application/json' } })
+const asJson = async ({ work }: HttpCall, answer: object) =>
+  new Response(await writeJson(answer, work), { headers: { ...headers, 'content-type': 'application/json' } })
 
 async function asPdf(
   { work }: HttpCall,
@@ -120,7 +120,7 @@ export default defineHttp({
       })
     }
     columns.push(...columnsOfFolders(elements, entries))
-    return asJson(call, { string: new MadeInParts(writeCsv(entries, columns, query), { isText: true }) })
+    return asJson(call, { string: new MadeInParts(writeCsv(entries, columns, query), 'text') })
   },
 
   async 'GET lists/:listAllId/simple-export'(call) {
@@ -142,7 +142,7 @@ export default defineHttp({
     const { name } = exported.list
     const answer =
       exportFormat === 'plain'
-        ? { plain: new MadeInParts(writePlain(name, outlined), { isText: true }) }
+        ? { plain: new MadeInParts(writePlain(name, outlined), 'text') }
         : { name, entries: new MadeInParts(outlined) }
     return asJson(call, answer)
   },

@@ -4,7 +4,8 @@ import type { ListEntry } from '#contract/entries'
 import type { Delta, RecentChanges } from '#contract/entry-queries'
 import type { Stored } from '#contract/lists'
 import { seesElement } from '#shared/lists/sees-element'
-import { readRecentActivities } from '../activities/feeds'
+import { findRecentActivities } from '../activities/feeds'
+import { MadeInParts, type Sendable } from '../core/formats'
 import { readArchivedElements } from '../elements/elements'
 import { readDeletedEntries } from '../entries/synchronization'
 import type { VisibleList } from '../entries/visible-list'
@@ -13,7 +14,10 @@ import type { ReadContext } from '../rights/rights'
 /** With more, loading anew what is shown costs less. */
 const maxNamed = 1000
 
-const toDelta = <T extends Stored>(records: readonly T[], since: string): Delta<T> =>
+const toDelta = <T extends Pick<Stored, 'created_at' | 'deprecated_at'>>(
+  records: readonly T[],
+  since: string,
+): Delta<T> =>
   groupBy(records, ({ created_at = '', deprecated_at }) =>
     deprecated_at ? 'deprecated' : created_at >= since ? 'created' : 'updated',
   )
@@ -29,16 +33,25 @@ function readEntriesDelta(from: ReadContext, sight: VisibleList, since: string):
   return { ...toDelta(entries.filter(sees).map(show), since), deleted }
 }
 
-export function readRecentChanges(from: ReadContext, sight: VisibleList, fromDate: string): RecentChanges {
+function readActivitiesDelta(from: ReadContext, listId: number, since: string): MadeInParts | null {
+  const recent = findRecentActivities(from, listId, since, maxNamed)
+  if (!recent) return null
+  const delta = Object.entries(toDelta(recent.found, since))
+  return new MadeInParts(
+    delta.map(([name, some]) => [name, new MadeInParts(recent.read(some))]),
+    'record',
+  )
+}
+
+export function readRecentChanges(from: ReadContext, sight: VisibleList, fromDate: string): Sendable<RecentChanges> {
   const since = new Date(fromDate).toISOString()
   const archived = readArchivedElements(from.database, sight.list.listId).filter(element =>
     seesElement(sight.right, element),
   )
   const elements = [...sight.elements, ...archived].filter(({ updated_at = '' }) => updated_at >= since)
-  const activities = readRecentActivities(from, sight.list.listId, since, maxNamed)
   return {
     listEntriesDelta: readEntriesDelta(from, sight, since),
     listElementsDelta: toDelta(elements, since),
-    listActivitiesDelta: activities && toDelta(activities, since),
+    listActivitiesDelta: readActivitiesDelta(from, sight.list.listId, since),
   }
 }
