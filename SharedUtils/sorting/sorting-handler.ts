@@ -4,13 +4,17 @@
  */
 import { type ListEntry, type OrderCriterion, sortOrderOf } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { dateValueOf, endOf } from '../dates/entry-dates'
+import { getZone } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeId } from '../elements/element-categories'
+import { isElementDueDate } from '../elements/elements'
 import { compileScore, readSearchQuery } from '../search/scores'
 import { getTaskData, isDone } from '../tasks/tasks'
 import { asMoment, combineNumbers, compileFieldValue } from './field-values'
 
 /**
- * A field, a column of the entry, or one of "taskIsDone", "sourceIndex", "score" and "constant", which takes a value.
+ * A field, a column of the entry, or one of "taskIsDone", "dueDate", "sourceIndex", "score" and "constant", which takes a
+ * value.
  */
 export type SortCriterion = OrderCriterion & { value?: number | string }
 export type OrderBy = SortCriterion | readonly SortCriterion[] | null
@@ -56,14 +60,22 @@ const compileMoment = (column: 'created_at' | 'updated_at' | 'deprecated_at') =>
   asMoment(entry[column]) || 0
 
 const workedOut: Readonly<Record<string, (criterion: SortCriterion, context: SortContext) => ReadSortValue>> = {
+  // Without a value it stands for what is missing, and comes last either way.
   constant:
-    ({ value = null }) =>
+    ({ direction, value = /^desc$/i.test(direction) ? Number.NEGATIVE_INFINITY : null }) =>
     () =>
       value,
   taskIsDone(_criterion, { listElements }) {
     // Whoever asks this takes the list for a task list.
     const taskData = getTaskData({ list: { resourceType: 'taskList' }, listElements })
     return entry => Number(taskData !== null && isDone(entry, taskData))
+  },
+  /** What takes several days is due on the last one. */
+  dueDate({ direction }, { listElements, timezone }) {
+    const listElement = listElements.find(isElementDueDate)
+    const zone = getZone(timezone)
+    const missing = lastOf[/^desc$/i.test(direction) ? 'desc' : 'asc'].number
+    return listEntry => (listElement && endOf(dateValueOf({ listEntry, listElement }), zone)) ?? missing
   },
   sourceIndex(_criterion, { sourceIndex = null }) {
     if (sourceIndex === null)

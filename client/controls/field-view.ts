@@ -49,6 +49,8 @@ export interface CellProps {
   context: CellContext
   /** Its width, where it is one line that can't grow. */
   room?: number
+  /** Of a date only the time is left to say. */
+  isBelowDay?: boolean
 }
 
 /** One line of text in which a value is typed, right where it stands. */

@@ -6,6 +6,8 @@ export { type FieldsByListId, followFieldsOfLists } from './entries/fields-of-li
 export { type EntriesQuestion, type GroupedEntries, openGroupedEntries } from './entries/grouped-entries'
 export { followDays, openPersonalView, type PersonalView, type PersonalViewProps } from './frame/open-view'
 export { ViewFrame, type ViewTool } from './frame/view-frame'
+export { byHand, orderFor } from './lists/order-tool'
+export { showDatesFrom } from './lists/shown-dates'
 export type { EntryCondition } from './panels/global-entries-sidepanel.dialog'
 export { VirtualEntryList } from './panels/virtual-entry-list'
 export { RecentEntries } from './recent/recent-entries'

@@ -4,7 +4,7 @@ import { getValueText } from '../value-text'
 import { getDateControlClassNames } from './date-classes'
 import { dateValueOf } from './date-result'
 import { getReminderClassNames, getReminderTooltip } from './duration-texts'
-import { getLastDay, getNearDate } from './near-date'
+import { getLastDay, getLastTime, getNearDate } from './near-date'
 
 const classesOf = ({ entry, element, context: { taskData, now$, timezone } }: CellProps) =>
   getDateControlClassNames({ entry, element, taskData, timezone, now: now$.getValue() })
@@ -37,7 +37,11 @@ export default defineFieldView('Date', {
   iconClassNames: 'ti ti-calendar',
   Cell: props => drawDate(props, getValueText(props)),
   Card: props => drawDate(props, getNearDate(dateValueOf(props.entry, props.element), props.context)),
-  Line: props => drawDate(props, getLastDay(dateValueOf(props.entry, props.element), props.context)),
+  Line: props =>
+    drawDate(
+      props,
+      (props.isBelowDay ? getLastTime : getLastDay)(dateValueOf(props.entry, props.element), props.context),
+    ),
   dialog: 'date',
   Row: () => import('./date-row').then(file => file.DateElementControlRows),
   Input: () => import('./date-input').then(file => file.DateFieldInput),

@@ -71,6 +71,12 @@ export function getNearDate(value: FieldValue, context: DateContext): string {
   return value.hasTime ? `${day}, ${formatDateTime(start, getDateFormat('time', context.settings))}` : day
 }
 
+/** Below the name of that day. */
+export function getLastTime(value: FieldValue, context: DateContext): string {
+  const read = readNearDate(value, context)
+  return read ? formatDateTime(read.end ?? read.start, getDateFormat('time', context.settings)) : ''
+}
+
 /** In a column that has no room for more: until when, and of today only the time. */
 export function getLastDay(value: FieldValue, context: DateContext): string {
   const read = readNearDate(value, context)

@@ -78,13 +78,14 @@ export type CardFields = Record<CardSection, ComponentChildren[]>
 interface FieldsLook {
   dateIcon?: IconName | undefined
   isInLine: boolean
+  isBelowDay: (element: ListElement) => boolean
 }
 
 /** In the order of the fields, by their places. */
 export function drawFields(
   elements: readonly ListElement[],
   given: Omit<FieldProps, 'element'>,
-  { dateIcon, isInLine }: FieldsLook,
+  { dateIcon, isInLine, isBelowDay }: FieldsLook,
 ): CardFields {
   const drawn: CardFields = { labels: [], text: [], date: [], marks: [], people: [] }
   for (const element of elements) {
@@ -92,7 +93,8 @@ export function drawFields(
     const place = places[type] ?? 'marks'
     const name = `tavrik-badge-control-${type.toLowerCase()}`
     const { Line } = fieldViewOf(element)
-    const content = isInLine && Line ? Line({ ...given, element }) : drawField({ ...given, element })
+    const content =
+      isInLine && Line ? Line({ ...given, element, isBelowDay: isBelowDay(element) }) : drawField({ ...given, element })
     const hint = place === 'marks' ? tip(element.name) : undefined
     drawn[place].push(
       <span key={element.uuid} class={`tavrik-badge__field tavrik-badge__field--${place} ${name}`} {...hint}>

@@ -44,9 +44,8 @@ export interface EntryCardProps {
   /** For views that are grouped by stage: a ticked entry moves to its new group. */
   reorderOnCheck?: boolean
   showCommentCount?: boolean
-  /** For places that say the day themselves. */
-  showOnlyTime?: boolean
-  splitElementsFilter?: (given: { listElement: ListElement; listEntry: ListEntry }) => boolean
+  /** Whether a field may be shown. "time": of a date only that, in a line below its day. */
+  splitElementsFilter?: (given: { listElement: ListElement; listEntry: ListEntry }) => boolean | 'time'
   /** Further lines, such as the name of the list. */
   customSplitElements?: (given: { list: List }) => readonly CardLine[] | null | undefined
   onOpen?: (given: { openAsModal: boolean; listEntry: ListEntry }) => void
@@ -128,6 +127,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const { list, listElements } = inContext(entry)
     const taskData = taskData$.getValue()
     const isReadOnly = Boolean(context.isReadOnly) || isVirtualOccurrence(entry) || isDenied(entry)
+    const askFor = (listElement: ListElement) => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true
     const asked: ShownFields = {
       entry,
       listElements:
@@ -136,8 +136,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
       hasTick: props.checkboxPosition$.getValue() !== 'none',
       namesStage: props.oneLine$.getValue() === true && tavrikIsOnMobile,
       maxListElements: props.maxListElements$.getValue(),
-      showOnlyTime: props.showOnlyTime$.getValue(),
-      isWanted: listElement => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true,
+      isWanted: element => askFor(element) !== false,
     }
     const shown = getShownFields(asked)
     const isFinished = taskData !== null && isDone(entry, taskData)
@@ -154,7 +153,11 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const fields = drawFields(
       shown.filter(element => !columns.includes(element)),
       given,
-      { isInLine, dateIcon: hasColumns ? undefined : isFinished ? 'check' : 'calendar' },
+      {
+        isInLine,
+        dateIcon: hasColumns ? undefined : isFinished ? 'check' : 'calendar',
+        isBelowDay: element => askFor(element) === 'time',
+      },
     )
     const parts: Parts = {
       ...fields,

@@ -16,8 +16,6 @@ export interface ShownFields {
   hasTick?: boolean
   /** Has room for one label, which is the stage, so that those of all lines say the same. */
   namesStage?: boolean
-  /** Leaves out days: their time is all that is asked for. */
-  showOnlyTime?: boolean
   isWanted?: (element: ListElement) => boolean
 }
 
@@ -46,9 +44,8 @@ function chooseFields(given: ShownFields): ListElement[] {
 }
 
 export function getShownFields(given: ShownFields): ListElement[] {
-  const { entry, taskData, showOnlyTime = false } = given
+  const { entry, taskData } = given
   const filled = getNonEmptyElements(chooseFields(given), entry, {
-    requireTimeForDate: showOnlyTime,
     checkReferencesForSubentries: taskData !== null,
   })
   return given.hasTick && !given.namesStage && taskData && isSaidByTick(entry, taskData)

@@ -2,10 +2,8 @@
 import { upperFirst } from 'es-toolkit'
 import { component, getLocale, ObservableValue, peek, text } from '#client/core'
 import { Empty, NothingFound, Tab, Tabs } from '#client/ui'
-import type { ListElement } from '#contract/lists'
 import { getDaysOfEntry } from '#shared/dates/entry-dates'
 import { writeDay } from '#shared/dates/zones'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { EntryRows } from '../entries/entry-rows'
@@ -15,7 +13,8 @@ import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import type { VirtualElement } from '../virtual/virtual-elements'
 import { onlyMineTerm, onlyMineTool } from './only-mine'
-import { orderFor, orderTool, type VirtualOrder } from './order-tool'
+import { byDueDate, orderFor, orderTool, type VirtualOrder } from './order-tool'
+import { showDatesFrom } from './shown-dates'
 
 /** Days count from 1970. Both belong to it. */
 interface DayRange {
@@ -26,9 +25,10 @@ const isoWeekdayOf = (day: number) => ((((day + 3) % 7) + 7) % 7) + 1
 
 export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
-  const { findElement, buildFilterTree, virtualElements$, settings$ } = frame
+  const { findElement, buildFilterTree, settings$ } = frame
   const { userSettings$ } = scope.service('AuthenticationService')
-  const { zone$, today$ } = followDays(scope)
+  const days = followDays(scope)
+  const { zone$, today$ } = days
   const days$ = ObservableValue<'next' | 'week'>('next')
   const range$ = scope.ComputedObservableValue(
     (): DayRange => {
@@ -42,11 +42,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   )
   /** Of this visit. Null: by what is due first. */
   const order$ = ObservableValue<VirtualOrder | null>(null)
-  const usualOrder = (): VirtualOrder | null => {
-    const virtualElement = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'dueDate')
-    return virtualElement ? { virtualElement, direction: 'asc' } : null
-  }
-  const getOrder = () => order$.getValue() ?? usualOrder()
+  const getOrder = () => order$.getValue() ?? byDueDate(frame)
 
   function nameDay(day: number): Pick<GroupHeading, 'title' | 'detail'> {
     const date = writeDay(day)
@@ -58,8 +54,6 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     const weekday = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' })
     return { title: upperFirst(weekday.format(Date.parse(date))), detail }
   }
-  const spanOf = (listElement: ListElement, listEntry: object) =>
-    getDaysOfEntry({ listEntry, listElement, timezone: zone$.getValue().id })
 
   const entries = openGroupedEntries(scope, {
     lists$: frame.lists$,
@@ -83,7 +77,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     },
     getGroup({ listElements, listEntry }) {
       const dueDate = findElement('dueDate', listElements)
-      const span = dueDate && spanOf(dueDate, listEntry)
+      const span = dueDate && getDaysOfEntry({ listEntry, listElement: dueDate, timezone: zone$.getValue().id })
       const { first } = range$.getValue()
       if (!span || span.lastDay < first) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
       // What has begun and goes on is nothing late.
@@ -91,15 +85,8 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
       return { id: day, ...nameDay(day), sortOrder: day - first }
     },
   })
-  /** The heading says the day already. */
-  const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: object }) => {
-    if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
-    const span = spanOf(listElement, listEntry)
-    return span !== null && span.lastDay < Math.min(today$.getValue(), range$.getValue().first)
-  }
-
   const chooseOrder = (virtualElement: VirtualElement) => {
-    const order = peek(order$) ?? usualOrder()
+    const order = peek(order$) ?? byDueDate(frame)
     const isReversed = order?.virtualElement.key === virtualElement.key && order.direction === 'asc'
     order$.setValue({ virtualElement, direction: isReversed ? 'desc' : 'asc' })
   }
@@ -127,7 +114,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
         entries={entries}
         label={frame.view.name}
         showsList
-        splitElementsFilter={isWorthShowing}
+        splitElementsFilter={showDatesFrom(days, () => range$.getValue().first)}
         sortedBy={() => getOrder()?.virtualElement.name}
         drawEmpty={() =>
           isFiltered() ? (

@@ -10,7 +10,7 @@ import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame, type ViewTool } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
-import { orderFor, orderTool, type VirtualOrder } from './order-tool'
+import { byHand, orderFor, orderTool, type VirtualOrder } from './order-tool'
 
 const { Categories, Persons } = elementcategoriesByName
 const canGroupBy = ({ elementcategory }: VirtualElement) =>
@@ -81,7 +81,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
       return frame.buildFilterTree(terms, listElements)
     },
     getOrderBy({ listElements }) {
-      const inGroup = orderFor(order$.getValue(), listElements, [{ column: 'sortOrder', direction: 'asc' }])
+      const inGroup = orderFor(order$.getValue(), listElements, byHand)
       return groupBy$.getValue() ? inGroup : [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
     },
     getGroup: groupOf,

@@ -13,6 +13,7 @@ import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { NewEntryLine } from './new-entry-line'
+import { byDueDate, whatIsDueFirst } from './order-tool'
 
 const maxRecent = 5
 
@@ -45,7 +46,12 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     const isAssigned = filterBuilder.term({ elementId: people.id, modus: 'contains', value: [userId] })
     return frame.buildFilterTree([...terms, isAssigned], listElements)
   }
-  const entries = openGroupedEntries(scope, { lists$: frame.lists$, isReady$: frame.isReady$, getFilterTree })
+  const entries = openGroupedEntries(scope, {
+    lists$: frame.lists$,
+    isReady$: frame.isReady$,
+    getFilterTree,
+    getOrderBy: () => whatIsDueFirst,
+  })
 
   // ---- New entries: for others only where they see them.
   const shared$ = scope.AsyncComputedObservableValue(
@@ -114,6 +120,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
         entries={entries}
         label={view.name}
         showsList
+        sortedBy={() => byDueDate(frame)?.virtualElement.name}
         lead={lead()}
         drawEmpty={() =>
           frame.filter.filterIsEmpty$.getValue() ? (

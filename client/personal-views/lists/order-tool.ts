@@ -5,12 +5,26 @@ import type { PersonalView } from '../frame/open-view'
 import type { ViewTool } from '../frame/view-frame'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
 
+export const byHand: readonly SortCriterion[] = [{ column: 'sortOrder', direction: 'asc' }]
+/** For lists of what is to do. */
+export const whatIsDueFirst: readonly SortCriterion[] = [
+  { column: 'dueDate', direction: 'asc' },
+  ...byHand,
+  { column: 'uuid', direction: 'asc' },
+]
+
 export interface VirtualOrder {
   virtualElement: VirtualElement
   direction: 'asc' | 'desc'
 }
 
-/** A list without the field keeps its entries as they come. `among`: how those of equal values follow each other. */
+/** Of views whose order is not chosen by people. */
+export function byDueDate({ virtualElements$ }: PersonalView): VirtualOrder | null {
+  const virtualElement = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'dueDate')
+  return virtualElement ? { virtualElement, direction: 'asc' } : null
+}
+
+/** What lies in lists without the field comes last. `among`: how those of equal values follow each other. */
 export function orderFor(
   order: VirtualOrder | null,
   listElements: readonly ListElement[],
@@ -18,7 +32,9 @@ export function orderFor(
 ): SortCriterion[] {
   const element = order && concretizeVirtualElement(order.virtualElement, listElements)
   return [
-    ...(element ? [{ elementId: element.id, direction: order.direction }] : []),
+    ...(order
+      ? [{ ...(element ? { elementId: element.id } : { column: 'constant' }), direction: order.direction }]
+      : []),
     ...among,
     { column: 'uuid', direction: 'asc' },
   ]

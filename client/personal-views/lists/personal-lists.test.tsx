@@ -15,6 +15,7 @@ import { AgendaView } from './agenda-view'
 import { AllView } from './all-view'
 import { AssignmentsView } from './assignments-view'
 import { DoneView } from './done-view'
+import { TodayView } from './today-view'
 
 /** Where the user of these tests lives: for an hour or two each night it is another day there. */
 const today = dayAt(Date.parse(`${Temporal.Now.plainDateISO('Europe/Berlin')}`))
@@ -46,8 +47,8 @@ const task = (listId: number, title: string, due: number | null, stage = 1) =>
 
 async function openViews(rules: readonly RecurrenceRule[] = []) {
   const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))
-  const { USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING } = viewTypes
-  const views = [USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING].map(
+  const { USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING, USER_TODAY } = viewTypes
+  const views = [USER_AGENDA, USER_DONE, USER_ALL, USER_ASSIGNMENTS, USER_RESOURCE_PLANNING, USER_TODAY].map(
     (type, index): UserView => ({
       id: index + 1,
       uuid: `view-${type}`,
@@ -108,6 +109,19 @@ test('the agenda names what is late, then the days, and arrows lead through them
   await userEvent.click(agenda.querySelector('.ui-check') as Element)
   await expect.poll(() => read(agenda)).not.toContain('Late')
   await expect.poll(() => read(done)).toEqual(['Late', 'Ready'])
+})
+
+test('today begins with what is late, and says until when: a day that has passed, or a time', async () => {
+  const { show, findView, store } = await openViews()
+  const change = (listId: number, uuid: string, values: object) =>
+    store.dispatch(store.entry({ listId, uuid }).update(values as never))
+  // Began before the late one was due, and goes on.
+  await change(1, 'Next', { due1_date: day(-9), due1_endDate: day(2) })
+  await change(2, 'Now', { due2_date: `${day(0)}T22:30:00+01:00`, due2_hasTime: true })
+  const shown = show(<TodayView initialView={findView(viewTypes.USER_TODAY)} />)
+  await expect.poll(() => read(shown)).toEqual(['Late', 'Now', 'Next', 'Undated'])
+  const dates = [...shown.querySelectorAll('.tavrik-badge__date')].map(({ textContent }) => textContent)
+  expect(dates).toEqual([expect.stringMatching(/\w/), expect.stringMatching(/^\d+:30.PM$/), '', ''])
 })
 
 test('what repeats stands on its days in agenda and workload before it is an entry, and is no more than the filter lets through', async () => {

@@ -1,10 +1,6 @@
 /** Open tasks of many lists that are due today, or were before. */
 import { component, peek, text } from '#client/core'
 import { Empty, NothingFound } from '#client/ui'
-import type { ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
-import { getDaysOfEntry } from '#shared/dates/entry-dates'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { EntryRows } from '../entries/entry-rows'
 import { openGroupedEntries } from '../entries/grouped-entries'
@@ -12,11 +8,14 @@ import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProp
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { onlyMineTerm, onlyMineTool } from './only-mine'
+import { byDueDate, whatIsDueFirst } from './order-tool'
+import { showDatesFrom } from './shown-dates'
 
 export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
   const { findElement, buildFilterTree, settings$ } = frame
-  const { zone$, today$ } = followDays(scope)
+  const days = followDays(scope)
+  const { zone$, today$ } = days
   const entries = openGroupedEntries(scope, {
     lists$: frame.lists$,
     isReady$: frame.isReady$,
@@ -39,12 +38,8 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
         listElements,
       )
     },
+    getOrderBy: () => whatIsDueFirst,
   })
-  const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }) => {
-    if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
-    const days = getDaysOfEntry({ listEntry, listElement, timezone: zone$.getValue().id })
-    return days !== null && days.lastDay < today$.getValue()
-  }
   const isFiltered = () =>
     !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)
   const clear = () => {
@@ -58,7 +53,8 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
         entries={entries}
         label={frame.view.name}
         showsList
-        splitElementsFilter={isWorthShowing}
+        sortedBy={() => byDueDate(frame)?.virtualElement.name}
+        splitElementsFilter={showDatesFrom(days, () => today$.getValue())}
         drawEmpty={() =>
           isFiltered() ? (
             <NothingFound onClear={clear} />

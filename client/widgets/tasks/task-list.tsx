@@ -1,6 +1,14 @@
 import { component, peek, text } from '#client/core'
 import type { EntryCardProps } from '#client/lists/card'
-import { EntryRows, followDays, openGroupedEntries, type VirtualElement } from '#client/personal-views'
+import {
+  byHand,
+  EntryRows,
+  followDays,
+  openGroupedEntries,
+  orderFor,
+  showDatesFrom,
+  type VirtualElement,
+} from '#client/personal-views'
 import { Empty, faceOf } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
@@ -8,7 +16,6 @@ import type { Category, List, ListElement } from '#contract/lists'
 import { dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
 import { dayAt } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import type { OrderBy } from '#shared/sorting/sorting-handler'
 import type { WidgetProps } from '../framework/widgets'
 import { readWidgetFilter } from '../reading/widget-filter'
 import { type DueGroup, dueGroupOf, dueGroups } from './due-groups'
@@ -33,7 +40,8 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     { distinctUntilChanged: true },
   )
 
-  const { zone$, today$ } = followDays(scope)
+  const days = followDays(scope)
+  const { zone$, today$ } = days
   const titles: Readonly<Record<DueGroup, () => string>> = {
     overdue: () => text('OVERDUE'),
     today: () => text('DATE_AND_TIME.TODAY'),
@@ -86,27 +94,11 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     isReady$: scope.ComputedObservableValue(() => dashboard.virtualElements$.getValue() !== null),
     getFilterTree: ({ list, listElements }) =>
       readWidgetFilter(scope, dashboard, settings$.getValue().filter)(list, listElements) ?? {},
-    getOrderBy({ list, listElements }) {
+    getOrderBy({ listElements }) {
       const { groupBy, orderBy: chosen } = settings$.getValue()
       const orderBy = chosen ?? (groupBy && isDate(groupBy) ? { virtualElement: groupBy, direction: 'asc' } : null)
-      const byHand: OrderBy = [
-        { column: 'sortOrder', direction: 'asc' },
-        { column: 'uuid', direction: 'asc' },
-      ]
-      const element =
-        orderBy && virtual.concretizeVirtualElement({ listElements, virtualElement: orderBy.virtualElement })
-      return [
-        ...(groupBy ? [] : [{ column: 'sourceIndex', direction: 'asc' as const }]),
-        ...(orderBy
-          ? [
-              element
-                ? { elementId: element.id, direction: orderBy.direction }
-                : // Keeps the later criteria of all lists in the same places.
-                  { column: 'constant', value: null, direction: 'asc' as const },
-            ]
-          : []),
-        ...byHand,
-      ].filter(() => list) as OrderBy
+      const inGroup = orderFor(orderBy, listElements, byHand)
+      return groupBy ? inGroup : [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
     },
     getGroup({ list, listEntry, listElements }) {
       const { groupBy } = settings$.getValue()
@@ -123,13 +115,12 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     return !groupBy && !orderBy
   }
 
-  /** The heading says the day already, but for a time of today. */
-  const isWorthShowing: EntryCardProps['splitElementsFilter'] = ({ listElement, listEntry }) => {
+  const showBelowDay = showDatesFrom(days, () => today$.getValue())
+  const isWorthShowing: EntryCardProps['splitElementsFilter'] = given => {
     const { groupBy } = settings$.getValue()
-    if (!groupBy || !isDate(groupBy) || listElement.resourceRole !== groupBy.resourceRole) return true
-    const group = dueGroupOfEntry(listEntry, listElement)
-    const { hasTime } = dateValueOf({ listEntry, listElement })
-    return group === 'today' ? hasTime === true : group !== 'tomorrow'
+    if (!groupBy || !isDate(groupBy) || given.listElement.resourceRole !== groupBy.resourceRole) return true
+    const group = dueGroupOfEntry(given.listEntry, given.listElement)
+    return group === 'today' || group === 'tomorrow' ? showBelowDay(given) : true
   }
 
   return () => (
