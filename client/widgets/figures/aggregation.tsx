@@ -23,9 +23,9 @@ export const AggregationWidget = component<WidgetProps>('tavrikAggregationWidget
   const { counted, figures$ } = countTasks(scope, dashboard, sourceLists$, question$)
   const formats = scope.service('FormatService')
   return () => {
-    const { total } = figures$.getValue()
+    const { total } = figures$.getValue() ?? {}
     const size = Math.floor(0.4 * Math.min(width$.getValue(), height$.getValue()))
-    const figure = formats.formatDecimalNumber(total)
+    const figure = total === undefined ? '' : formats.formatDecimalNumber(total)
     return (
       <Loaded of={counted} skeleton={<Skeleton width="50%" height="40%" />}>
         {() => (
@@ -36,7 +36,7 @@ export const AggregationWidget = component<WidgetProps>('tavrikAggregationWidget
             title={text('WIDGETS.SHOW_ENTRIES')}
             onClick={() => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))}
           >
-            {question$.getValue().isWorkload ? `${figure}h` : figure}
+            {figure && question$.getValue().isWorkload ? `${figure}h` : figure}
           </button>
         )}
       </Loaded>

@@ -22,7 +22,7 @@ export function countTasks(
   dashboard: Dashboard,
   lists$: Observable<readonly List[]>,
   question$: Observable<{ filter: FilterTree | null; isWorkload: boolean }>,
-): { counted: Load<PartialResult<SourceGroups>>; figures$: Observable<TaskFigures> } {
+): { counted: Load<PartialResult<SourceGroups>>; figures$: Observable<TaskFigures | undefined> } {
   const { concretizeVirtualElement } = scope.service('VirtualElementsService')
   const workload$ = scope.ComputedObservableValue((): VirtualElement | undefined =>
     question$.getValue().isWorkload
@@ -52,8 +52,8 @@ export function countTasks(
       )
     }),
   )
-  /** They stay until the next answer is there. */
-  let shown: TaskFigures = { total: 0, done: 0 }
+  /** They stay until the next answer is there. Before the first one nothing is known, which is no zero. */
+  let shown: TaskFigures | undefined
   const figures$ = scope.ComputedObservableValue(() => {
     const answer = counted.answer$.getValue()
     const measure = question$.getValue().isWorkload ? 'sum' : 'count'

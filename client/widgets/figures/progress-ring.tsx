@@ -18,6 +18,7 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
       return {
         filter: getCombinedVirtualFilter(settings, virtualElements),
         isWorkload: hasHours && settings.aggregationId === 'workload',
+        hasTime: Boolean(settings.dueFilter),
       }
     },
     { distinctUntilChanged: true },
@@ -26,7 +27,8 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
   const open = () => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))
 
   return () => {
-    const { total, done } = figures$.getValue()
+    const { total = 0, done = 0 } = figures$.getValue() ?? {}
+    const { isWorkload, hasTime } = question$.getValue()
     const percentage = total && Math.round((done / total) * 100)
     const paddingX = 15
     const paddingY = Math.max(height$.getValue() / 10, 10)
@@ -34,42 +36,53 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
     const titleSize = Math.min(Math.max(Math.round(size / 6), 8), 36)
     const radius = size / 2 - 8
     const circumference = 2 * Math.PI * radius
-    const isAllDone = total === 0 || done === total
+    const nothing = total === 0 && !isWorkload && text(hasTime ? 'WIDGETS.RING.NOTHING_DUE' : 'WIDGETS.TASKS.EMPTY')
+    const small = { fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }
     const circle = { cx: size / 2, cy: size / 2, r: radius }
     return (
       <Loaded of={counted} skeleton={<Skeleton width="60%" height="60%" />}>
-        {() => (
-          <button
-            type="button"
-            class="tavrik-progress-ring"
-            aria-description={text('WIDGETS.RING.LABEL', { percentage, done, total })}
-            onClick={open}
-          >
-            <svg width={size} height={size} aria-hidden="true">
-              <circle {...circle} class="tavrik-progress-ring__track" />
-              <circle
-                {...circle}
-                class="tavrik-progress-ring__done"
-                stroke-dasharray={`${circumference} ${circumference}`}
-                stroke-dashoffset={circumference - (percentage / 100) * circumference}
-              />
-            </svg>
-            <span class="tavrik-progress-ring__text">
-              {isAllDone && (
-                <span
-                  class={total ? 'tavrik-progress-ring__all' : 'ui-muted'}
-                  style={{ fontSize: `${Math.floor(1.5 * titleSize)}px` }}
-                >
-                  <Icon name="check" />
-                </span>
-              )}
-              <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>{' '}
-              <span class="ui-muted" style={{ fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }}>
-                {done}/{total}
+        {() =>
+          figures$.getValue() && (
+            <button
+              type="button"
+              class="tavrik-progress-ring"
+              aria-description={nothing || text('WIDGETS.RING.LABEL', { percentage, done, total })}
+              onClick={open}
+            >
+              <svg width={size} height={size} aria-hidden="true">
+                <circle {...circle} class="tavrik-progress-ring__track" />
+                <circle
+                  {...circle}
+                  class="tavrik-progress-ring__done"
+                  stroke-dasharray={`${circumference} ${circumference}`}
+                  stroke-dashoffset={circumference - (percentage / 100) * circumference}
+                />
+              </svg>
+              <span class="tavrik-progress-ring__text">
+                {done === total && (
+                  <span
+                    class={total ? 'tavrik-progress-ring__all' : 'ui-muted'}
+                    style={{ fontSize: `${Math.floor(1.5 * titleSize)}px` }}
+                  >
+                    <Icon name="check" />
+                  </span>
+                )}
+                {nothing ? (
+                  <span class="ui-muted" style={small}>
+                    {nothing}
+                  </span>
+                ) : (
+                  <>
+                    <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>{' '}
+                    <span class="ui-muted" style={small}>
+                      {done}/{total}
+                    </span>
+                  </>
+                )}
               </span>
-            </span>
-          </button>
-        )}
+            </button>
+          )
+        }
       </Loaded>
     )
   }

@@ -45,7 +45,7 @@ function makeDefaultWidgets(): WidgetRecord[] {
     {
       uuid: createUUID(),
       type: widgetTypes.day,
-      title: text('DATE_AND_TIME.DAY'),
+      title: text('WIDGETS.CALENDAR'),
       columns: 3,
       height: 690,
       offsetColumns: 5,
