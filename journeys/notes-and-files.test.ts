@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -124,3 +125,57 @@ test('a picture that is pasted by mistake leaves the task again, and the gallery
   await page.getByRole('dialog').getByText('Label', { exact: true }).click()
   await page.getByRole('textbox', { name: 'Notes' }).or(page.locator('.tavrik-text-row__value')).first().waitFor()
 })
+
+test('what stands in an open note when its page goes is offered afterwards, unless the browser has asked', async () => {
+  const { url, ask, list, listId, field, signInSample, signIn } = await openList({ client })
+  const uuid = createUUID()
+  await ask('POST lists/:listAllId/entries', { uuid, ...toValue(`${field('title').uuid}_text`, 'Harbour') }, list)
+  const context = await browser.newContext({ locale: 'en' })
+  onTestFinished(() => context.close())
+  context.setDefaultTimeout(maxTestWaitMs)
+  await context.addCookies([tokenCookieFor(url, signInSample())])
+  async function write(page: Page, words: string): Promise<void> {
+    await page.getByText('Write something').first().click()
+    await page.getByRole('textbox', { name: 'Notes' }).waitFor()
+    await page.keyboard.type(words)
+  }
+
+  const phone = await context.newPage()
+  // As Safari on iPhones, which never sends it.
+  await phone.addInitScript(() =>
+    addEventListener('beforeunload', event => event.stopImmediatePropagation(), { capture: true }),
+  )
+  await phone.goto(`${url}/profile`)
+  await phone.getByLabel('Full name').fill('Mara Holm')
+  await phone.goto(`${url}/c/${listId}/i/${uuid}`)
+  await expect.poll(async () => (await signIn()('GET users/me')).fullname).toBe('Mara Holm')
+  await write(phone, 'Order the ropes')
+  await phone.reload()
+  const notices = phone.getByRole('region', { name: 'Notices' })
+  await notices.getByText('Order the ropes').waitFor()
+  expect(await notices.getByText('Mara Holm').count()).toBe(0)
+  await phone.close()
+
+  const page = await context.newPage()
+  page.on('dialog', question => void question.accept())
+  await page.goto(`${url}/c/${listId}/i/${uuid}`)
+  await write(page, 'Order the buoys')
+  await expect.poll(() => page.evaluate(readTypedCopies)).toContain('buoys')
+  await page.reload()
+  await expect.poll(() => page.evaluate(readTypedCopies)).not.toContain('buoys')
+})
+
+/** Runs in the page. */
+function readTypedCopies(): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('tavrik-typing')
+    opening.onerror = reject
+    opening.onsuccess = () => {
+      const reading = opening.result.transaction('windows').objectStore('windows').getAll()
+      reading.onsuccess = () => {
+        opening.result.close()
+        resolve(JSON.stringify(reading.result))
+      }
+    }
+  })
+}

@@ -4,12 +4,11 @@
  */
 import type { UIRouter } from '@uirouter/core'
 import type { Needs } from '../module'
-import type { Stop } from '../reactive/observable'
 import { Scope } from '../reactive/scope'
-import { text } from '../text/texts'
 import { makeBackButton } from './back-button'
 import { didUserIntentToOpenContentInANewTab, isEnterKey, isEscapeKey, isRightClick } from './input-events'
 import { makeKeyAccess } from './key-access'
+import { makeLeaving } from './leaving'
 import { awaitTransitionEnd, onAnimationEnd, onTransitionEnd, userPrefersReducedMotion } from './motion'
 import { makePageFocus } from './page-focus'
 import { makePointer } from './pointer'
@@ -39,6 +38,7 @@ export function makeGlobalEventService({
     ...makePointer(scope),
     ...makePageFocus(scope, DeviceShell && mobileAppIsPaused$),
     ...makeBackButton(scope, DeviceShell, router),
+    ...makeLeaving(scope),
 
     currentTabIsADuplicate: isDuplicatedTab(scope),
     get theUserIsDraggingAnElementFromOurOwnSite(): boolean {
@@ -48,7 +48,6 @@ export function makeGlobalEventService({
     debounceOrientationChange: 400,
     /** Call it after changing the layout: whoever depends on its size then measures anew. */
     triggerResize,
-    confirmUnsavedChangesBeforeUnload,
     destroy: () => scope.end(),
 
     isEnterKey,
@@ -125,15 +124,4 @@ function isDuplicatedTab(scope: Scope): boolean {
   field.value = 'loaded'
   scope.listen(window, 'beforeunload', () => (field.value = ''))
   return isDuplicate
-}
-
-/** The browser asks before the page is left, unless `shouldConfirm` answers false just then. */
-function confirmUnsavedChangesBeforeUnload(shouldConfirm?: () => unknown): Stop {
-  const ask = (event: BeforeUnloadEvent) => {
-    if (shouldConfirm?.() === false) return
-    event.preventDefault()
-    event.returnValue = text('UNSAVED_CHANGES_CONFIRM_LEAVE')
-  }
-  window.addEventListener('beforeunload', ask)
-  return () => window.removeEventListener('beforeunload', ask)
 }

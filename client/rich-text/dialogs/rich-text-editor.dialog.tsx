@@ -66,7 +66,7 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
       else reject()
     })
     // Whoever opened it can still save when the page goes.
-    scope.listen(window, 'beforeunload', () => void $dialog.submit(stateChange))
+    scope.own(scope.service('TavrikGlobalEventService').saveBeforeUnload(() => $dialog.submit(stateChange)))
     scope.listen<KeyboardEvent>(document, 'keydown', event => {
       const isPlainTab = event.key === 'Tab' && !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey)
       // Lists indent by it, and tables go to their next cell.

@@ -90,7 +90,7 @@ export const ProfileField = component<ProfileFieldProps>(
       )
     }
     // A page that is loaded anew takes the focus from nothing.
-    scope.listen(window, 'beforeunload', () => void commit())
+    scope.own(scope.service('TavrikGlobalEventService').saveBeforeUnload(commit))
     return () =>
       canEdit$.getValue() === false ? (
         <ListRow title={text(label)} subTitle={text('PROFILE.SETTINGS.MANAGED')} right={user$.getValue()[name]} />

@@ -1,7 +1,7 @@
 import { afterContent, module } from '#client/core'
 
 export default module('tavrik.typing', { requires: ['mobrin.authentication', 'tavrik.ui'] }).run(
-  ['AuthenticationService', 'ToastService', 'Areas', 'PageScope'],
+  ['AuthenticationService', 'TavrikGlobalEventService', 'ToastService', 'Areas', 'PageScope'],
   needed =>
     void afterContent(needed.PageScope, () => {
       // A browser that keeps nothing has no copies either.

@@ -59,10 +59,11 @@ export async function deleteTypedCopies(ofUser: string): Promise<void> {
   await Promise.all([deleteAll(), done]).finally(() => database.close())
 }
 
-type Dependencies = Needs<'AuthenticationService' | 'ToastService' | 'Areas' | 'PageScope'>
+type Dependencies = Needs<'AuthenticationService' | 'TavrikGlobalEventService' | 'ToastService' | 'Areas' | 'PageScope'>
 
 export async function keepTypedCopies({
   AuthenticationService: { currentUser$, isAuthenticated$ },
+  TavrikGlobalEventService: { hasChangesNobodyWasAskedAbout },
   ToastService,
   Areas,
   PageScope,
@@ -132,10 +133,10 @@ export async function keepTypedCopies({
     { edges: ['trailing'] },
   )
   for (const type of ['input', 'focusout'] as const) PageScope.listen(window, type, writeSoon, { capture: true })
-  // Whoever leaves in good order was asked about what is not saved.
+  // Whoever was asked about what is not saved has answered.
   PageScope.listen(window, 'pagehide', () => {
     writeSoon.cancel()
-    writeNow([])
+    writeNow(hasChangesNobodyWasAskedAbout() ? readUnsavedTexts() : [])
   })
 
   async function offerTextsOfGoneWindows(userUuid: string): Promise<void> {
@@ -148,7 +149,12 @@ export async function keepTypedCopies({
     for (const key of gone) {
       const copy = await database.get('windows', key)
       if (copy?.userUuid !== userUuid) continue
-      offer(copy.texts.join('\n\n'), () => void database.delete('windows', key).catch(() => {}))
+      const drop = () => void database.delete('windows', key).catch(() => {})
+      // A tab that is loaded anew still has its messages.
+      const drafts = new Set(Object.values(sessionStorage).map(draft => String(draft).trim()))
+      const lost = copy.texts.filter(typed => !drafts.has(typed))
+      if (lost.length) offer(lost.join('\n\n'), drop)
+      else drop()
     }
   }
   PageScope.own(

@@ -53,7 +53,7 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
     }
   }
   // A page that is loaded anew takes the focus from nothing.
-  scope.listen(window, 'beforeunload', () => void save())
+  scope.own(scope.service('TavrikGlobalEventService').saveBeforeUnload(save))
   const takeBack = () => {
     hasFailed$.setValue(false)
     typed$.setValue(peek(value$))

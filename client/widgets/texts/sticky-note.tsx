@@ -48,13 +48,10 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
     stopWaiting = scope.after(pause, save)
   }
   scope.own(save)
-  scope.own(
-    scope
-      .service('TavrikGlobalEventService')
-      .confirmUnsavedChangesBeforeUnload(() => peek(typed$) !== null && peek(typed$) !== (read<string>('text') ?? '')),
-  )
-  // Whatever is answered.
-  scope.listen(window, 'beforeunload', save)
+  const events = scope.service('TavrikGlobalEventService')
+  const isUnsaved = () => peek(typed$) !== null && peek(typed$) !== (read<string>('text') ?? '')
+  scope.own(events.confirmUnsavedChangesBeforeUnload(isUnsaved))
+  scope.own(events.saveBeforeUnload(save))
 
   const beginsWriting = directive<HTMLTextAreaElement>(field => {
     const { uuid } = peek(widget$)
