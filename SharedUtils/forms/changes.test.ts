@@ -100,7 +100,7 @@ test('a form that nobody has designed yet begins with what both have seen', () =
     )
     return { start, edits: findFormEdits(start, after) }
   })
-  const [first] = changes.reduce<readonly FormPage[]>(changeForm, [])
+  const [first] = changes.reduce<readonly FormPage[]>((pages, change) => changeForm(pages, change), [])
   expect(first?.controls.map(({ key }) => key)).toEqual(['one a', 'one b', 'one c', 'Ben', 'Ana'])
 })
 

@@ -3,7 +3,8 @@
  * Always true: a change names the pages, questions and rules that it is about, and all others keep what they have. So nobody
  * takes away what a colleague has added meanwhile.
  */
-import { isEqual, keyBy, maxBy, omit, omitBy, pickBy, union, uniq } from 'es-toolkit'
+import { isEqual, keyBy, maxBy, omit, omitBy, pick, pickBy, union, uniq } from 'es-toolkit'
+import { joinParts } from '../utils/join-parts'
 import type { FormChange, FormEdit } from './form-change'
 import type { FormPage } from './pages'
 
@@ -35,13 +36,18 @@ function putRow<Item extends Row>(rows: readonly Item[], row: Item, behind: stri
   return has(rows, row.key) ? rows.map(other => (other.key === row.key ? row : other)) : [...rows, row]
 }
 
-function editPage(pages: readonly FormPage[], { page: key, values, behind }: FormEdit): readonly FormPage[] {
+function editPage(
+  pages: readonly FormPage[],
+  { page: key, values, behind, seen }: FormEdit,
+  isUndo: boolean,
+): readonly FormPage[] {
   const known = pages.find(page => page.key === key)
   // A colleague may have put a question there.
   if (values === null) return pages.filter(page => page.key !== key || page.controls.length > 0)
   if (!known && behind === undefined) return pages
   // Its questions and rules change one by one.
-  const own = omit({ ...values } as Partial<FormPage>, ['key', ...parts])
+  const given = omit({ ...values } as Partial<FormPage>, ['key', ...parts])
+  const own = known && seen ? joinParts(pick(known, Object.keys(given) as never[]), seen, given, isUndo) : given
   return putRow(pages, { title: '', text: null, submitButtonText: null, controls: [], ...known, ...own, key }, behind)
 }
 
@@ -78,9 +84,10 @@ function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readon
 export const changeForm = (
   stored: readonly FormPage[] | undefined,
   { start, edits }: FormChange,
+  isUndo = false,
 ): readonly FormPage[] =>
   edits.reduce<readonly FormPage[]>(
-    (pages, edit) => (edit.part ? editRow(pages, edit, edit.part) : editPage(pages, edit)),
+    (pages, edit) => (edit.part ? editRow(pages, edit, edit.part) : editPage(pages, edit, isUndo)),
     stored?.length ? stored : (start ?? []),
   )
 
@@ -158,6 +165,7 @@ export function findFormEdits(before: readonly FormPage[], after: readonly FormP
     ...editsOf(before, after, page => changesOfPage(pages[page.key], page)).map(({ key = '', ...edit }) => ({
       page: key,
       ...edit,
+      ...(edit.values && pages[key] && { seen: pick(pages[key], Object.keys(edit.values) as never[]) }),
     })),
     ...ofRows.flatMap(({ changed }) => changed),
     ...before.flatMap(({ key }) => (has(after, key) ? [] : [{ page: key, values: null }])),
@@ -194,7 +202,7 @@ export function leaveFormToOthers(
     if (!held) return []
     const isOwn = (name: string) => isSame(held[name], (own as Values)[name])
     if (values === null) return Object.keys(own).every(isOwn) ? [edit] : []
-    if (!part) return [{ ...edit, values: pickBy(values as Values, (_, name) => isOwn(name)) }]
+    if (!part) return edit.seen ? [edit] : [{ ...edit, values: pickBy(values as Values, (_, name) => isOwn(name)) }]
     const others = Object.keys({ ...held, ...own }).filter(name => name !== 'key' && !ownParts.includes(name))
     const left = changed?.filter(name => (ownParts.includes(name) ? isOwn(name) : others.every(isOwn)))
     return [{ ...edit, ...(left && { changed: left }) }]

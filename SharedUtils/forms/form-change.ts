@@ -10,6 +10,8 @@ export interface FormEdit {
   key?: string
   /** Of a page those that change; null: it goes. */
   values?: object | null
+  /** How these values of the page stood there before: texts on which others have written are joined with theirs. */
+  seen?: object | undefined
   /** The names of those that change in a question that was there before: others may have changed the rest. */
   changed?: readonly string[]
   /** Of what is new or moved: the key of its neighbour; null: it comes first. */
@@ -40,12 +42,13 @@ const maxChanged = 100
 const isKey = (given: unknown) => typeof given === 'string' && given !== '' && given.length <= 100
 const valueChecks = { page: arePageValues, controls: isControl, conditionalLogic: isRule } as const
 function isFormEdit(given: unknown): boolean {
-  const { page, part, key, values, behind, changed } = (given ?? {}) as FormEdit
+  const { page, part, key, values, behind, changed, seen } = (given ?? {}) as FormEdit
   return (
     isKey(page) &&
     (part === undefined ? key === undefined : ['controls', 'conditionalLogic'].includes(part) && isKey(key)) &&
     (values == null || valueChecks[part ?? 'page'](values)) &&
     (behind == null || isKey(behind)) &&
+    (seen === undefined || arePageValues(seen)) &&
     (changed === undefined || (Array.isArray(changed) && changed.length <= maxChanged && changed.every(isKey)))
   )
 }

@@ -4,14 +4,14 @@
  * or all.
  */
 import { isEqual, isPlainObject, omit, omitBy, pick } from 'es-toolkit'
-import { type Based, baseOf, withoutBase } from '#contract/base'
+import { type Based, baseOf } from '#contract/base'
 import { changeForm, leaveFormToOthers, repeatFormChange, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
 import { noteLeftAlone } from '../utils/left-alone'
 import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
-import { changeViewSettings, mapNodeSettings, undoOfViewChange } from './map-nodes'
+import { changeViewSettings, mapNodeSettings, settingsOfParts, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
 interface ViewChange extends Based {
@@ -36,7 +36,10 @@ function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
   if (!undoes) return change
   const isLeft = (held: unknown, made: unknown, name: string) =>
     isPlainObject(made) && !isEqual((held as Settings | undefined)?.[name] ?? null, made[name] ?? null)
-  const changedSettings = change.changedSettings?.filter(name => !isLeft(stored, made, name as string))
+  const areJoined = (name: unknown) => settingsOfParts.includes(name as (typeof settingsOfParts)[number])
+  const changedSettings = change.changedSettings?.filter(
+    name => areJoined(name) || !isLeft(stored, made, name as string),
+  )
   const nodes = mapNodeSettings.flatMap(name =>
     change[name] ? [[name, omitBy(change[name], (_, uuid) => isLeft(stored[name], made?.[name], uuid))]] : [],
   )
@@ -54,7 +57,8 @@ function leaveToOthers(stored: Settings, change: ViewChange): ViewChange {
 
 export function changeView(stored: Settings, change: ViewChange): Settings {
   const changed = applyChange(stored, leaveToOthers(stored, change))
-  if (baseOf(change).undoes && !isEqual(changed, applyChange(stored, withoutBase(change)))) noteLeftAlone()
+  const { undoes, values } = baseOf(change)
+  if (undoes && !isEqual(changed, applyChange(stored, { ...change, base: { values } }))) noteLeftAlone()
   return changed
 }
 
@@ -66,7 +70,7 @@ function applyChange(stored: Settings, change: ViewChange): Settings {
     ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets, seenWidgets, { isUndo }) }
     : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
-  const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
+  const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange, isUndo) : given
   // Whose rights its mails go out with is for the server to say: no change brings that, and none takes it away.
   return { ...settings, ...pick(stored, ['mailsBy']), ...(pages && { pages }) }
 }

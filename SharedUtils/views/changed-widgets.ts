@@ -4,7 +4,7 @@
  * note on which the other writes.
  */
 import { isEqual, isPlainObject, mapValues } from 'es-toolkit'
-import { keepBothTexts } from '../text/join-texts'
+import { joinParts } from '../utils/join-parts'
 
 interface Widget {
   uuid: string
@@ -47,25 +47,6 @@ export function findWidgetChanges(before: unknown, after: unknown): WidgetChange
 export const findSeenWidgets = (before: unknown, changes: WidgetChanges): unknown[] =>
   [...byUuid(before).values()].filter(({ uuid }) => changes[uuid])
 
-type Parts = Readonly<Record<string, unknown>>
-/**
- * Only what its user has changed of it. Texts on which both have written hold the words of both. An undo leaves the parts
- * that somebody else has changed since.
- */
-function joinParts(stored: Parts, seen: Parts, wanted: Parts, isUndo: boolean): Parts {
-  const all = Object.keys({ ...stored, ...wanted })
-  const joined = all.map(name => {
-    const [theirs, began, ours] = [stored[name], seen[name], wanted[name]]
-    if (isEqual(began, ours)) return [name, theirs]
-    if (name === 'settings' && [theirs, began, ours].every(isPlainObject))
-      return [name, joinParts(theirs as Parts, began as Parts, ours as Parts, isUndo)]
-    const areTexts = name === 'text' && [theirs, began, ours].every(text => typeof text === 'string')
-    if (areTexts) return [name, keepBothTexts(began as string, theirs as string, ours as string, { isUndo })]
-    return [name, isUndo && !isEqual(theirs, began) ? theirs : ours]
-  })
-  return Object.fromEntries(joined.filter(([, value]) => value !== undefined))
-}
-
 /**
  * `seen`: the changed widgets as they were for the user. One that is not among them is replaced.
  * `isUndo`: one that somebody else has changed, removed or put back since stays so.
@@ -83,8 +64,7 @@ export function changeWidgets(
     const change = isWidget(widget) ? changes.get(widget.uuid) : undefined
     if (change === undefined) return [widget]
     const began = before.get((widget as Widget).uuid)
-    if (change && began)
-      return [joinParts(widget as Parts, began as object as Parts, change as object as Parts, isUndo)]
+    if (change && began) return [joinParts(widget as object, began, change, isUndo)]
     return isUndo && !isEqual(widget, began) ? [widget] : (change ?? [])
   })
   const isNew = (widget: Widget | null) => widget && !known.has(widget.uuid) && !(isUndo && before.has(widget.uuid))

@@ -5,6 +5,8 @@
  * different branches, and nobody takes away what belongs to entries that they do not see.
  */
 import { isPlainObject, mapValues, omit, omitBy, pickBy, union } from 'es-toolkit'
+import { type Based, baseOf } from '#contract/base'
+import { joinParts } from '../utils/join-parts'
 
 /** Of a node from its parent's node, or from the root, corner to corner. In pixels at full size. */
 export interface NodeOffset {
@@ -16,7 +18,7 @@ export type BranchColors = Readonly<Record<string, string>>
 
 type Settings = Readonly<Record<string, unknown>>
 /** Null takes away what an entry has. */
-interface SettingsChange {
+interface SettingsChange extends Based {
   settings?: object | undefined
   /** Of the settings those that this change is about; absent: all. */
   changedSettings?: unknown[] | undefined
@@ -79,9 +81,18 @@ export function replaceSettings(stored: object, { settings = stored, changedSett
   ])
 }
 
+/** Of a form: several people change these part by part. */
+export const settingsOfParts = ['successPage', 'confirmationEmailTemplate'] as const
+
 /** The settings of a view after a change of it. */
 export function changeViewSettings(stored: Settings, change: SettingsChange): Settings {
   const changed: Record<string, unknown> = { ...replaceSettings(stored, change) }
+  const { values, undoes } = baseOf<{ settings?: Settings }>(change)
+  for (const name of settingsOfParts) {
+    const seen = values?.settings?.[name]
+    if (isPlainObject(seen) && isPlainObject(changed[name]))
+      changed[name] = joinParts(stored[name] ?? {}, seen as object, changed[name] as object, undoes !== undefined)
+  }
   for (const name of mapNodeSettings) {
     const nodes = omitBy(mergeNodes(name, [stored, change.settings, change]) ?? {}, value => value === null)
     if (Object.keys(nodes).length) changed[name] = nodes

@@ -30,7 +30,9 @@ function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
   const joined = joinFields(later.resource, under, over)
   // Whoever changes something twice has their own first change before them at the second.
-  const values = { ...baseOf(over).values, ...baseOf(under).values }
+  const [earlierBase, laterBase] = [under, over].map(payload => baseOf<Fields>(payload).values) as [Fields?, Fields?]
+  const values: Fields = { ...laterBase, ...earlierBase }
+  if (laterBase?.settings) values.settings = { ...laterBase.settings, ...(earlierBase?.settings as object) }
   return isEmptyObject(values) ? joined : { ...joined, base: { ...baseOf(over), values } }
 }
 function joinFields(resource: QueuedAction['resource'], under: Fields, over: Fields): Fields {

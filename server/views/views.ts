@@ -1,5 +1,5 @@
 /** What is done to views, on whichever shelf they lie. */
-import { isEqual, pick } from 'es-toolkit'
+import { isEqual, omit, pick } from 'es-toolkit'
 import { baseOf } from '#contract/base'
 import type { PayloadOf, Resources } from '#contract/define'
 import type { Renamed } from '#contract/lists'
@@ -110,7 +110,7 @@ export function updateView<Name extends ViewResource>(
   finish: (settings: SavedView['settings']) => SavedView['settings'] = settings => settings,
 ): ShelfResult<Name> & { result: Renamed } {
   const view = getToChange(writing, place, uuid)
-  const values = mergeValues(view, valuesOf(given), baseOf(given))
+  const values = mergeValues<Partial<SavedView>>(view, omit(valuesOf(given), ['settings']), baseOf(given))
   const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
   if (settings || changedWidgets || nodePositions || branchColors || formChange) {
     const changed = changeView(view.settings, given)

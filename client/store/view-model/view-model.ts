@@ -19,7 +19,7 @@ import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { changeWidgets, findSeenWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
 import { normalizeViewSettings } from '#shared/views/former-keys'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
-import { changeViewSettings, mapNodeSettings } from '#shared/views/map-nodes'
+import { changeViewSettings, mapNodeSettings, settingsOfParts } from '#shared/views/map-nodes'
 import type { ViewType } from '#shared/views/view-types'
 
 /** Settings of the whole view by their names, those of single fields by the fields' uuids. */
@@ -53,9 +53,14 @@ function findChanges(before: Savable, after: Savable, usualWidgets?: object[]) {
       !(hasWidgets && name === 'widgets') &&
       !isEqual(settings[name], before.settings[name]),
   )
+  const seen = settingsOfParts.filter(name => changedSettings.includes(name) && before.settings[name])
   return {
     ...pickBy(pick(after, named), (value, name) => !isEqual(value, before[name])),
-    ...(changedSettings.length && { settings, changedSettings }),
+    ...(changedSettings.length && {
+      settings,
+      changedSettings,
+      ...(seen.length && { base: { values: { settings: pick(before.settings, seen) } } }),
+    }),
     ...(Object.keys(changedWidgets).length && {
       changedWidgets,
       seenWidgets: findSeenWidgets(widgetsBefore, changedWidgets),

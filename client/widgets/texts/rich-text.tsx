@@ -1,8 +1,10 @@
 import './texts.css'
+import { pick } from 'es-toolkit'
 import { uploadIntoSettings } from '#client/controls'
 import { component, ignoreCancel, peek, text } from '#client/core'
 import { RichText, type TextType } from '#client/rich-text'
 import { Button, Empty } from '#client/ui'
+import { joinParts } from '#shared/utils/join-parts'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
 
@@ -20,9 +22,10 @@ export const RichTextWidget = component<WidgetProps>('tavrikRichTextWidget', (pr
   })
   async function openEditor(): Promise<void> {
     const upload = uploadIntoSettings(scope)
-    const input = { title: peek(widget$).title, ...peek(written$), allowSwitchingTextType: true, upload }
+    const seen = peek(written$)
+    const input = { title: peek(widget$).title, ...seen, allowSwitchingTextType: true, upload }
     const edited = await dialogs.createDialog('RichTextEditorDialog', input).open().catch(ignoreCancel)
-    if (edited) update({ settings: { text: edited.text, textType: edited.textType } })
+    if (edited) update({ settings: joinParts(peek(written$), seen, pick(edited, ['text', 'textType'])) })
   }
   return () => {
     const { text: shown, textType } = written$.getValue()

@@ -26,6 +26,7 @@ import {
   toStoredPages,
 } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
+import { changeViewSettings } from '#shared/views/map-nodes'
 import { viewTypes } from '#shared/views/view-types'
 
 export interface DesignedForm {
@@ -50,7 +51,8 @@ export interface DesignedForm {
   /** False: it stays, and people know why. */
   deletePage(page: FormPage): Promise<boolean>
   removeControl(control: FormControl): Promise<void>
-  changeSuccessPage(changes: Partial<SuccessPage>): Promise<void>
+  /** `seen`: as it was when the user began. */
+  changeSuccessPage(changes: Partial<SuccessPage>, seen?: SuccessPage): Promise<void>
   /** To fill it in from here. */
   readOptions(): FormRunOptions
   makeResultsView(): OpenListView
@@ -91,12 +93,9 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
   )
   const newPage$ = ObservableValue<string | undefined>(undefined)
 
-  async function save(changes: Partial<FormSettings>): Promise<void> {
-    if (peek(isReadOnly$)) return
-    view.extendSettings(changes as never)
+  const save = (changes: object) =>
     // The store says what failed.
-    await Promise.allSettled([view.save()])
-  }
+    Promise.allSettled([store.dispatch(store.listView({ listId, uuid: view.uuid }).update(changes))])
   const change: DesignedForm['change'] = async (change, seen = peek(pages$)) => {
     const changed = change(seen)
     const before = toStoredPages(seen)
@@ -108,7 +107,7 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     const formChange = { edits, ...(!stored?.length && { start: toFirstStoredPages(before) }) }
     // The store tells of it a moment later, and until then nothing must jump back.
     view.extendSettings({ pages: changeForm(stored, formChange) })
-    await Promise.allSettled([store.dispatch(store.listView({ listId, uuid: view.uuid }).update({ formChange }))])
+    await save({ formChange })
   }
 
   return {
@@ -157,10 +156,16 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
       return true
     },
     removeControl: control => change(pages => removeControl(pages, control)),
-    changeSuccessPage(changes) {
-      const before = peek(successPage$)
-      const after = { ...before, ...changes }
-      return isEqual(before, after) ? Promise.resolve() : save({ successPage: after })
+    async changeSuccessPage(changes, seen = peek(successPage$)) {
+      const successPage = { ...seen, ...changes }
+      if (peek(isReadOnly$) || isEqual(seen, successPage)) return
+      const change = {
+        settings: { successPage },
+        changedSettings: ['successPage'],
+        base: { values: { settings: { successPage: seen } } },
+      }
+      view.extendSettings(changeViewSettings(view.settings, change))
+      await save(change)
     },
     readOptions: () => ({
       ...peek(settings$),

@@ -59,21 +59,25 @@ export const FormDesigner = component<FormDesignerProps>('tavrikFormDesigner', (
 const SuccessPageEditor = component<FormDesignerProps>('tavrikFormSuccessPageEditor', ({ form$ }, scope) => {
   const form = peek(form$)
   const { successPage$, isReadOnly$ } = form
+  let begun = peek(successPage$)
   const editsTitle = directive(
     inlineEdit(scope, {
-      onEditStart: () => !peek(isReadOnly$) && { value: peek(successPage$).title },
-      onEditEnd: ({ newValue }) => form.changeSuccessPage({ title: newValue.trim() }),
+      onEditStart() {
+        begun = peek(successPage$)
+        return !peek(isReadOnly$) && { value: begun.title }
+      },
+      onEditEnd: ({ newValue }) => form.changeSuccessPage({ title: newValue.trim() }, begun),
     }),
   )
   async function editText(): Promise<void> {
-    const { text: written } = peek(successPage$)
+    const seen = peek(successPage$)
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', {
       title: text('SUCCESS_PAGE'),
-      text: written,
+      text: seen.text,
       textType: 'markdown',
       allowSwitchingTextType: false,
     })
-    if (edited) await form.changeSuccessPage({ text: edited.text, textType: 'markdown' })
+    if (edited) await form.changeSuccessPage({ text: edited.text, textType: 'markdown' }, seen)
   }
   return () => {
     const page = successPage$.getValue()

@@ -23,18 +23,24 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
   const { pages$, isReadOnly$, list$ } = form
   const dialogs = scope.service('TavrikUiDialogService')
 
-  const edits = (name: 'title' | 'text', multiline: boolean) =>
-    directive(
+  function edits(name: 'title' | 'text', multiline: boolean) {
+    let seen = peek(pages$)
+    let began = peek(page$)
+    return directive(
       inlineEdit(scope, {
         multiline,
-        onEditStart: () => !peek(isReadOnly$) && { value: peek(page$)[name] ?? '' },
+        onEditStart() {
+          seen = peek(pages$)
+          began = peek(page$)
+          return !peek(isReadOnly$) && { value: began[name] ?? '' }
+        },
         onEditEnd({ newValue }) {
-          const page = peek(page$)
-          if (newValue === (page[name] ?? '')) return undefined
-          return form.change(pages => changePage(pages, page, () => ({ [name]: newValue })))
+          if (newValue === (began[name] ?? '')) return undefined
+          return form.change(pages => changePage(pages, began, () => ({ [name]: newValue })), seen)
         },
       }),
     )
+  }
   const editsTitle = edits('title', false)
   const editsText = edits('text', true)
 

@@ -12,6 +12,7 @@ import {
 } from '#shared/forms/confirmation-mail'
 import { controlsOf, type FormSettings, type MailTemplate, readPages, readSuccessPage } from '#shared/forms/pages'
 import { isEmailAddress } from '#shared/text/email-address'
+import { joinParts } from '#shared/utils/join-parts'
 
 interface MailSettingsProps {
   view: OpenListView
@@ -38,14 +39,15 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
     if (!addresses().includes(address)) set({ confirmationEmail: [...addresses(), address] })
   }
   async function editText(): Promise<void> {
-    const { text: written, textType } = template()
+    const seen = template()
+    const { text: written, textType } = seen
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', {
       title: text('FORM_SETTINGS.MAIL'),
       text: written,
       textType,
       allowSwitchingTextType: true,
     })
-    if (edited) setTemplate(edited)
+    if (edited) setTemplate(joinParts(template(), seen, { ...seen, ...edited }))
   }
 
   /** As the server writes it, with the names of the questions in place of answers. */
