@@ -6,6 +6,7 @@ import type { ListElement } from '#contract/lists'
 import {
   allElementsFilterId,
   dateTimeFilterModi,
+  type FilterOperator,
   type FilterTermModus,
   filterTermModi,
 } from '../constants/data-model/filters'
@@ -17,7 +18,7 @@ import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { compileSearch } from '../search/matches'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import { compileFieldTerm } from './field-tests'
-import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
+import { type FilterNode, type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
 import { getFilterKeyForTerm } from './filter-tree-builder'
 
 interface FillContext {
@@ -30,7 +31,7 @@ interface FillContext {
 /** A term on them says nothing that could be written: a file's name, the length of a path. */
 const typesWithoutValue: ReadonlySet<FieldTypeName> = new Set(['Files', 'Hierarchy'])
 const { EMPTY, IN_RANGE, ...modesWithValue } = filterTermModi
-const { EQUALS } = modesWithValue
+const { CONTAINS, EQUALS } = modesWithValue
 const fillingModes: ReadonlySet<FilterTermModus> = new Set(Object.values(modesWithValue))
 
 /** From now to a date that the mode means. The others mean any date, or none. */
@@ -80,6 +81,13 @@ function isSingleDay({ dateType, dateFrom, dateTo }: FilterTerm, { timezone }: F
   return first !== null && first === last
 }
 
+/** Which every entry has to meet: of several alternatives nobody can tell which one is meant. */
+function getSureTerms({ TERMS = [], AND, OR }: FilterNode, operator: FilterOperator = 'AND'): readonly FilterTerm[] {
+  const alternatives = [...TERMS, AND, OR].filter(Boolean)
+  if (operator === 'OR' && alternatives.length > 1) return []
+  return [...TERMS, ...(AND ? getSureTerms(AND) : []), ...(OR ? getSureTerms(OR, 'OR') : [])]
+}
+
 /**
  * What a filter says of new entries that people make under it: labels, people, a tick, a text or number that must be equal,
  * one day. A bound is no value, and neither are "not empty" or "overdue": nobody would know who has written that.
@@ -89,11 +97,14 @@ export function pickNamedValues(filter: FilterTree, elementsById: FieldsById, su
     const { elementId, modus = EQUALS, negated } = term
     const element = elementsById[Number(elementId)]
     if (!element || negated) return false
-    const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]
-    if (name === 'Date') return isSingleDay(term, surroundings)
-    return !typesWithBounds.has(name) || modus === EQUALS
+    const type = elementcategoriesById[element.elementcategory as FieldTypeId]
+    if (type.name === 'Date') return isSingleDay(term, surroundings)
+    if (modus === EQUALS) return true
+    const query = term[getFilterKeyForTerm(term, type)]
+    const isAnyOfSeveral = modus === CONTAINS && Array.isArray(query) && query.length > 1
+    return !isAnyOfSeveral && !typesWithBounds.has(type.name)
   }
-  return { AND: { TERMS: getAllFilterTerms(filter).filter(isNamed) } }
+  return { AND: { TERMS: getSureTerms(filter).filter(isNamed) } }
 }
 
 /** Undefined where nothing should be written. */

@@ -500,9 +500,16 @@ test('whoever makes an entry under a filter gets the values that it names, and n
     { elementId: title, modus: 'isEmpty', negated: true },
     { elementId: title, modus: 'contains', text: 'x' },
     { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'x' },
+    { elementId: stage, modus: 'contains', filterCategories: [2, 3] },
   ]
-  const picked = pickNamedValues({ AND: { TERMS: [...limits, ...named] } }, elementsById as never, { timezone })
-  expect(picked).toEqual({ AND: { TERMS: named } })
+  const pick = (filter: FilterTree) => pickNamedValues(filter, elementsById as never, { timezone }).AND?.TERMS
+  const [first, ...others] = named as [FilterTerm, ...FilterTerm[]]
+  expect(pick({ AND: { TERMS: [...limits, ...named] } })).toEqual(named)
+  // One alternative is none.
+  expect(pick({ OR: { AND: { TERMS: named } } })).toEqual(named)
+  expect(pick({ OR: { TERMS: named } })).toEqual([])
+  expect(pick({ AND: { TERMS: [first], OR: { TERMS: others } } })).toEqual([first])
+  expect(pick({ OR: { TERMS: [first], AND: { TERMS: others } } })).toEqual([])
 })
 
 test('a new entry stays in the view in which it was made, whatever date the view asks for', () => {
