@@ -37,15 +37,17 @@ export const readFormPages = (
 
 /** A question of another form lets people make entries here, which begin with what one of these filters asks for. */
 export const findIdsOfSubForms = remembered(
-  ['listViews', 'listFilters'],
-  (database, listId: number): readonly number[] => {
-    const asks = database.prepare(`SELECT 1 FROM listViews WHERE ${isPublicForm} AND instr(settings, ?) LIMIT 1`)
-    return listFilterTable
-      .findAll(database, 'listId = ? AND deprecated_at IS NULL', listId)
-      .filter(({ uuid }) => asks.get(uuid))
+  ['listViews', 'listFilters', 'askedFilters'],
+  (database, listId: number): readonly number[] =>
+    listFilterTable
+      .findAll(
+        database,
+        `listId = ? AND deprecated_at IS NULL
+        AND id IN (SELECT filterId FROM askedFilters JOIN listViews ON listViews.id = viewId WHERE ${isPublicForm})`,
+        listId,
+      )
       .flatMap(({ filterTree }) => getAllFilterTerms(filterTree as never))
-      .flatMap(({ elementId }) => (typeof elementId === 'number' ? elementId : []))
-  },
+      .flatMap(({ elementId }) => (typeof elementId === 'number' ? elementId : [])),
 )
 
 interface LateQuestion {
@@ -57,7 +59,7 @@ export const readLateQuestions = ({ lateQuestions }: FormSettings): readonly Lat
   Array.isArray(lateQuestions) ? lateQuestions.filter(late => typeof late?.elementId === 'number') : []
 
 const findAsked = remembered(
-  ['lists', 'elements', 'listViews', 'listFilters'],
+  ['lists', 'elements', 'listViews', 'listFilters', 'askedFilters'],
   (database, listId: number): readonly number[] => [
     ...findForms(database, listId).flatMap(form => [
       ...findFilledIds(readFormPages(database, form)),

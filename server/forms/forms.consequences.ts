@@ -22,6 +22,7 @@ import { mailer } from '../mail/mailer.service'
 import { findRight, listTarget } from '../rights/rights'
 import { listViewTable } from '../views/records'
 import { findForms, mayOnlyWrite, readFormPages } from './asked'
+import { noteAskedFilters } from './asked-filters'
 import { findRecipients, type Submission, writeConfirmation } from './confirmation'
 import { maySendAnswers, signMails } from './mails-by'
 
@@ -100,7 +101,10 @@ function findReader({ caller }: Consequence, { author, timezone }: Submission): 
 }
 
 export default defineConsequences({
-  recordFirst: what => [...followForms(what), ...signMails(what)],
+  recordFirst(what) {
+    noteAskedFilters(what)
+    return [...followForms(what), ...signMails(what)]
+  },
   check: checkNewEntries,
   tell(consequence) {
     for (const submission of findSubmissions(consequence)) {

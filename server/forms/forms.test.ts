@@ -11,6 +11,7 @@ import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../lists/testing'
 import { receiveMails } from '../mail/testing'
+import tables from './forms.tables'
 
 const page = (...controls: FormPage['controls']) => makePage(String, { controls })
 
@@ -488,4 +489,45 @@ test('whoever sees some entries only gets none of the others by mail', async () 
     undefined,
   ])
   expect((await ask('PUT lists/:listAllId/views/:viewAllId', change, view)).settings).toMatchObject(settings)
+})
+
+test('a form elsewhere opens the fields of a filter to guests only where its maker may open the list to them', async () => {
+  const { ask, action, list, field, share, guest, runtime } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const filterUUID = createUUID()
+  const terms = [{ elementId: field('notes').id, filterText: 'x', modus: 'contains' }]
+  const saved = { name: 'Noted', isPublic: true, filterTree: { AND: { TERMS: terms } } }
+  expect(await ask('POST actions', { actions: [action('CREATE_LIST_FILTER', filterUUID, saved)] })).not.toHaveProperty(
+    'error',
+  )
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  async function askFor(askAs: typeof ask) {
+    const place = { workspaceAllId: (await askAs('POST workspaces', { name: 'Own' })).id }
+    const own = { listAllId: (await askAs('POST workspaces/:workspaceAllId/lists', { name: 'Own' }, place)).id }
+    const uuid = createUUID()
+    const elementcategory = elementcategoriesByName.References.id
+    const link = { uuid, name: 'Tasks', elementcategory, elementData: { childListUUID } }
+    const elementId = (await askAs('POST lists/:listAllId/elements', [link], own)).find(each => each.uuid === uuid)?.id
+    const pages = [page(makeControl('referencesInput', { elementId, filterUUID, allowCreation: true }))]
+    const view = { uuid: createUUID(), type: viewTypes.FORM, name: 'Form', isPublic: true, settings: { pages } }
+    expect(await askAs('POST lists/:listAllId/views', view, own)).not.toHaveProperty('error')
+  }
+  const readNames = async () =>
+    (await guest('GET lists/:listAllId/elements', list)).flatMap(({ id, name }) =>
+      id === field('notes').id ? name : [],
+    )
+  const elementRestrictions = { mode: 'denyList', elementIds: [field('notes').id] }
+  await askFor((await share('jonas', 'listUser', { elementRestrictions })).ask)
+  expect(await readNames()).toEqual([])
+  await askFor(ask)
+  expect(await readNames()).toEqual([field('notes').name])
+
+  // The same holds for forms that are older than what notes it.
+  const rows = () => runtime.database.prepare('SELECT * FROM askedFilters').all()
+  const noted = rows()
+  runtime.database.exec('DELETE FROM askedFilters')
+  const [, fill] = tables.steps
+  if (typeof fill === 'function') fill(runtime.database)
+  expect(rows()).toEqual(noted)
 })
