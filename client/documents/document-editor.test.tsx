@@ -256,17 +256,20 @@ test('while others write, the caret stays where it was put last, and one step ba
   await page.getByRole('textbox', { name: 'Minutes' }).click()
 
   const theirs = openText()
-  function writeElsewhere(words: string): void {
+  async function writeElsewhere(words: string): Promise<void> {
     Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(synced.doc))
+    const countWords = () => editor.getText().split(words).length
+    const before = countWords()
     bus.emit('tavrik-document-update-7', { workspaceId: 7, update: theirs.addLine(words) })
+    await expect.poll(countWords).toBe(before + 1)
     // Their caret moves as well.
     editor.view.dispatch(editor.state.tr)
   }
-  writeElsewhere('Cups plates')
+  await writeElsewhere('Cups plates')
   const line = [...editor.view.dom.querySelectorAll('p')].find(({ textContent }) => textContent === 'Cups plates')
   getSelection()?.collapse(line?.firstChild ?? null, 'Cups '.length)
   for (const letter of 'and ') {
-    writeElsewhere('Spoons')
+    await writeElsewhere('Spoons')
     editor.commands.insertContent({ type: 'text', text: letter })
   }
   expect(editor.getText()).toContain('Cups and plates')

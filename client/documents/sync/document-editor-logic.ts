@@ -104,10 +104,17 @@ export function DocumentEditorLogic(
 
   // ---- What comes from elsewhere
   let wasOnline = TavrikStore.getConnection().onLine
+  /** What comes while the page is busy is shown at once: drawing a long text takes a while. */
+  let heard: Uint8Array[] = []
+  function takeIn(): void {
+    const updates = heard
+    heard = []
+    readNativeCaret()
+    Y.applyUpdate(doc, Y.mergeUpdates(updates), origins.sockets)
+  }
   scope.own(
     ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
-      readNativeCaret()
-      Y.applyUpdate(doc, update, origins.sockets)
+      if (heard.push(update) === 1) scope.after(0, takeIn)
     }),
   )
   scope.own(
