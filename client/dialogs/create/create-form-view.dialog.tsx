@@ -39,7 +39,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const showsFolders = peek(props.showWorkspaceSelection$) !== false
     const name$ = ObservableValue('')
     const list$ = ObservableValue<List | null>(null)
-    const { folder$, renderFolderRow } = makeFolderChoice(scope, () => props.workspace$.getValue())
+    const folders = makeFolderChoice(scope, () => props.workspace$.getValue())
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
     /** The same at every attempt: one whose answer got lost has made them all the same. */
@@ -47,8 +47,9 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
 
     async function findList(name: string): Promise<List | undefined> {
       const list = peek(list$)
-      const folder = peek(folder$)
-      if (list || !folder) return list ?? undefined
+      if (list) return list
+      const folder = await folders.findFolder(async creation => (await send(creation))?.result)
+      if (!folder) return undefined
       const action = store.workspace({ id: folder.id }).createList({ uuid: uuids.list, name, resourceType: 'database' })
       const made = await send(action)
       if (made) reveal(scope, folder.organizationId, folder.id)
@@ -76,9 +77,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
         },
         belowItsRow,
       )
-    const noPlace$ = scope.ComputedObservableValue(() =>
-      list$.getValue() || folder$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
-    )
+    const noPlace$ = scope.ComputedObservableValue(() => (list$.getValue() ? undefined : folders.missing$.getValue()))
     return () => {
       const list = list$.getValue()
       return (
@@ -103,7 +102,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
                     />
                   </DialogToggle>
                 )}
-                {!list && renderFolderRow(showsFolders)}
+                {!list && folders.renderFolderRow(showsFolders)}
               </ListSection>
               <FormErrorMessage message$={noPlace$} />
               {renderFailure()}

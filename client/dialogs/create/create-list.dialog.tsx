@@ -7,7 +7,7 @@ import { isListProject } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { makeFolderChoice } from './choose-folder'
-import { creating, reveal, sharing } from './creating'
+import { answered, creating, reveal, sharing } from './creating'
 
 interface CreateListInput {
   /** Proposed, if lists can be made in it. */
@@ -26,10 +26,8 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
     const canFollow = scope.service('appConfig').get('supportsListSubscriptions')
     const subscribeToList$ = ObservableValue(canFollow)
 
-    const { folder$: selectedWorkspace$, renderFolderRow } = makeFolderChoice(scope, () => props.workspace$.getValue())
-    const noFolder$ = scope.ComputedObservableValue(() =>
-      selectedWorkspace$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
-    )
+    const folders = makeFolderChoice(scope, () => props.workspace$.getValue())
+    const selectedWorkspace$ = folders.folder$
 
     const others = sharing(scope, {
       resource: 'LIST',
@@ -51,8 +49,8 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
     const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
       name: prototype.name,
       beginsWithWriting: peek(props.opensList$),
-      getAction(values) {
-        const id = peek(selectedWorkspace$)?.id
+      async getAction(values) {
+        const id = (await folders.findFolder(creation => store.dispatch(creation, answered)))?.id
         const iconColor = nextListColor(Object.values(peek(allListsById$)).flatMap(list => list ?? []))
         return id === undefined ? undefined : store.workspace({ id }).createList({ iconColor, ...prototype, ...values })
       },
@@ -76,10 +74,10 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
         text('CREATE_LIST', { ...values }),
         <>
           <ListSection>
-            {renderFolderRow(props.showWorkspaces$.getValue() === true)}
+            {folders.renderFolderRow(props.showWorkspaces$.getValue() === true)}
             {canFollow && <CheckboxRow title={text('CREATE.FOLLOW')} value$={subscribeToList$} />}
           </ListSection>
-          <FormErrorMessage message$={noFolder$} />
+          <FormErrorMessage message$={folders.missing$} />
           {others.draw()}
         </>,
       )

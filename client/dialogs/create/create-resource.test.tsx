@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { peek } from '#client/core'
 import { takeTypingFor } from '#client/ui'
 import { compose, sendToBrowser } from '../../core/pointer/testing'
 import { painted } from '../../core/testing'
@@ -88,4 +89,19 @@ test('whoever has no folder yet makes one on the way, and goes on with the name'
   await expect.poll(isWriting).toBe(true)
   await userEvent.keyboard(' to Oslo{Enter}')
   expect((await made)?.name).toBe('Move to Oslo')
+})
+
+test('the first list of somebody without a folder brings one, also when it is made at the second attempt', async () => {
+  const { application, server } = await openTestPage({ workspaces: [], lists: [] })
+  const made = application
+    .get('TavrikUiDialogService')
+    .show('CreateListDialog', { listPrototype: { resourceType: 'taskList' }, showWorkspaces: true })
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog form input')).toBe(true)
+  server.refuseNext('CREATE_LIST', 'API_LIMIT_EXCEEDED')
+  await userEvent.keyboard('Readings{Enter}')
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog .ui-notice')).not.toBeNull()
+  await userEvent.keyboard('{Enter}')
+  const { name, workspaceId } = (await made) ?? {}
+  const folders = Object.values(peek(application.get('WorkspacesAndListsLiveCache').allWorkspacesById$))
+  expect([name, folders.map(folder => [folder?.id, folder?.name])]).toEqual(['Readings', [[workspaceId, 'Projects']]])
 })

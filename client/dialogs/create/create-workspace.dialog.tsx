@@ -40,7 +40,7 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
     const drawPage = creating<'CREATE_WORKSPACE'>(scope, $dialog, {
       name: prototype.name,
       beginsWithWriting: prototype.resourceType === 'document',
-      getAction(values) {
+      async getAction(values) {
         const place = { parentWorkspaceId, organizationId: getOrganization()?.id }
         return isPermitted()
           ? scope

@@ -25,11 +25,14 @@ import { createUUID } from '#shared/utils/random'
 interface Creation<Name extends ActionName> {
   name: string | undefined
   /** Nothing while something is missing, which the dialog shows. */
-  getAction(values: { uuid: string; name: string }): ActionObject<Name> | undefined
+  getAction(values: { uuid: string; name: string }): Promise<ActionObject<Name> | undefined>
   onCreated(record: ResultOf<Name>): unknown
   /** Whoever has named it writes in it next: what is typed meanwhile belongs there. */
   beginsWithWriting?: boolean
 }
+
+/** What fails is told in the dialog. */
+export const answered = { waitForServerResponse: true, manualErrorHandling: true }
 
 export function creating<Name extends ActionName>(
   scope: Scope,
@@ -44,15 +47,16 @@ export function creating<Name extends ActionName>(
   const uuid = createUUID()
   const behind = linesBehind(name$)
 
+  async function make(): Promise<ResultOf<Name> | undefined> {
+    const action = await getAction({ uuid, name: peek(name$).trim() })
+    return action && store.dispatch(action, answered)
+  }
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
     if (beginsWithWriting) behind.begin()
-    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: peek(name$).trim() })
-    if (!action) return behind.stop()
+    if (!form.check() || !peek(store.isOnline$)) return behind.stop()
     failure$.setValue(undefined)
-    const record = await store
-      .dispatch(action, { waitForServerResponse: true, manualErrorHandling: true })
-      .catch(error => void failure$.setValue(TavrikError.from(error)))
+    const record = await make().catch(error => void failure$.setValue(TavrikError.from(error)))
     if (!record) return behind.stop()
     await onCreated(record)
     if (beginsWithWriting && !tavrikIsOnMobile) {

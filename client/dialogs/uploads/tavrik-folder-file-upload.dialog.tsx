@@ -1,19 +1,8 @@
 import { ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  DialogToggle,
-  defineDialog,
-  FileInput,
-  ListRow,
-  ListSection,
-  Notice,
-  ResourceIcon,
-  selectDialog,
-} from '#client/ui'
+import { makeSending } from '#client/shell'
+import { Button, DialogContent, DialogHeader, defineDialog, FileInput, ListRow, ListSection, Notice } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { belowItsRow, PlaceRow } from '../place-row'
+import { makeFolderChoice } from '../create/choose-folder'
 
 /** Stores files in a folder, and shows it then. */
 export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace | null }, null>(
@@ -21,15 +10,15 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
   { size: 'small', isWizard: true },
   ({ workspace$ }, scope, $dialog) => {
     const files$ = ObservableValue<readonly File[]>([])
-    const selectedWorkspace$ = ObservableValue(peek(workspace$) ?? undefined)
+    const folders = makeFolderChoice(scope, () => undefined, peek(workspace$))
     const problem$ = ObservableValue<string | undefined>(undefined)
-    const { getFolders, chooseOrganizationId } = scope.service('CreationPlacesService')
+    const { send, renderFailure } = makeSending(scope)
 
     $dialog.onConfirm(async resolve => {
       const files = peek(files$)
-      const workspace = peek(selectedWorkspace$)
-      if (!workspace) return problem$.setValue(text('CREATE.FOLDER_MISSING'))
       if (!files.length) return problem$.setValue(text('UPLOAD_FILE.NOTHING_CHOSEN'))
+      const workspace = await folders.findFolder(async creation => (await send(creation))?.result)
+      if (!workspace) return problem$.setValue(peek(folders.missing$))
       try {
         await scope
           .service('TavrikFileUploadService')
@@ -53,39 +42,13 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
       problem$.setValue(undefined)
       files$.setValue([...peek(files$), ...chosen])
     }
-    const createFolder = () =>
-      scope.service('TavrikUiDialogService').createDialog('CreateWorkspaceDialog', {
-        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
-      })
-    const makePicker = () =>
-      selectDialog(
-        scope.service('TavrikUiDialogService'),
-        {
-          title: text('CREATE.FOLDER'),
-          options: getFolders(),
-          initialOption: peek(selectedWorkspace$),
-          key: 'uuid',
-          displayKey: 'name',
-          createButtonText: text('CREATE.NEW_FOLDER'),
-          createOption: () => createFolder().open(),
-          drawIconForOption: folder => <ResourceIcon resource={folder} resourceType="workspace" size="bare" />,
-        },
-        belowItsRow,
-      )
 
     return () => (
       <>
         <DialogHeader title={text('UPLOAD_FILE')} submit={text('UPLOAD_FILE.UPLOAD')} />
         <DialogContent>
           <ListSection>
-            <DialogToggle opens={makePicker} onResult={picked => selectedWorkspace$.setValue(picked)}>
-              <PlaceRow
-                tag="button"
-                title={text('CREATE.FOLDER')}
-                place={selectedWorkspace$.getValue()?.name ?? text('NO_SELECTION')}
-                opens="dropdown"
-              />
-            </DialogToggle>
+            {folders.renderFolderRow(true)}
             {files$.getValue().map((file, index) => (
               <ListRow
                 key={index}
@@ -106,6 +69,7 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
           <FileInput icon="plus" allowMultiple onChange={add}>
             {text('UPLOAD_FILE.CHOOSE')}
           </FileInput>
+          {renderFailure()}
           {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
         </DialogContent>
       </>
