@@ -112,7 +112,7 @@ export function makePreAppSetupService({
   }
 
   /** What somebody has to do is in sight from the start, whichever lists they come to work in. */
-  async function addPersonalViews(list: List | undefined): Promise<void> {
+  async function addPersonalViews(list: List | undefined, today: { filterByUserId?: number } = {}): Promise<void> {
     if ((await store.userViews().load()).length) return
     const elements = list ? await store.elements({ listId: list.id }).load() : []
     const dueDate = elements.find(({ resourceRole }) => resourceRole === 'dueDate')
@@ -122,7 +122,7 @@ export function makePreAppSetupService({
         : []
     const add = (type: UserViewType, name: string, settings: object) =>
       store.dispatch(store.userView({ uuid: createUUID() }).create({ type, name, settings: { ...settings } }), once)
-    await add(viewTypes.USER_TODAY, text('USER_VIEW_NAMES.USER_TODAY'), {})
+    await add(viewTypes.USER_TODAY, text('USER_VIEW_NAMES.USER_TODAY'), today)
     await add(viewTypes.USER_CALENDAR, text('VIEW_MODI.CALENDAR'), { viewMode: 'month', sources })
   }
 
@@ -191,7 +191,8 @@ export function makePreAppSetupService({
       else await install()
       const [list] = await cache.getLists()
       // Nobody waits for them: they can be made at any time, and the store says what failed.
-      void addPersonalViews(list).catch(() => {})
+      // Among colleagues most tasks of a day are those of others: “Only mine” is on.
+      void addPersonalViews(list, { filterByUserId: users.currentUser?.id }).catch(() => {})
       return list
     },
 
