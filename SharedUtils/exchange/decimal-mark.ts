@@ -27,9 +27,19 @@ function findMarkOfThousands(column: readonly string[]): string | undefined {
 const isWrittenAs = (column: readonly string[], pattern: RegExp): boolean =>
   column.every(cell => pattern.test(tidyNumber(withoutAnySign(cell))))
 
-/** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. As numbers, 1.10 would be 1.1 once more. */
+/** Where 4.10 stands behind 4.9, or beside 4.1, it is the tenth one. As a number it would be 4.1 once more. */
+function holdTenth(cells: readonly string[]): boolean {
+  const all = new Set(cells)
+  return cells.some((cell, place) => {
+    const [, part] = /^(\d{1,3}\.)10$/.exec(cell) ?? []
+    return part && (cells[place - 1] === `${part}9` || all.has(`${part}1`))
+  })
+}
+
+/** 1, 1.1, 1.2, 2: each is the next one of its part, or begins the next part. */
 export function areChapters(cells: readonly string[]): boolean {
   const filled = cells.filter(Boolean)
+  if (holdTenth(filled)) return true
   const begins = /^1(\.[01])?$/.test(filled[0] ?? '')
   if (!begins || filled.length < 4 || !filled.every(cell => /^\d{1,3}(\.\d\d?)?$/.test(cell))) return false
   const steps = filled.slice(1).map((cell, place) => {

@@ -207,8 +207,18 @@ const guessCategories: Guess = cells => {
 const areInventoryNumbers = (cells: readonly string[], { dateFormat }: Notation) =>
   dateFormat !== dateFormats.ISO && cells.some(cell => /^(?:\d{4}\.(\d\.\d\d?|\d\d\.\d)$|\d{3}[.-])/.test(cell))
 
+/** 01.01.10, 01.01.20, 01.02.10: bills of quantities leave room between their positions. */
+function arePositions(cells: readonly string[]): boolean {
+  const filled = cells.filter(Boolean)
+  const isNext = (cell: string, place: number) => place === 0 || cell > (filled[place - 1] as string)
+  const lasts = new Set(filled.map(cell => cell.slice(-2)))
+  return lasts.size > 1 && filled.every((cell, place) => /^\d\d\.\d\d\.\d0$/.test(cell) && isNext(cell, place))
+}
+
 const guessDates: Guess = (cells, notation) =>
-  areInventoryNumbers(cells, notation) ? undefined : readAll('Date', cells, makeDateReader(notation, cells))
+  areInventoryNumbers(cells, notation) || arePositions(cells)
+    ? undefined
+    : readAll('Date', cells, makeDateReader(notation, cells))
 
 const guesses: readonly Guess[] = [
   guessNumbers,

@@ -134,6 +134,8 @@ function readNumbers(text: string, notation: DayNotation, order: DateOrder): str
   if (!hasYearInFull && otherMark.endsWith(' ') && !mark.endsWith(' ')) return undefined
   // A digit is missing: nobody means the second century.
   if (c.length === 3 || (a.length === 3 && !a.startsWith('1'))) return undefined
+  // The tenth position of a bill, 01.01.0010.
+  if (/^0\d{3}$/.test(c)) return undefined
   if (!isSeen) {
     const isOneDate = mark.trim() === otherMark.trim() && /[-./]/.test(mark)
     // "1.1.9" is a chapter. With hyphens nobody knows which of three short numbers is the year, if any.
