@@ -41,8 +41,8 @@ export interface SelectionPayload extends Based {
   shouldRestoreAll?: boolean
 }
 
-/** A form refers to fewer entries of its sub-forms. More are refused before they cost work: see the captcha. */
-const maxOfGuest = 100
+/** A form refers to fewer entries of its sub-forms. More are refused before they cost work. */
+const maxOfForm = 100
 
 /** What an action has at hand: the rules' step, and the list as its person sees it. */
 export class Work {
@@ -93,8 +93,8 @@ export class Work {
     const values = this.values(sent, formId)
     const { right, list } = this.sight
     if (formId !== undefined) refuseAnswersWithoutField(this.#writing, list.listId, formId, sent as NewEntry)
-    const isGuest = !this.#writing.caller.user && !permits(right, 'getListEntries')
-    if (isGuest && ++this.#answers > maxOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
+    const comesByForm = right.provider && !permits(right, 'getListEntries')
+    if (comesByForm && ++this.#answers > maxOfForm) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
     this.#isHandedIn ||= formId !== undefined
     const taken = takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
     return before || this.#isHandedIn ? taken : fillForReadScope(this.sight, this.#writing, taken)

@@ -12,7 +12,7 @@ import { getLanguageForTag } from '#shared/formats/languages'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { viewTypes } from '#shared/views/view-types'
 import { closeWithoutForms, openAgain } from '../accesses/publishing'
-import { readAccount } from '../accounts/people'
+import { readAccount, readerOf } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { limits } from '../limits/limits'
@@ -31,7 +31,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
     const cause = causeOf(change)
     if (change.resource !== 'LIST_ENTRY' || change.before || !change.after) return []
     if (cause?.action !== 'SUBMIT_LIST_ENTRY_FORM') return []
-    const { formViewId, timezone } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
+    const { formViewId } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
     const entry = change.after
     // An entry of another list can change with it.
     if (entry.uuid !== (cause.identifiers as { uuid: string }).uuid) return []
@@ -40,7 +40,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
       .find(view => hasAllId(view, formViewId))
     const author =
       form && readAccount(database, form.userId ?? getRecord(database, 'lists', form.listId).created_by ?? 0)
-    return form && author ? [{ form, pages: readFormPages(database, form), entry, author, timezone }] : []
+    return form && author ? [{ form, pages: readFormPages(database, form), entry, author }] : []
   })
 }
 
@@ -66,18 +66,27 @@ const takingAnswers: readonly (ActionName | undefined)[] = [
   'CREATE_SUBENTRIES_BULK',
 ]
 
-/** Moving, copying and the like bring what no question asks for. What follows from a change has no cause. */
-function checkNewEntries({ database, caller, changes, causeOf }: Consequence): void {
-  const fillsInForms = memoize((listId: number) => {
+/**
+ * Moving, copying and the like bring what no question asks for. What follows from a change has no cause.
+ * Whoever has no other way into the list sends so many forms, with an account as without: guests are counted with all that
+ * they write.
+ */
+function checkNewEntries({ runtime, database, caller, changes, causeOf }: Consequence): void {
+  const findWay = memoize((listId: number) => {
     const right = findRight({ database, caller }, listTarget(listId))
-    return right && mayOnlyWrite(right.roleId) && Boolean(right.provider || findForms(database, listId).length)
+    if (!right || !mayOnlyWrite(right.roleId)) return undefined
+    return right.provider ? 'formAlone' : findForms(database, listId).length ? 'form' : undefined
   })
+  let sent = 0
   for (const change of changes) {
-    if (change.resource !== 'LIST_ENTRY' || change.before || !change.after) continue
     const cause = causeOf(change)
-    if (cause && !takingAnswers.includes(cause.action) && fillsInForms(change.after.listId))
+    if (change.resource !== 'LIST_ENTRY' || change.before || !change.after || !cause) continue
+    const way = findWay(change.after.listId)
+    if (way && !takingAnswers.includes(cause.action))
       throw new TavrikError('FORBIDDEN', 'Whoever may only write fills in forms')
+    if (way === 'formAlone') sent++
   }
+  if (caller.user && sent) limits(runtime).count('formsOfPerson', `#${caller.user.id}`, sent)
 }
 
 /** Strangers must not have this server write to others as often as they like. */
@@ -93,11 +102,11 @@ function mayWriteTo(address: string, { runtime, caller }: Consequence): boolean 
 }
 
 /** Whoever has filled it in reads the same thanks in the mail as on the page, and the times that they have typed. */
-function findReader({ caller }: Consequence, { author, timezone }: Submission): User {
+function findReader({ caller }: Consequence, { author }: Submission): User {
   const { user, languages } = caller
   const settings = user ? user.settings : languages && getLocalizedUserSettings(getLanguageForTag(languages), languages)
-  const zone = user?.timezone ?? timezone
-  return { ...author, ...(zone && { timezone: zone }), ...(settings && { settings }) }
+  const { timezone } = readerOf(caller)
+  return { ...author, ...(timezone && { timezone }), ...(settings && { settings }) }
 }
 
 export default defineConsequences({

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
+import { requestHeaders } from '#contract/socket'
 import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
@@ -129,6 +130,20 @@ test('nothing but the form opens the list: no other request, and nothing once th
   // As it was left by those who deleted their form before.
   await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
   expect(await tryAll()).toEqual([404, 403, true])
+})
+
+test('whoever comes in by a form alone sends so many, with an account, too; who was invited to write, any number', async () => {
+  const { field, list, share, signIn, signInSample } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const answers = (count: number) =>
+    Array.from({ length: count }, () => ({ uuid: createUUID(), ...toValue(`${field('title').uuid}_text`, 'Logo') }))
+  const amira = signIn(signInSample('amira'))
+  const jonas = await share('jonas', 'writeOnlyListUser')
+  const send = async (askAs: typeof amira, count: number) =>
+    (await askAs('POST lists/:listAllId/entries-bulk', answers(count), list)).error?.statusCode
+  expect([await send(amira, 101), await send(amira, 60), await send(amira, 60)]).toEqual([403, undefined, 429])
+  expect([await send(jonas.ask, 101), await send(jonas.ask, 60)]).toEqual([undefined, undefined])
 })
 
 test('what a form demands holds for whoever sends a request by hand, by whichever action; and every refusal names the question', async () => {
@@ -433,9 +448,12 @@ test('a guest reads a copy in the language and the time of their page, and whoev
     ...toValue(`${uuid}_date`, '2031-01-06T10:30:00.000Z'),
     ...toValue(`${uuid}_hasTime`, true),
   }
-  const timezone = 'Asia/Tokyo'
-  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
-  const headers = { 'content-type': 'application/json', 'accept-language': 'de' }
+  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id })]
+  const headers = {
+    'content-type': 'application/json',
+    'accept-language': 'de',
+    [requestHeaders.timezone]: 'Asia/Tokyo',
+  }
   await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
   const told = [await next(), await next()].map(
     ({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}, ${/\d\d:\d\d(?= \()/.exec(text)}`,
@@ -443,8 +461,8 @@ test('a guest reads a copy in the language and the time of their page, and whoev
   expect(told.sort()).toEqual(['ana@example.org: Vielen Dank, 19:30', 'owner@example.org: Thank you, 11:30'])
 })
 
-test('an answer carries the day that it is where a guest fills in the form', async () => {
-  const { ask, list, field, action, url, form, readEntries } = await open(({ field }) => [
+test('what a guest adds carries the day that it is where they are', async () => {
+  const { ask, list, field, action, signIn, form, readEntries } = await open(({ field }) => [
     page(makeControl('textInput', { elementId: field('title').id })),
   ])
   const received = createUUID()
@@ -457,16 +475,17 @@ test('an answer carries the day that it is where a guest fills in the form', asy
   )
   // On one side of the date line it is always another day than on the other.
   const zones = ['Pacific/Pago_Pago', 'Pacific/Kiritimati']
-  const headers = { 'content-type': 'application/json' }
   for (const timezone of zones) {
     const entry = toValue(`${field('title').uuid}_text`, timezone)
-    const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
-    await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
+    const actions = [
+      action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id }),
+      action('CREATE_LIST_ENTRY', createUUID(), entry),
+    ]
+    await signIn('', { timezone })('POST actions', { actions })
   }
-  const days = (await readEntries()).map(entry => [entry.displayString, entry[`${received}_date`]])
-  expect(Object.fromEntries(days)).toEqual(
-    Object.fromEntries(zones.map(zone => [zone, Temporal.Now.plainDateISO(zone).toString()])),
-  )
+  const days = (await readEntries()).map(entry => `${entry.displayString} ${entry[`${received}_date`]}`)
+  const expected = zones.map(zone => `${zone} ${Temporal.Now.plainDateISO(zone)}`)
+  expect(days.sort()).toEqual([...expected, ...expected].sort())
 })
 
 test('whoever sees some entries only gets none of the others by mail', async () => {

@@ -41,6 +41,8 @@ const kinds = {
   filesByMail: { most: 1000, drainsIn: 24 * 60 * minute },
   /** Setups and tours have about twenty each. */
   onboardingEvent: { most: 300, drainsIn: 60 * minute },
+  /** Entries in a list that is open to them by a form alone. */
+  formsOfPerson: { most: 100, drainsIn: 10 * minute },
   writeAsGuest: { most: usualPeoplePerNetwork, drainsIn: 10 * minute, isOfNetwork: true },
 } as const satisfies Record<string, { most: number; drainsIn: number; isOfNetwork?: true }>
 export type LimitKind = keyof typeof kinds
