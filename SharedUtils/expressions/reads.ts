@@ -67,10 +67,10 @@ export function readExpression(
     if (!referencedId) return undefined
     const through = { reference, listId: referencedId, fields: new Set<string>() }
     reads.through.push(through)
-    const fields = Object.values(fieldsOf(referencedId) ?? {})
-    for (const { elementId } of getAllFilterTerms(constantOf(node.filter) as FilterTree | undefined))
-      for (const field of fields)
-        if (elementId === allElementsFilterId || elementId === field.id) through.fields.add(field.uuid)
+    const terms = getAllFilterTerms(constantOf(node.filter) as FilterTree | undefined)
+    const asked = new Set(terms.map(({ elementId }) => elementId))
+    for (const { id, uuid } of Object.values(fieldsOf(referencedId) ?? {}))
+      if (asked.has(allElementsFilterId) || asked.has(id)) through.fields.add(uuid)
     return through
   }
 

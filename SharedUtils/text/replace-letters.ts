@@ -1,5 +1,8 @@
 import { once } from 'es-toolkit'
+import { spend } from '../utils/effort'
 
+/** Replacing one takes about 10 nanoseconds. */
+const lettersPerStep = 10
 /** As many as one call may have arguments. */
 const lettersPerCall = 4096
 
@@ -21,6 +24,7 @@ export function makeLetterReplacer(
     return { codes, longer }
   })
   return text => {
+    spend(text.length / lettersPerStep)
     const { codes, longer } = openTable()
     let written = ''
     let part: number[] = []

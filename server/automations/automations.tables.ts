@@ -29,4 +29,7 @@ export default defineTables('automations', [
 
   `-- Whose title is still to be typed.
   CREATE TABLE begunEntries (entryId INTEGER PRIMARY KEY REFERENCES entries ON DELETE CASCADE) STRICT`,
+
+  `CREATE INDEX automationsOfList ON automations ("trigger" ->> '$.inputs.listId.value') WHERE active = 1 AND deprecated_at IS NULL;
+  CREATE INDEX automationsByAuthor ON automations (stepsBy)`,
 ])

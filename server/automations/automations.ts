@@ -19,10 +19,13 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import type { ResourceChange } from '../action'
 import { table } from '../core/table'
+import { findOrganizationIdsOf } from '../organizations/records'
+import { requireRoom } from '../organizations/room'
 import { actingFor, findLentRights, keepLent, readLent } from '../rights/lent'
 import {
   findOrganizationId,
   findRight,
+  findSeenPlaces,
   findUserIds,
   listTarget,
   organizationTarget,
@@ -111,10 +114,20 @@ export function hasRights(database: Database, rule: Automation): boolean {
 const show = (database: Database, rule: Automation): Automation =>
   rule.deprecated_at || hasRights(database, rule) ? rule : { ...rule, lacksRights: true }
 
-export const findAllSeen = (from: ReadContext): Automation[] =>
-  automations
-    .findAll(from.database, 'deprecated_at IS NULL ORDER BY id')
-    .flatMap(automation => (may(from, automation, 'see') ? show(from.database, automation) : []))
+/** They lie in the person's organizations, and in those that have let them into a list. */
+export function findAllSeen(from: ReadContext): Automation[] {
+  const { database, caller } = from
+  const organizationIds = findOrganizationIdsOf(database, caller.user?.id ?? 0)
+  const ofLists = `SELECT organizationId FROM lists JOIN workspaces ON workspaces.id = workspaceId
+    WHERE lists.id IN (SELECT value FROM json_each(?))`
+  const found = automations.findAll(
+    database,
+    `organizationId IN (SELECT value FROM json_each(?) UNION ${ofLists}) AND deprecated_at IS NULL ORDER BY id`,
+    JSON.stringify(organizationIds),
+    JSON.stringify(findSeenPlaces(from).listIds),
+  )
+  return found.flatMap(automation => (may(from, automation, 'see') ? show(database, automation) : []))
+}
 
 /** Also a deleted one: what it did still names it. */
 export function findSeen(from: ReadContext, { organizationId, uuid }: AutomationIdentifiers): Automation | undefined {
@@ -128,6 +141,10 @@ export function getSeen(from: ReadContext, named: AutomationIdentifiers): Automa
   return automation
 }
 
+const countBytes = (steps: AutomationSteps): number => Buffer.byteLength(JSON.stringify([steps.trigger, steps.actions]))
+const sumOfBytes = `SELECT total(octet_length("trigger") + octet_length(actions)) AS held FROM automations
+  WHERE organizationId = ? AND deprecated_at IS NULL`
+
 /**
  * Steps as they come from outside: complete, within the organization, and on lists that are this person's to automate.
  */
@@ -135,11 +152,14 @@ export function checkSteps(
   from: ReadContext,
   organizationId: number,
   given: { trigger: object; actions: readonly unknown[] },
+  before?: AutomationSteps,
 ): AutomationSteps {
   const steps = { trigger: given.trigger, actions: given.actions } as AutomationSteps
   const fault =
     findFaultInSteps(steps) ?? (JSON.stringify(steps).length > maxStepsLength && 'The automation is too long')
   if (fault) throw new TavrikError('API_VALIDATION_FAILED', fault)
+  const { held } = from.database.prepare(sumOfBytes).get(organizationId) as { held: number }
+  requireRoom({ held, before: before ? countBytes(before) : 0, after: countBytes(steps) })
   const workedOn = getListIdsOfSteps(steps)
   const isAdministrator = mayInOrganization(from, organizationId, 'updateOrganizationAutomations')
   for (const id of uniq([...workedOn, ...getNamedListIds(steps)])) {

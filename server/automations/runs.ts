@@ -50,8 +50,14 @@ export const dueRuns = table<DueRun>('automationRuns', { objects: ['chain', 'don
 export const isStopped = ({ active, deprecated_at, consecutiveErrorCount }: Automation): boolean =>
   !active || Boolean(deprecated_at) || consecutiveErrorCount >= limits.MAX_CONSECUTIVE_ERROR_COUNT
 
-const readWatching = remembered(['automations'], (database, _: 'all') =>
-  automations.findAll(database, 'active AND deprecated_at IS NULL ORDER BY id').filter(rule => !isStopped(rule)),
+const findWatching = remembered(['automations'], (database, listId: number) =>
+  automations
+    .findAll(
+      database,
+      `"trigger" ->> '$.inputs.listId.value' = ? AND active = 1 AND deprecated_at IS NULL ORDER BY id`,
+      listId,
+    )
+    .filter(rule => !isStopped(rule)),
 )
 
 /** Values that only follow from others, such as the place in a tree, set nothing off. */
@@ -172,7 +178,8 @@ export function scheduleRuns({ database, changes, caller, now, causeOf }: Conseq
     })
   }
   if (!byEntry.size) return
-  const rules = readWatching(database, 'all')
+  const changedLists = new Set([...byEntry.values()].map(({ after }) => after.listId))
+  const rules = [...changedLists].flatMap(listId => findWatching(database, listId))
   const watchedLists = new Set(rules.map(listOf))
   const heard = [...byEntry.values()]
     .filter(({ after }) => watchedLists.has(after.listId))

@@ -15,10 +15,12 @@ export default defineAction('UPDATE_AUTOMATION', call =>
     // One whose list is gone can still be switched off.
     const steps =
       (trigger ?? actions) &&
-      checkSteps(call, before.organizationId, {
-        trigger: trigger ?? before.trigger,
-        actions: actions ?? before.actions,
-      })
+      checkSteps(
+        call,
+        before.organizationId,
+        { trigger: trigger ?? before.trigger, actions: actions ?? before.actions },
+        before,
+      )
     if (steps) endLent(call.database, 'automationId', before.id)
     // Whoever switches it decides anew.
     const switched = active === undefined ? {} : { active, isTornApart: false }
