@@ -85,11 +85,21 @@ function readDate(written: string, notation: ReadingNotation, order: DateOrder):
   )
 }
 
+const midnight = /(?<=\d)(?:,? |T)(?:00?:00(?::00(?:\.0{1,9})?)?|12:00(?::00)? ?am)(?= |$)/gi
+
+/** Spreadsheets and databases write a day as its midnight. */
+function makeMidnightCutter(column: readonly string[]): (text: string) => string {
+  const cut = (text: string) => text.replace(midnight, '')
+  const areDays = column.some(text => cut(text) !== text) && column.every(text => !splitTime(cut(text)).time)
+  return areDays ? cut : text => text
+}
+
 /** A column is read in one way throughout. Most of its dates come again. */
 export function makeDateReader(
   notation: ReadingNotation,
   column: readonly string[],
 ): (text: string) => DateValue | undefined {
   const order = findDateOrder(column)
-  return memoize((text: string) => readDate(text, notation, order))
+  const cutMidnight = makeMidnightCutter(column)
+  return memoize((text: string) => readDate(cutMidnight(text), notation, order))
 }
