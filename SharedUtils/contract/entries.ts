@@ -4,7 +4,7 @@
 import { type Based, based, basedAsBefore } from '#contract/base'
 import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import { anyJson, ids, isTimezone, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
+import { anyJson, ids, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -181,8 +181,6 @@ export const entryActions = actions({
     payload: {
       entry: anyJson,
       formViewId: { type: ['number', 'string'] },
-      /** Where the times were typed: the copy that guests get by mail says the same ones. */
-      timezone: { type: ['string', 'absent'], customCheck: isTimezone, max: 100 },
     },
     result: type<ListEntry>(),
   },

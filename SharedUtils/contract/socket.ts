@@ -20,6 +20,8 @@ export const requestHeaders = {
   quietConnection: 'tavrik-quiet-connection',
   clientVersion: 'tavrik-client-version',
   appType: 'tavrik-app-type',
+  /** Of a guest's device: accounts have their own. */
+  timezone: 'tavrik-timezone',
   captchaKey: 'tavrik-captcha-key',
   captchaSolution: 'tavrik-captcha-solution',
 } as const

@@ -45,7 +45,7 @@ const readOrder = ({ sortOrder }: GivenEntry) =>
 function assignCreator({ user }: EntryStep, { elements }: ListRules, values: EntryValues): EntryValues {
   const assigned = { ...values }
   for (const element of elements) {
-    if (!user || typeNameOf(element) !== 'Persons' || !element.elementData?.assignToEntryCreator) continue
+    if (!user?.id || typeNameOf(element) !== 'Persons' || !element.elementData?.assignToEntryCreator) continue
     const key = `${element.uuid}_persons` as const
     const chosen = values[key] ?? []
     if (element.elementData.multiple !== false || chosen.length === 0) assigned[key] = uniq([...chosen, user.id])

@@ -6,7 +6,7 @@ import type { PublicUser } from '#contract/accounts'
 import type { EntryMap, EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
-import type { User } from '#contract/users'
+import type { EntryReader } from '../filters/context'
 import type { ListEnds } from './ends'
 
 export type EntryPerson = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & Partial<PublicUser>
@@ -14,8 +14,8 @@ export type EntryPerson = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & 
 export interface EntryData {
   /** When the person did what is being carried out, ISO in UTC. */
   readonly now: string
-  /** Who did it; nobody for the guest of a public form. */
-  readonly user: Pick<User, 'id' | 'timezone' | 'settings'> | null
+  /** Who did it. */
+  readonly user: EntryReader | null
   list(listId: number): List | undefined
   /** The live fields of a list, by uuid. */
   elements(listId: number): Readonly<Record<string, ListElement>> | undefined

@@ -76,5 +76,5 @@ export function writeEntry(step: EntryStep, entry: ListEntry, values: Partial<Li
 /** Who created, updated or archived an entry. */
 export const byUser = (data: EntryData, did: 'created' | 'updated' | 'deprecated'): Partial<EntryRecord> => ({
   [`${did}_by`]: data.user?.id ?? null,
-  [`${did}_by_displayname`]: (data.user && data.person(data.user.id)?.displayname) ?? null,
+  [`${did}_by_displayname`]: (data.user?.id && data.person(data.user.id)?.displayname) || null,
 })

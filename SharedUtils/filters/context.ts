@@ -9,11 +9,13 @@ export interface UserTagAssignment {
   tagIds: readonly number[]
 }
 
+/** Whose person, zone and weeks are meant. Guests have the zone of their device, and nothing else. */
+export type EntryReader = Pick<User, 'timezone' | 'settings'> & Partial<Pick<User, 'id'>>
+
 /** What a filter tree refers to besides the entry. */
 export interface FilterContext {
   listElementsByUuid: Readonly<Record<string, ListElement>>
-  /** Whose person, zone and weeks the terms mean. */
-  currentUser?: Pick<User, 'id' | 'timezone' | 'settings'> | null
+  currentUser?: EntryReader | null
   /** Only trees that ask for tags need them. */
   userTagAssignments?: readonly UserTagAssignment[] | null
   /** The moment at which "today" is worked out. */

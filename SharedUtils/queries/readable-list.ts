@@ -4,9 +4,8 @@
  */
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { User } from '#contract/users'
 import { toISODateString } from '../dates/days'
-import type { UserTagAssignment } from '../filters/context'
+import type { EntryReader, UserTagAssignment } from '../filters/context'
 import { compileFilter } from '../filters/filter-entries'
 import { asksForTags, isFilterEmpty } from '../filters/filter-tree'
 import { compileOrder, type EntryOrder } from '../sorting/entry-order'
@@ -17,7 +16,6 @@ export interface Choice {
   order: EntryOrder
   isWanted(entry: ListEntry): boolean
 }
-export type EntryReader = Pick<User, 'id' | 'timezone' | 'settings'>
 
 export interface ReadableList {
   readonly listId: number

@@ -23,7 +23,6 @@ const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeAction
       create: makeActionBuilder(identifiers, 'CREATE_LIST_ENTRY', withTimes),
       submit: makeActionBuilder(identifiers, 'SUBMIT_LIST_ENTRY_FORM', form => ({
         ...form,
-        timezone: Temporal.Now.timeZoneId(),
         entry: withTimes(form.entry),
       })),
       createSubentry: makeActionBuilder(identifiers, 'CREATE_SUBENTRY', payload => ({

@@ -3,13 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { omit, pick } from 'es-toolkit'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
 import { findWrongSettings } from '#contract/user-settings'
+import type { EntryReader } from '#shared/filters/context'
 import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
 import type { StoredSettings } from '#shared/settings/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import { initialsOf } from '#shared/text/names'
 import { publicKeys } from '../core/as-known'
 import { nextHiddenId } from '../core/hidden-ids'
-import type { Database } from '../runtime'
+import type { Caller, Database } from '../runtime'
 import { translatorFor } from '../texts'
 import { randomBase32 } from './one-time-codes'
 
@@ -28,6 +29,8 @@ type PersonRow = Omit<
   }
 type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
 type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & StoredNumbers<'isPrimary' | 'isVerified'>
+
+export const readerOf = ({ user, timezone }: Caller): EntryReader => user ?? { timezone: timezone ?? null }
 
 /** Begins with a letter: a text of digits would be taken for a number in an address. */
 export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`

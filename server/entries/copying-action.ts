@@ -114,7 +114,7 @@ function divideCopies(data: EntryData, { listId, targetListId, uuids, isMove }: 
   if (parts.length < 2) return []
   const isMade = ({ uuid }: ListEntry) => {
     const copy = findEntry(data, targetListId, uuids.get(uuid))
-    return copy !== undefined && data.user !== null && copy.created_by === data.user.id
+    return copy !== undefined && data.user?.id !== undefined && copy.created_by === data.user.id
   }
   const leaving = isMove ? findLeaving(parts, tree, uuids) : []
   return parts

@@ -2,6 +2,7 @@ import type { List } from '#contract/lists'
 import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { readerOf } from '../accounts/people'
 import { readArchivedElements, readElements } from '../elements/elements'
 import { getRecord } from '../lists/records'
 import { defineTimes, type TimesCall } from '../lists/times'
@@ -31,7 +32,7 @@ const nameUnseen = ({ database, id, right }: Pick<TimesCall, 'database' | 'id' |
 function nameSight(call: Pick<TimesCall, 'database' | 'caller' | 'id' | 'right'>): string {
   const { caller, right } = call
   const isDaily = getAllFilterTerms(right.entryRestrictions?.filter).some(({ dateType }) => !fixed.includes(dateType))
-  const day = isDaily && toISODateString({ date: Date.now(), timezone: caller.user?.timezone })
+  const day = isDaily && toISODateString({ date: Date.now(), timezone: readerOf(caller).timezone })
   return [right.restrictionsId, nameArchived(call), nameUnseen(call), day].filter(Boolean).join(' ')
 }
 

@@ -16,6 +16,7 @@ import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
 import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { compileSearch } from '#shared/search/matches'
 import { getPrimaryColumn } from '#shared/sorting/primary-column'
+import { readerOf } from '../accounts/people'
 import { permits, type WriteContext } from '../rights/rights'
 import type { EntryWriteStep } from './step'
 import type { VisibleList } from './visible-list'
@@ -64,12 +65,13 @@ function shareWhatIsSought({ list, sees }: VisibleList, filter: FilterTree, valu
 export function fillForReadScope(sight: VisibleList, { caller, now }: WriteContext, values: NewEntry): NewEntry {
   const filter = restrictionOf(sight)
   if (!filter) return values
-  const { user } = caller
+  const { id: userId, timezone } = readerOf(caller)
   return tryToMatchEntryForFilter({
     entry: shareWhatIsSought(sight, filter, values),
     filter,
     elementsById: keyBy(sight.list.elements, ({ id }) => id),
-    ...(user && { userId: user.id }),
+    ...(userId && { userId }),
+    timezone,
     now: Date.parse(now),
   })
 }

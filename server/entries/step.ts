@@ -4,7 +4,7 @@ import { baseOf } from '#contract/base'
 import type { ListEntry } from '#contract/entries'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
-import { makeShortId } from '../accounts/people'
+import { makeShortId, readerOf } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { findTakeable } from '../files/rights'
@@ -146,7 +146,7 @@ export function changeEntries<T>(
     noteOrigin,
     save,
     now,
-    user: caller.user ?? null,
+    user: readerOf(caller),
     list: listId => findList(database, listId),
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),

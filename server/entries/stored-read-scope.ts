@@ -4,6 +4,7 @@
  */
 import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { seesElement } from '#shared/lists/sees-element'
+import { readerOf } from '../accounts/people'
 import { readArchivedElements, readElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { heldLists } from './held-lists'
@@ -30,7 +31,7 @@ export function openStoredReadScope(from: ReadContext, listId: number): StoredRe
     ? () => false
     : compileStoredFilter(filter, {
         listElementsByUuid: elementsByUuid,
-        currentUser: from.caller.user,
+        currentUser: readerOf(from.caller),
         userTagAssignments: [],
       })
   const find = database.prepare('SELECT uuid FROM entries WHERE id = ? AND listId = ?')

@@ -6,6 +6,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
 import { TavrikError } from '#shared/errors/errors'
 import { seesElement } from '#shared/lists/sees-element'
+import { readerOf } from '../accounts/people'
 import { readArchivedElements } from '../elements/elements'
 import { getRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
@@ -96,7 +97,7 @@ export function compileRestrictions(
   if (typeof filter !== 'object' || isTooHeavy(database, listId, filter)) return () => false
   return findRestrictionTest(filter, {
     listElementsByUuid: elementsByUuid,
-    currentUser: caller.user,
+    currentUser: readerOf(caller),
     userTagAssignments: [],
   })
 }

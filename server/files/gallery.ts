@@ -12,6 +12,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { readSearchedText } from '#shared/search/searched-text'
 import { localeAwareOrderBy } from '#shared/utils/collections'
+import { readerOf } from '../accounts/people'
 import { heldLists } from '../entries/held-lists'
 import { getVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord } from '../lists/records'
@@ -124,7 +125,7 @@ export function findExportedFiles(
   const sight = getVisibleList(from, listId)
   const matches = compileFilter(filter, {
     listElementsByUuid: sight.elementsByUuid,
-    currentUser: from.caller.user,
+    currentUser: readerOf(from.caller),
     userTagAssignments: readTagAssignments(from.database, from.caller.user?.id, listId),
   })
   const fields = filesFields(sight)

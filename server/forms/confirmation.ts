@@ -24,8 +24,6 @@ export interface Submission {
   entry: ListEntry
   /** Whoever made the form: mails speak their language, as long as their reader has none of their own. */
   author: User
-  /** Of the device on which it was filled in. */
-  timezone?: string | undefined
 }
 
 const maxRecipients = 20

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
+import { requestHeaders } from '#contract/socket'
 import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
@@ -447,9 +448,12 @@ test('a guest reads a copy in the language and the time of their page, and whoev
     ...toValue(`${uuid}_date`, '2031-01-06T10:30:00.000Z'),
     ...toValue(`${uuid}_hasTime`, true),
   }
-  const timezone = 'Asia/Tokyo'
-  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
-  const headers = { 'content-type': 'application/json', 'accept-language': 'de' }
+  const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id })]
+  const headers = {
+    'content-type': 'application/json',
+    'accept-language': 'de',
+    [requestHeaders.timezone]: 'Asia/Tokyo',
+  }
   await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
   const told = [await next(), await next()].map(
     ({ to, text }) => `${to}: ${/Vielen Dank|Thank you/.exec(text)}, ${/\d\d:\d\d(?= \()/.exec(text)}`,
@@ -457,8 +461,8 @@ test('a guest reads a copy in the language and the time of their page, and whoev
   expect(told.sort()).toEqual(['ana@example.org: Vielen Dank, 19:30', 'owner@example.org: Thank you, 11:30'])
 })
 
-test('an answer carries the day that it is where a guest fills in the form', async () => {
-  const { ask, list, field, action, url, form, readEntries } = await open(({ field }) => [
+test('what a guest adds carries the day that it is where they are', async () => {
+  const { ask, list, field, action, signIn, form, readEntries } = await open(({ field }) => [
     page(makeControl('textInput', { elementId: field('title').id })),
   ])
   const received = createUUID()
@@ -471,16 +475,18 @@ test('an answer carries the day that it is where a guest fills in the form', asy
   )
   // On one side of the date line it is always another day than on the other.
   const zones = ['Pacific/Pago_Pago', 'Pacific/Kiritimati']
-  const headers = { 'content-type': 'application/json' }
   for (const timezone of zones) {
     const entry = toValue(`${field('title').uuid}_text`, timezone)
-    const actions = [action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id, timezone })]
-    await fetch(`${url}/api/v1/actions`, { method: 'POST', headers, body: JSON.stringify({ actions }) })
+    const guest = signIn('', { timezone })
+    for (const added of [
+      action('SUBMIT_LIST_ENTRY_FORM', createUUID(), { entry, formViewId: form.id }),
+      action('CREATE_LIST_ENTRY', createUUID(), entry),
+    ])
+      await guest('POST actions', { actions: [added] })
   }
-  const days = (await readEntries()).map(entry => [entry.displayString, entry[`${received}_date`]])
-  expect(Object.fromEntries(days)).toEqual(
-    Object.fromEntries(zones.map(zone => [zone, Temporal.Now.plainDateISO(zone).toString()])),
-  )
+  const days = (await readEntries()).map(entry => `${entry.displayString} ${entry[`${received}_date`]}`)
+  const expected = zones.map(zone => `${zone} ${Temporal.Now.plainDateISO(zone)}`)
+  expect(days.sort()).toEqual([...expected, ...expected].sort())
 })
 
 test('whoever sees some entries only gets none of the others by mail', async () => {

@@ -3,6 +3,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CriticalPath } from '#contract/lists'
 import { getField, makeSchedule } from '#shared/entries/schedule'
+import { readerOf } from '../accounts/people'
 import { getVisibleList } from '../entries/visible-list'
 import type { ReadContext } from '../rights/rights'
 
@@ -48,7 +49,7 @@ export function findCriticalPaths(
   const { daysOf, spareDays } = makeSchedule(
     getField(elements, fields.dateElementAllId, 'Date'),
     dependencies,
-    from.caller.user?.timezone,
+    readerOf(from.caller).timezone,
   )
 
   const tasks = new Map<string, Task>()

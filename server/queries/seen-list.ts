@@ -7,6 +7,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ReadableList } from '#shared/queries/readable-list'
 import { Allowance } from '#shared/utils/effort'
+import { readerOf } from '../accounts/people'
 import { openForReading, prepareList } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
@@ -54,7 +55,7 @@ function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
     sight,
     listId: list.listId,
     elements,
-    currentUser: from.caller.user ?? null,
+    currentUser: readerOf(from.caller),
     getUserTagAssignments: once(() => readTagAssignments(from.database, from.caller.user?.id, list.listId)),
     bind: ask => allowance.bind(ask),
     values: () => (isAllSeen ? list.values() : [...list.values()].filter(sight.sees).map(sight.show)),
