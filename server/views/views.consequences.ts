@@ -56,11 +56,15 @@ function pushOf<Name extends ShelfResource>(
   }
 }
 
-/** Views that open with a saved filter show everybody the same entries, also when it is deleted or made private. */
+/**
+ * Views that open with a saved filter show everybody the same entries, also when it is deleted or made private. What a
+ * private one asks for comes into its maker's private views alone: anybody can name its number in any other.
+ */
 function keepTermsInViews(writing: WriteContext, before: ListFilter, after: ListFilter): ResourceChange[] {
   const isDeleted = Boolean(after.deprecated_at && !before.deprecated_at)
   if (!isDeleted && !(before.isPublic && !after.isPublic)) return []
-  const isLost = ({ isPublic, userId }: ListView) => isDeleted || isPublic || userId !== after.userId
+  const isPrivateOfMaker = ({ isPublic, userId }: ListView) => !isPublic && userId === after.userId
+  const isLost = (view: ListView) => (before.isPublic ? isDeleted || !isPrivateOfMaker(view) : isPrivateOfMaker(view))
   return listViewTable
     .findAll(writing.database, 'listId = ? AND deprecated_at IS NULL', after.listId)
     .filter(view => view.settings.filterId === after.id && isLost(view))

@@ -147,7 +147,7 @@ test('a list opens with the view that was chosen for it, unless somebody has fou
 })
 
 test('a view goes on with the terms of a saved filter that its readers can read no more', async () => {
-  const { act, ask, listId, list, field } = await open()
+  const { act, ask, share, listId, list, field } = await open()
   const filterTree: FilterTree = {
     AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: 'print' }] },
   }
@@ -166,6 +166,19 @@ test('a view goes on with the terms of a saved filter that its readers can read 
     const found = views.map(({ uuid }) => saved.find(view => view.uuid === uuid)?.settings)
     expect(found).toMatchObject([byTerms, inPrivateView ?? settings])
   }
+
+  // A private one is known to its maker only. Others can name its number all the same.
+  const address = { listId, uuid: createUUID() }
+  const { id } = await act('CREATE_LIST_FILTER', address, { name: 'Mine', filterTree })
+  const jonas = await share('jonas', 'listUser')
+  const settings = { filter: null, filterId: id }
+  const views = [ask, jonas.ask].map(askAs => ({ askAs, uuid: createUUID() }))
+  for (const { askAs, uuid } of views)
+    await askAs('POST lists/:listAllId/views', { uuid, type: viewTypes.KANBAN, settings }, list)
+  await act('DEPRECATE_LIST_FILTER', address, {})
+  const read = async ({ askAs, uuid }: (typeof views)[number]) =>
+    (await askAs('GET users/me/lists/:listAllId/views', list)).find(view => view.uuid === uuid)?.settings
+  expect(await Promise.all(views.map(read))).toMatchObject([byTerms, settings])
 })
 
 test('all views of a list together hold only so much, and those that are there can still be changed', async () => {
