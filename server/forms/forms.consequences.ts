@@ -12,7 +12,7 @@ import { getLanguageForTag } from '#shared/formats/languages'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { viewTypes } from '#shared/views/view-types'
 import { closeWithoutForms, openAgain } from '../accesses/publishing'
-import { readAccount } from '../accounts/people'
+import { readAccount, readerOf } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { limits } from '../limits/limits'
@@ -31,7 +31,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
     const cause = causeOf(change)
     if (change.resource !== 'LIST_ENTRY' || change.before || !change.after) return []
     if (cause?.action !== 'SUBMIT_LIST_ENTRY_FORM') return []
-    const { formViewId, timezone } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
+    const { formViewId } = cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>
     const entry = change.after
     // An entry of another list can change with it.
     if (entry.uuid !== (cause.identifiers as { uuid: string }).uuid) return []
@@ -40,7 +40,7 @@ function findSubmissions({ database, changes, causeOf }: Consequence): Submissio
       .find(view => hasAllId(view, formViewId))
     const author =
       form && readAccount(database, form.userId ?? getRecord(database, 'lists', form.listId).created_by ?? 0)
-    return form && author ? [{ form, pages: readFormPages(database, form), entry, author, timezone }] : []
+    return form && author ? [{ form, pages: readFormPages(database, form), entry, author }] : []
   })
 }
 
@@ -102,11 +102,11 @@ function mayWriteTo(address: string, { runtime, caller }: Consequence): boolean 
 }
 
 /** Whoever has filled it in reads the same thanks in the mail as on the page, and the times that they have typed. */
-function findReader({ caller }: Consequence, { author, timezone }: Submission): User {
+function findReader({ caller }: Consequence, { author }: Submission): User {
   const { user, languages } = caller
   const settings = user ? user.settings : languages && getLocalizedUserSettings(getLanguageForTag(languages), languages)
-  const zone = user?.timezone ?? timezone
-  return { ...author, ...(zone && { timezone: zone }), ...(settings && { settings }) }
+  const { timezone } = readerOf(caller)
+  return { ...author, ...(timezone && { timezone }), ...(settings && { settings }) }
 }
 
 export default defineConsequences({
