@@ -9,7 +9,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
 import { asParagraph, toMarkup, unescapeHtml } from '../text/escape'
-import { fitNumberToField, withoutBinaryRest } from '../text/numbers'
+import { addNumbers, fitNumberToField } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { type BulkTypeName, bulkKeys } from './bulk-keys'
 import type { EntryData, EntryStep } from './data'
@@ -69,8 +69,8 @@ const isNumber = (value: unknown) => value == null || value === '' || !Number.is
 const asNumber = (value: unknown) => (value == null || value === '' || !isNumber(value) ? null : Number(value))
 const numbers: Ways<number | null> = {
   set: (_held, number) => number,
-  add: (held, number) => (number === null ? held : withoutBinaryRest((held ?? 0) + number)),
-  remove: (held, number) => (held === null ? null : withoutBinaryRest(held - (number ?? 0))),
+  add: (held, number) => (number === null ? held : addNumbers([held ?? 0, number])),
+  remove: (held, number) => (held === null ? null : addNumbers([held, -(number ?? 0)])),
   replace: replaceSame,
 }
 

@@ -99,6 +99,7 @@ describe('in bulk', () => {
     ],
     ['add', 'to a number', 'size', { size_number: 2 }, '0.5', undefined, { size_number: 2.5 }],
     ['add', 'to a price, as people know it', 'size', { size_number: 2.2 }, 0.1, undefined, { size_number: 2.3 }],
+    ['remove', 'all but a small rest', 'size', { size_number: 100.1 }, 100, undefined, { size_number: 0.1 }],
     ['set', 'what is whole', 'pieces', { pieces_number: 1 }, -2.5, undefined, { pieces_number: -2 }],
     ['remove', 'from no number', 'size', {}, 1, undefined, { size_number: null }],
     ['add', 'a person', 'people', { people_persons: [2] }, [1, 2], undefined, { people_persons: [2, 1] }],

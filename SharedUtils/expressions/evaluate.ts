@@ -1,5 +1,5 @@
 /** Works out the value that a formula gives for an entry. */
-import { mapValues, omit, pick, sumBy } from 'es-toolkit'
+import { mapValues, omit, pick } from 'es-toolkit'
 import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import type { ExpressionType } from '../constants/data-model/expressions'
@@ -9,13 +9,14 @@ import { getDateDisplayString } from '../dates/display'
 import { addToMoment, type DurationUnit } from '../dates/durations'
 import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById } from '../elements/element-categories'
+import { hasFormula } from '../elements/elements'
 import { toValue, typeNameOf } from '../entries/rules'
 import type { EntryTest } from '../filters/context'
 import type { FilterTree } from '../filters/filter-tree'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
-import { getLastingNumberText, withoutBinaryRest } from '../text/numbers'
+import { addNumbers, getLastingNumberText, withoutBinaryRest } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { spend, spendLetters } from '../utils/effort'
 import { constantOf, type ExpressionNode, isNode } from './nodes'
@@ -104,21 +105,20 @@ const askEach = (node: ExpressionNode, scope: Scope): unknown[] =>
   findReferences(node, scope).map(reference => evaluate(node.iteratee, { ...scope, reference }))
 
 const listOf = (nodes: unknown): unknown[] => (Array.isArray(nodes) ? nodes : [])
-/** Empty counts as 0. */
-const numberOf = (node: unknown, scope: Scope) => Number(evaluate(node, scope) ?? 0)
-
-/** 0.3 − 0.2 − 0.1 is nothing. Computers leave a tiny rest of it, and no filter for 0 would match. */
-function total(numbers: readonly number[]): number {
-  const sum = sumBy(numbers, number => number)
-  const isRest = !Number.isInteger(sum) && Math.abs(sum) < sumBy(numbers, number => Math.abs(number)) * 1e-14
-  return isRest ? 0 : sum
+/** What people have not filled in counts as 0. What could not be worked out is no number. */
+function numberOf(node: unknown, scope: Scope): number {
+  const value = evaluate(node, scope)
+  if (value !== undefined && value !== null) return Number(value)
+  if (!isNode(node)) return 0
+  const field = node.type === 'entry-element-value' ? findField(node, scope)?.element : undefined
+  return field && !hasFormula(field) ? 0 : Number.NaN
 }
 
 const aggregateNumbers: Readonly<Record<string, (numbers: readonly number[]) => number>> = {
-  sum: total,
+  sum: addNumbers,
   min: numbers => numbers.reduce((least, number) => Math.min(least, number)),
   max: numbers => numbers.reduce((most, number) => Math.max(most, number)),
-  avg: numbers => total(numbers) / numbers.length,
+  avg: numbers => addNumbers(numbers) / numbers.length,
 }
 const aggregateSets: Readonly<Record<string, (sets: readonly (readonly number[])[]) => number[]>> = {
   union: sets => [...countSets(sets).keys()],
@@ -228,14 +228,14 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   'count-entry-references': (node, scope) => findReferences(node, scope).length,
   'aggregate-entry-references-to-number'(node, scope) {
     const operator = String(constantOf(node.operator))
-    const numbers = askEach(node, scope).filter(value => typeof value === 'number')
+    const numbers = askEach(node, scope).filter((value): value is number => Number.isFinite(value))
     return numbers.length || operator === 'sum' ? aggregateNumbers[operator]?.(numbers) : null
   },
   'aggregate-entry-references-to-categories': (node, scope) =>
     aggregateSets[String(constantOf(node.operator))]?.(askEach(node, scope).map(ids => listOf(ids) as number[])),
-  'add-numbers': ({ addends }, scope) => total(listOf(addends).map(node => numberOf(node, scope))),
+  'add-numbers': ({ addends }, scope) => addNumbers(listOf(addends).map(node => numberOf(node, scope))),
   'subtract-numbers': ({ minuend, subtrahend }, scope) =>
-    total([numberOf(minuend, scope), -numberOf(subtrahend, scope)]),
+    addNumbers([numberOf(minuend, scope), -numberOf(subtrahend, scope)]),
   'multiply-numbers': ({ factors }, scope) =>
     listOf(factors).reduce<number>((product, node) => product * numberOf(node, scope), 1),
   'divide-numbers': ({ dividend, divisor }, scope) => numberOf(dividend, scope) / numberOf(divisor, scope),

@@ -11,6 +11,7 @@ import {
   buildFormulaIterationEntryExpression,
   buildNumberElementValueExpression,
   buildReferencesIterationEntryExpression,
+  buildSubtractNumbersExpression,
   buildTemplateExpression,
   buildTextfieldElementValueExpression,
 } from './build'
@@ -72,4 +73,32 @@ test.each([
     decimalFormat: decimalFormats.DECIMAL_POINT,
   }
   expect(evaluateFormula(field('copy', 'Textfield'), expression, entry, data)).toMatchObject({ copy_text: expected })
+})
+
+const least = buildAggregateEntryReferencesToNumberExpression({
+  references: held('tasks'),
+  operator: 'min',
+  iteratee: held('hours', buildReferencesIterationEntryExpression()),
+})
+test.each([
+  ['what people left empty', held('hours'), 90],
+  ['what another formula could not work out', held('rate'), null],
+  ['the least of no entries', least, null],
+  ['a field that is gone', held('gone'), null],
+])('90 less %s', (_case, subtrahend, expected) => {
+  const fields = {
+    hours: field('hours', 'Number'),
+    tasks: field('tasks', 'Subentries'),
+    rate: field('rate', 'Number', held('hours')),
+  }
+  const data = {
+    fields: () => fields,
+    entries: () => new Map(),
+    matching: () => () => true,
+    decimalFormat: decimalFormats.DECIMAL_POINT,
+  }
+  const number = buildSubtractNumbersExpression({ minuend: buildConstantExpression(90), subtrahend })
+  const entry = { listId: 1, uuid: 'one' } as unknown as ListEntry
+  const values = evaluateFormula(field('below', 'Number'), buildNumberElementValueExpression({ number }), entry, data)
+  expect(values).toEqual({ below_number: expected })
 })

@@ -2,7 +2,7 @@
  * Numbers as people write and read them. Fields say how exact they are, people's settings what stands before the
  * decimals.
  */
-import { memoize } from 'es-toolkit'
+import { clamp, memoize, sumBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { type CurrencyFormat, getCurrencyOf } from '../formats/currencies'
 import {
@@ -88,6 +88,17 @@ export function getLastingNumberText(given: NumberDisplay): string {
 /** Without the last digits of a binary fraction: 80 * 1.19 is 95.2, not 95.19999999999999. */
 export const withoutBinaryRest = (number: number): number =>
   Number.isInteger(number) ? number : Number(number.toPrecision(15))
+
+/**
+ * Computers leave a rest behind the last digit of the largest amount: 100.1 − 100 is 0.1, and 0.3 − 0.2 − 0.1 is nothing, so
+ * that a filter for 0 matches.
+ */
+export function addNumbers(numbers: readonly number[]): number {
+  const sum = sumBy(numbers, number => number)
+  if (Number.isInteger(sum) || !Number.isFinite(sum)) return sum
+  const size = sumBy(numbers, number => Math.abs(number))
+  return Number(sum.toFixed(clamp(14 - Math.floor(Math.log10(size)), 0, 100))) + 0
+}
 
 /** A field for whole numbers takes no decimals, whether they are typed or converted. */
 export const fitNumberToField = (number: number, listElement: NumberElement): number =>

@@ -124,8 +124,8 @@ test('formulas give what people expect of them', async () => {
   const cases: [FieldTypeName, object, expected: unknown][] = [
     ['Number', numberOf(power(held(price), constant(2))), 4],
     ['Number', numberOf(quotient(constant(0))), null],
-    ['Number', numberOf(add(held({ uuid: none }), constant(3))), 3],
-    ['Number', numberOf(add(held({ uuid: '__proto__' }), constant(3))), 3],
+    ['Number', numberOf(add(held({ uuid: none }), constant(3))), null],
+    ['Number', numberOf(add(held({ uuid: '__proto__' }), constant(3))), null],
     ['Number', numberOf(add(constant(0.1), constant(0.2))), 0.3],
     ['Number', numberOf(add(constant(0.3), add(constant(-0.1), constant(-0.2)))), 0],
     ['Number', numberOf(aggregate('number', 'sum', subentries, price)), 7],
