@@ -55,5 +55,8 @@ test('tables, boards, timelines and open entries can be used by everybody', asyn
       await expect.poll(isBack, { message: 'and back to its card' }).toBe(true)
     }
   expect(Object.keys(found).length).toBeGreaterThan(4)
+  await page.goto(`${app.url}/inbox`)
+  await page.locator('.tavrik-notification__list').first().waitFor()
+  found.Inbox = await findSerious(page)
   expect(found).toEqual(Object.fromEntries(Object.keys(found).map(name => [name, []])))
 })

@@ -29,15 +29,13 @@ function renderHeading({ list$, listEntry$, allElements$, taskData$, isReadOnly$
           isReadOnly={isReadOnly$.getValue()}
         />
       )}
-      <h1>
-        <EntryDetailsDialogDisplayString
-          list$={list$}
-          entry$={listEntry$}
-          elements$={allElements$}
-          readOnly$={isReadOnly$}
-          beginsEditing={input.beginsWithTitle}
-        />
-      </h1>
+      <EntryDetailsDialogDisplayString
+        list$={list$}
+        entry$={listEntry$}
+        elements$={allElements$}
+        readOnly$={isReadOnly$}
+        beginsEditing={input.beginsWithTitle}
+      />
     </div>
   )
 }

@@ -9,9 +9,10 @@ import {
   isSomeKindOfInput,
   type Observable,
   peek,
+  text,
 } from '#client/core'
 import { RichText } from '#client/rich-text'
-import { classes, inlineEdit, inlineEditOf, offerTypingBehind } from '#client/ui'
+import { classes, inlineEdit, inlineEditOf, KeyboardButton, offerTypingBehind } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -89,7 +90,12 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       life.own(canEdit$.stream(canEdit => canEdit && life.after(0, begin)))
       return () => life.end()
     }
+    let title: HTMLElement | undefined
     const edits = directive(
+      element => {
+        title = element
+        return undefined
+      },
       inlineEdit(scope, {
         multiline: true,
         submitOnEnter: ({ shiftKey }) => !shiftKey,
@@ -112,6 +118,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       }),
       beginEditing,
     )
+    const start = () => inlineEditOf(title)?.start()
     const style = () => {
       if (!dynamicFontSize$.getValue()) return undefined
       const length = (read('text') ?? '').length
@@ -125,14 +132,26 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
     return () => {
       const isEmpty = !read('text')?.trim()
       return (
-        <span
-          ref={edits}
-          dir="auto"
-          class={classes('tavrik-entry-title', isEmpty && 'tavrik-display-string--default ui-muted')}
-          style={style()}
-        >
-          {renderTitle(isEmpty)}
-        </span>
+        <div class="tavrik-entry-heading__text">
+          {!isReadOnly() && (
+            <KeyboardButton
+              label={text('DETAILS_VIEW.EDIT_TITLE')}
+              onPress={start}
+              onKeyDown={({ key }) => key === 'F2' && start()}
+            />
+          )}
+          <h1>
+            <span
+              ref={edits}
+              tabIndex={-1}
+              dir="auto"
+              class={classes('tavrik-entry-title', isEmpty && 'tavrik-display-string--default ui-muted')}
+              style={style()}
+            >
+              {renderTitle(isEmpty)}
+            </span>
+          </h1>
+        </div>
       )
     }
   },

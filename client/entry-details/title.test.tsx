@@ -8,8 +8,8 @@ test('what is typed on behind the Enter that ends the title of an entry is offer
   const elements = [aField('Textfield', 'title', { isPrimary: true })]
   const { store, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
   openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
-  const title = () => document.querySelector<HTMLElement>('h1 .tavrik-entry-title')
-  await expect.poll(() => title()?.tabIndex).toBe(0)
+  const title = () => document.querySelector<HTMLElement>('[aria-label="Edit title"]')
+  await expect.poll(title).toBeTruthy()
   title()?.focus()
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => document.activeElement?.matches('.tavrik-inline-edit-input')).toBe(true)

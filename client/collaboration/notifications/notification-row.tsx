@@ -11,7 +11,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { Avatar, Button, classes, Icon, MenuDialog, type MenuItems, tip } from '#client/ui'
+import { Avatar, Button, classes, Icon, KeyboardButton, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
@@ -47,12 +47,11 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     carryOut(change(where()))
   const byUser = { invokedByUser: true }
 
-  const isOnLink = ({ target }: MouseEvent) => (target as Element).closest('.tavrik-notification__list') !== null
   const opens = directive(
     (element: HTMLElement) => {
       row = element
       return scope.listen<MouseEvent>(element, 'click', event => {
-        if (!event.defaultPrevented && !isOnLink(event) && !(event.target as Element).closest('button')) {
+        if (!event.defaultPrevented && !(event.target as Element).closest('a, button')) {
           event.preventDefault()
           onPress(event)
         }
@@ -67,17 +66,33 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
       .tellNotification(notification, { withoutValues: isShown })
     const { listShortId, listId } = notification
     const known = places.allListsById$.getValue()[listId ?? Number.NaN]
-    const list = (given: string) => {
-      const name = given === known?.name ? nameWithFolder(known, places.allWorkspaces$.getValue()) : given
-      return listShortId ? (
-        <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
-          {name}
-        </a>
-      ) : (
-        name
-      )
-    }
-    return <Sentence pieces={pieces} draw={{ sender: strong, user: strong, entry: strong, element: strong, list }} />
+    const list = (given: string) =>
+      given === known?.name ? nameWithFolder(known, places.allWorkspaces$.getValue()) : given
+    const draw = { sender: strong, user: strong, entry: strong, element: strong, list }
+    return (
+      <div class="tavrik-notification__sentence">
+        <KeyboardButton
+          data-notice
+          label={pieces.map(({ name, text }) => (name === 'list' ? list(text) : text)).join('')}
+          onPress={onPress}
+        />
+        {pieces.map((piece, index) =>
+          piece.name === 'list' && listShortId ? (
+            <bdi key={index}>
+              <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
+                {list(piece.text)}
+              </a>
+            </bdi>
+          ) : (
+            // The button says it.
+            <span key={index} aria-hidden="true">
+              <Sentence pieces={[piece]} draw={draw} />
+            </span>
+          ),
+        )}
+        {isShown && ':'}
+      </div>
+    )
   }
 
   const items = (): MenuItems => {
@@ -142,15 +157,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
         {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
         <Avatar {...faceOfNotification(service, notification)} size="l" isDecoration />
         <div class="tavrik-notification__main">
-          <button
-            type="button"
-            class="tavrik-notification__sentence"
-            data-notice
-            onClick={event => isOnLink(event) || onPress(event)}
-          >
-            {drawSentence(notification, change !== undefined)}
-            {change && ':'}
-          </button>
+          {drawSentence(notification, change !== undefined)}
           {below && (
             <p class="tavrik-notification__message" dir="auto">
               {below}

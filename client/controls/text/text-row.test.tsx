@@ -8,10 +8,11 @@ async function openNotes() {
   const { store, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
   openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
   const value = () => document.querySelector<HTMLElement>('.tavrik-entry-field .tavrik-text-row__value')
+  const button = () => value()?.querySelector('button')
   const isWriting = () => document.activeElement?.matches('[contenteditable=true], textarea')
   await expect.poll(value).toBeTruthy()
-  value()?.focus()
-  return { value, isWriting, loadEntry: () => store.entry({ listId: 1, uuid: 'Logo' }).load() }
+  button()?.focus()
+  return { value, button, isWriting, loadEntry: () => store.entry({ listId: 1, uuid: 'Logo' }).load() }
 }
 
 test('Escape on the question whether to save leads back to what was written', async () => {
@@ -31,13 +32,13 @@ test('Escape on the question whether to save leads back to what was written', as
 })
 
 test('keys go on from the notes that were just saved or left, and a press elsewhere takes the focus along', async () => {
-  const { value, isWriting } = await openNotes()
+  const { value, button, isWriting } = await openNotes()
   for (const keys of ['Call{Control>}{Enter}{/Control}', '{Escape}']) {
     await userEvent.keyboard('{Enter}')
     await expect.poll(isWriting).toBe(true)
     await userEvent.keyboard(keys)
     await expect.poll(value).toBeTruthy()
-    expect(document.activeElement).toBe(value())
+    expect(document.activeElement).toBe(button())
   }
   await userEvent.keyboard('{Enter}')
   await expect.poll(isWriting).toBe(true)

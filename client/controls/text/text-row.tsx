@@ -18,7 +18,7 @@ import {
   type TextApi,
   type TextType,
 } from '#client/rich-text'
-import { Button, classes, decideOnChanges } from '#client/ui'
+import { Button, classes, decideOnChanges, KeyboardButton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
 import { offerArchivedText, offerText } from '../edit/line-draft'
@@ -198,8 +198,8 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
       void finish()
     })
   })
-  const takesFocusBack = directive((value: HTMLElement) => {
-    if (isFocusAwaited) value.focus({ preventScroll: true })
+  const takesFocusBack = directive((button: HTMLElement) => {
+    if (isFocusAwaited) button.focus({ preventScroll: true })
     isFocusAwaited = false
     return undefined
   })
@@ -256,15 +256,19 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     return (
       <div class="tavrik-text-row">
         <PropertyValue
-          ref={takesFocusBack}
           kind="text"
           isFixed={isReadOnly}
           class={classes('tavrik-text-row__value', isCut && 'tavrik-text-row__value--cut')}
-          tabIndex={isReadOnly ? undefined : 0}
-          aria-label={cell.element.name}
           onClick={startByClick}
-          onKeyDown={startByKey}
         >
+          {!isReadOnly && (
+            <KeyboardButton
+              ref={takesFocusBack}
+              label={text('CONTROLS.EDIT', { name: cell.element.name })}
+              onPress={() => begin()}
+              onKeyDown={startByKey}
+            />
+          )}
           {written ? (
             <div ref={measures}>
               <RichText text={written} textType={textType} />
