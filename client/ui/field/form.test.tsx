@@ -53,6 +53,13 @@ test('a missing value is told only when somebody tries to save; then its field h
   expect([document.activeElement?.getAttribute('type'), save.mock.calls.length]).toEqual(['checkbox', 2])
 })
 
+test('a letter that follows Enter without a pause goes into the field that is missing', () => {
+  const { field } = open(vi.fn())
+  field('Hours').focus()
+  field('Hours').dispatchEvent(new KeyboardEvent('keydown', { keyCode: 13, bubbles: true, cancelable: true }))
+  expect(document.activeElement).toBe(field('Full name'))
+})
+
 test.each([
   ['a value out of bounds', { name: 'Mara', hours: 0 }, null, ['Minimum: 1']],
   ['an error of no field', { name: 'Mara', hours: 8 }, 'Two people need to agree', ['Two people need to agree']],

@@ -63,9 +63,13 @@ export function makeForm(scope: Scope): FormController {
     check() {
       const isValid = peek(isValid$)
       showErrors$.setValue(!isValid)
+      if (isValid) return true
+      const faulty = [...peek(messages$)].filter(([, message$]) => peek(message$)).map(([id]) => `#${CSS.escape(id)}`)
+      // The next letter is meant for it, and can come at once.
+      form.element?.querySelector<HTMLElement>(faulty.join())?.focus({ preventScroll: true })
       // The messages are on the page after the next drawing.
-      if (!isValid) scope.after(0, () => showFirstError(form.element))
-      return isValid
+      scope.after(0, () => showFirstError(form.element))
+      return false
     },
   }
   return form
