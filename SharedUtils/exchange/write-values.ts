@@ -6,7 +6,8 @@ import { writeDuration as nameDuration, splitDurationString } from '../dates/dur
 import { getUniversalDateTime } from '../dates/zones'
 import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
-import { findCurrencyFormat, withoutBinaryRest } from '../text/numbers'
+import { decimalFormats } from '../formats/numbers'
+import { findCurrencyFormat, getFormattedNumberText, withoutBinaryRest } from '../text/numbers'
 import { withoutMarkup } from '../text/without-markup'
 import { forDuration, joinValues, untilEnd } from './cells'
 import type { DayNotation } from './read-day'
@@ -32,6 +33,8 @@ export interface Manner extends Notation {
   no: string
   /** For people, who read durations in their own words. What files hold is read again. */
   readersLanguage?: string | undefined
+  /** Numbers look as their field shows them, "$ 1,250.50", and lose the digits that it doesn't show. */
+  showsNumbers?: boolean
 }
 
 function writeDuration(duration: string, { readersLanguage }: Manner): string {
@@ -56,11 +59,16 @@ export const hasFormats = (html: string): boolean => /<(?!\/?p>|br\s*\/?>)/.test
 
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {
   const ofNumber = { hasDecimalComma: manner.hasDecimalComma, currency: findCurrencyFormat(element) }
+  const decimalFormat = manner.hasDecimalComma ? decimalFormats.DECIMAL_COMMA : decimalFormats.DECIMAL_POINT
+  const show = (number: unknown) =>
+    getFormattedNumberText({ decimalFormat, number: number as number | null, listElement: element })
   const writing: WritingManner = {
     text: ({ text, textType }) =>
       text && textType === 'html' && !(manner.keepsMarkup && hasFormats(text)) ? withoutMarkup(text) : text,
-    number: number => writeNumber(number, ofNumber),
-    result: result => writeNumber(typeof result === 'number' ? withoutBinaryRest(result) : result, ofNumber),
+    number: manner.showsNumbers ? show : number => writeNumber(number, ofNumber),
+    result: manner.showsNumbers
+      ? show
+      : result => writeNumber(typeof result === 'number' ? withoutBinaryRest(result) : result, ofNumber),
     date({ date, endDate, duration, hasTime }) {
       const start = writeDate(date, hasTime, manner)
       const end = writeDate(endDate, hasTime, manner)

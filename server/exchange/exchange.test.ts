@@ -171,14 +171,15 @@ test('whoever writes decimals otherwise gets the numbers of an export as they we
   }
 })
 
-test('a list in a mail names durations in the language of its reader', async () => {
-  const { ask, addEntry, field, listId } = await open()
-  await addEntry('Fair', { dueDate_date: '2030-03-04', dueDate_duration: '3 days' })
-  await ask('PUT users/me/settings', { language: 'de', dateFormat: 'DD.MM.YYYY' })
-  const includedElementIds = [field('dueDate').id]
+test('a list in a mail says durations and amounts as its reader does', async () => {
+  const { ask, addEntry, addField, field, listId } = await open()
+  const price = await addField('Number', { format: { name: 'currency' }, currencyFormat: { code: 'USD' } })
+  await addEntry('Fair', { dueDate_date: '2030-03-04', dueDate_duration: '3 days', [`${price.uuid}_number`]: 1250.5 })
+  await ask('PUT users/me/settings', { language: 'de', dateFormat: 'DD.MM.YYYY', decimalFormat: 0 })
+  const includedElementIds = [field('dueDate').id, price.id]
   const question = { listAllId: listId, exportFormat: 'plain', includedElementIds }
   expect(await ask('GET lists/:listAllId/simple-export', question)).toEqual({
-    plain: 'Tasks\n\n[ ] Fair\n    Due: 04.03.2030 - 3 Tage',
+    plain: 'Tasks\n\n[ ] Fair\n    Due: 04.03.2030 - 3 Tage\n    Number: $ 1.250,50',
   })
 })
 

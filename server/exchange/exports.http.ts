@@ -34,6 +34,9 @@ function requireFormat(format: string, ...known: string[]): void {
     throw new TavrikError('API_VALIDATION_FAILED', `exportFormat is none of ${known.join(', ')}`)
 }
 
+/** On paper and in mails. */
+const forPeople = ({ settings }: User) => ({ readersLanguage: settings?.language ?? 'en', showsNumbers: true })
+
 /** As the person would write who asks, unless they ask for other dates. */
 function mannerOf(user: User, asked: string | undefined): Manner {
   const translate = translatorFor(user)
@@ -97,7 +100,7 @@ export default defineHttp({
     const isFile = exportFormat === 'csv'
     const manner = {
       ...mannerOf(user, query.dateFormat),
-      ...(isFile ? { keepsMarkup: query.includeRichText } : { readersLanguage: user.settings?.language ?? 'en' }),
+      ...(isFile ? { keepsMarkup: query.includeRichText } : forPeople(user)),
     }
     const elements = arrange(exported.elements, query.elementOrder, query.hiddenElements)
     const fields = columnsOfFields(elements, manner)
@@ -132,7 +135,7 @@ export default defineHttp({
     const columns = columnsOfFields(arrange(elements), {
       ...mannerOf(user, query.dateFormat),
       betweenValues: query.delimiter ?? betweenValues,
-      readersLanguage: user.settings?.language ?? 'en',
+      ...forPeople(user),
     })
     const outlined = outlineEntries(exported, columns, {
       ...query,

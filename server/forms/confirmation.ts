@@ -12,9 +12,7 @@ import { type FormControl, isShownInMail, type TextType } from '#shared/forms/co
 import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
 import { isText } from '#shared/forms/stored'
 import { findEmailProblem } from '#shared/forms/texts'
-import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { isEmailAddress } from '#shared/text/email-address'
-import { getFormattedNumberText } from '#shared/text/numbers'
 import { frameHtml, type Letter } from '../mail/letters'
 import { localeIn, translatorFor } from '../texts'
 
@@ -69,14 +67,18 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   const yes = translate('EXCHANGE.YES')
   const no = translate('EXCHANGE.NO')
   const monthLocale = localeIn(author.settings?.language)
-  const manner = { ...notationOf(author), monthLocale, readersLanguage: monthLocale, betweenValues: ', ', yes, no }
+  const manner = {
+    ...notationOf(author),
+    monthLocale,
+    readersLanguage: monthLocale,
+    showsNumbers: true,
+    betweenValues: ', ',
+    yes,
+    no,
+  }
   const zone = author.timezone && nameZone(author.timezone, monthLocale)
-  const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
-  /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */
-  function writeAnswer({ type, element }: FormControl): string {
+  function writeAnswer({ element }: FormControl): string {
     if (!element) return ''
-    if (type === 'numberInput')
-      return getFormattedNumberText({ decimalFormat, number: entry[`${element.uuid}_number`], listElement: element })
     const answer = makeValueWriter(element, manner)(entry)
     // A guest from elsewhere has typed the time of their own place.
     return answer && zone && entry[`${element.uuid}_hasTime`] ? `${answer} (${zone})` : answer
