@@ -424,6 +424,9 @@ test('answers go to nobody who lost the right to read them, and not from a copy 
   expect(copied?.settings).toMatchObject({ confirmationEmail: [] })
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await submit(answer)
+  const twin = { ...list, viewAllId: (await ask('POST lists/:listAllId/views/:viewAllId/copy', {}, view)).id as number }
+  await ask('PUT lists/:listAllId/views/:viewAllId', { isPublic: true }, twin)
+  expect((await submit(answer, { formViewId: twin.viewAllId })).error).toBeUndefined()
   const renewed = { settings: { confirmationEmail: 'owner@example.org' }, changedSettings: ['confirmationEmail'] }
   await ask('PUT lists/:listAllId/views/:viewAllId', renewed, view)
   await submit(answer)

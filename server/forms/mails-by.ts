@@ -36,7 +36,11 @@ function change(
   return { resource: 'VIEW', before, after: listViewTable.change(database, before.id as number, values) }
 }
 
-const settingThem: readonly unknown[] = ['CREATE_LIST_VIEW', 'UPDATE_LIST_VIEW', 'COPY_LIST_VIEW']
+/** The settings for a copy in the same list, which mails with the rights of the same person. */
+export const copyMails = (database: Database, form: ListView): ListView['settings'] =>
+  recipientsOf(form).length ? { ...form.settings, mailsBy: findSetter(database, form) } : form.settings
+
+const settingThem: readonly unknown[] = ['CREATE_LIST_VIEW', 'UPDATE_LIST_VIEW']
 
 /** Notes who has named them. Whoever copies a whole list has named nobody, and keeps no address but their own. */
 export function signMails({ database, now, user, changes, causeOf }: Consequence): ResourceChange[] {
@@ -44,8 +48,9 @@ export function signMails({ database, now, user, changes, causeOf }: Consequence
     if (changed.resource !== 'VIEW' || changed.after?.type !== viewTypes.FORM || !user) return []
     const { before, after } = changed
     const recipients = recipientsOf(after)
-    if (!recipients.length || isEqual(recipients, recipientsOf(before))) return []
-    const isChosen = settingThem.includes(causeOf(changed)?.action)
+    const action = causeOf(changed)?.action
+    if (!recipients.length || isEqual(recipients, recipientsOf(before)) || action === 'COPY_LIST_VIEW') return []
+    const isChosen = settingThem.includes(action)
     const confirmationEmail = isChosen ? recipients : recipients.filter(isOwn(database, user.id))
     return [change({ database, now }, after, { confirmationEmail, mailsBy: user.id })]
   })

@@ -1,5 +1,6 @@
 import { createUUID } from '#shared/utils/random'
 import { defineAction } from '../../action'
+import { copyMails } from '../../forms/mails-by'
 import { at, getOne, listViews } from '../shelves'
 import { createView } from '../views'
 
@@ -9,6 +10,7 @@ export default defineAction('COPY_LIST_VIEW', call => {
   return createView(call, place, createUUID(), {
     ...original,
     name: call.payload.name ?? original.name,
+    settings: copyMails(call.database, original),
     isPublic: false,
   })
 })
