@@ -13,6 +13,7 @@ import { getColorForNewCategory } from '#shared/formats/colors'
 import { findChosenOptions } from '#shared/forms/choices'
 import type { ChoiceOption } from '#shared/forms/controls'
 import { controlsOf, type FormSettings } from '#shared/forms/pages'
+import { seesElement } from '#shared/lists/sees-element'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { foldName } from '#shared/text/fold-name'
 import { createUUID } from '#shared/utils/random'
@@ -23,7 +24,7 @@ import { fillTemplates } from '../../recurrence/fill-templates'
 import { permits } from '../../rights/rights'
 import { listViews } from '../../views/shelves'
 import { type ConversionTarget, convert, makeSay, makeSplit, makeSplitOfNames } from '../convert'
-import { addElementBehind, getElementFor, readSeenElements } from '../elements'
+import { addElementBehind, getElementFor, readArchivedElements, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 import { hideLike } from '../hide-like'
 import { addMirror } from '../mirrors'
@@ -119,12 +120,15 @@ function findReferenced(call: Call, element: ListElement, names: readonly SaidNa
   return uuids
 }
 
-function findKnownNames(
-  call: Call,
-  referring: ListElement | undefined,
-  { predefinedCategories }: ElementData,
-): string[] {
-  if (!referring) return (predefinedCategories ?? []).map(({ name }) => String(name))
+/** The text may have been labels before, whose field is archived now. */
+function findKnownNames(call: Call, referring: ListElement | undefined, given: ElementData): string[] {
+  if (!referring) {
+    const { listId } = call.identifiers
+    const { right, elements } = getVisibleList(call, listId)
+    const archived = readArchivedElements(call.database, listId).filter(element => seesElement(right, element))
+    const fields = [given, ...[...elements, ...archived].map(({ elementData }) => elementData)]
+    return fields.flatMap(field => field?.predefinedCategories ?? []).map(({ name }) => String(name))
+  }
   const { list, sees } = getReferencedList(call, referring)
   return [...list.values()].flatMap(entry => (sees(entry) && !entry.deprecated_at && entry.displayString) || [])
 }
