@@ -8,7 +8,7 @@ import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
-import { currencySign, findCurrency, tidyAmount } from '../formats/currencies'
+import { findCurrency, findCurrencyKey, findSign, tidyAmount } from '../formats/currencies'
 import { dateFormats } from '../formats/dates'
 import { foldName } from '../text/fold-name'
 import { readHours } from '../text/hours'
@@ -91,20 +91,24 @@ const areTooFine = (values: ReadColumn['values']) => {
   return tiny.length * 2 > numbers.length || (size > 2 && shown.size * 2 <= size)
 }
 
+const nothing = '0.–'
 /** Beside cents, a dash alone is what spreadsheets set for nothing. */
 function spellOutDashes(cells: readonly string[]): readonly string[] {
   const [dashes, others] = partition(cells.filter(Boolean), cell => /^[-–—]$/.test(cell))
   const isNothing = dashes.length > 0 && others.length > 0 && others.every(cell => hasCents.test(cell))
-  return cells.map(cell => (isNothing && dashes.includes(cell) ? '0.–' : tidyAmount(cell)))
+  return cells.map(cell => (isNothing && dashes.includes(cell) ? nothing : tidyAmount(cell)))
 }
 
 const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const cells = spellOutDashes(given)
   if (areYears(cells) || areLabels(cells) || areChapters(cells)) return undefined
-  const sign = new RegExp(currencySign, 'u').exec(cells.find(Boolean) ?? '')?.[0] ?? ''
+  const first = cells.find(cell => cell && cell !== nothing) ?? ''
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
-  const currency = findCurrency(sign, areAmounts, region)
+  const currency = findCurrency(findSign(first), areAmounts, region)
+  // Behind a bare amount "$300.00" is in another currency: no number could tell which.
+  const key = findCurrencyKey(first, region)
+  if (!currency && cells.some(cell => ![key, ''].includes(findCurrencyKey(cell, region)))) return undefined
   const areSpaced = cells.some(cell => spacedDecimal.test(cell)) || areGrouped(cells)
   const isAmount = (cell: string) =>
     currency || areSpaced || spacedNumber.test(cell) || /^-?[\d.,]+(?:e[+-]\d+)?$/i.test(cell)

@@ -9,6 +9,7 @@ import type { ListElement } from '#contract/lists'
 import { type FieldTypeName, noStaticFields } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
+import { findCurrencyKey } from '../formats/currencies'
 import { isLargeUnit } from '../formats/large-numbers'
 import { foldName } from '../text/fold-name'
 import { isNameOfHours } from '../text/hours'
@@ -80,11 +81,15 @@ const readersByType: {
 } = {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
-  Number({ element, notation: { hasDecimalComma }, cells }) {
+  Number({ element, notation: { hasDecimalComma, region }, cells }) {
     const ofField = notationOfField(element)
     const unit = findCommonUnit(cells, ofField)
+    // Of $ 6, £ 8 and CHF 900 nobody may make 6, 8 and 900.
+    const keyOf = (cell: string) => (ofField.currency ? '' : findCurrencyKey(cell, region))
+    const areMixed = new Set(cells.map(keyOf).filter(Boolean)).size > 1
     return [hasDecimalComma, !hasDecimalComma].map(comma => {
       return cell => {
+        if (areMixed && keyOf(cell)) return undefined
         const number = readNumber(withoutUnit(cell, unit), { ...ofField, hasDecimalComma: comma })
         return number === undefined ? undefined : { number: fitNumberToField(number, element) }
       }

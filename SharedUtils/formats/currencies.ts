@@ -181,10 +181,19 @@ export function findCurrency(sign: string, areAmounts: () => boolean, region?: s
   return found && !others.length && areAmounts() ? found : undefined
 }
 
+const signIn = new RegExp(currencySign, 'u')
+export const findSign = (amount: string): string => signIn.exec(amount)?.[0] ?? ''
+
 /** "¥1,250": of yen and won there is no smaller coin. */
 export function isWithoutDecimals(amount: string): boolean {
-  const [sign] = new RegExp(currencySign, 'u').exec(amount) ?? []
-  return !!sign && findCurrency(sign, () => true)?.decimal_digits === 0
+  const sign = findSign(amount)
+  return sign !== '' && findCurrency(sign, () => true)?.decimal_digits === 0
+}
+
+/** One for each currency that amounts name: "€ 5" and "5 EUR" are in the same. Empty for a bare number. */
+export function findCurrencyKey(amount: string, region?: string): string {
+  const sign = findSign(tidyAmount(amount))
+  return sign && (findCurrency(sign, () => true, region)?.code ?? sign)
 }
 
 /** Spreadsheets fill the place of the digits with blanks. */

@@ -63,11 +63,12 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   [
     'Textfield',
     'text',
-    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'CHF 1,300.00', 'CHF 72.–', '¥1.250', 'many', ''],
+    ['1,234.5', '€ 12', '1\u00a0240.8 €', 'EUR 1,300.00', '€ 72.–', 'many', ''],
     'Number',
     'number',
-    [1234.5, 12, 1240.8, 1300, 72, 1250, null, null],
+    [1234.5, 12, 1240.8, 1300, 72, null, null],
   ],
+  ['Textfield', 'text', ['$ 6.00', '£ 8', '900'], 'Number', 'number', [null, null, 900]],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
   ['Textfield', 'text', ['06/03/2016', '18/8/15'], 'Date', 'date', ['2016-03-06', '2015-08-18']],
@@ -125,23 +126,39 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   expect(entries.map(entry => readValue(entry, `${uuid}_${fromKey}`))).toEqual(values)
 })
 
+/** As the dialog does it: the old field is archived then. */
+async function convertTo(opened: OpenedConversion, uuid: string, type: FieldTypeName, key: string) {
+  const { createdElement } = await opened.ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory: elementcategoriesByName[type].id } },
+    { ...opened.list, elementAllId: uuid },
+  )
+  await opened.ask('DELETE lists/:listAllId/elements/:elementAllId', { ...opened.list, elementAllId: uuid })
+  const values = (await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_${key}`))
+  return { uuid: createdElement.uuid, values }
+}
+
+test('a label with a comma that one entry has is one again after it was a text', async () => {
+  const opened = await openList()
+  const names = ['Salt, pepper', 'Cups', 'Sugar']
+  const predefinedCategories = names.map(name => ({ uuid: createUUID(), name, colorHex: '' }))
+  const { uuid, elementData } = await opened.addField('Categories', { predefinedCategories })
+  const [spices, cups, sugar] = (elementData?.predefinedCategories ?? []).map(({ id }) => id)
+  await fill(opened, uuid, 'categories', [[spices], [cups, sugar], [cups]])
+  const text = await convertTo(opened, uuid, 'Textfield', 'text')
+  expect(text.values).toEqual(['Salt, pepper', 'Cups, Sugar', 'Cups'])
+  const labels = await convertTo(opened, text.uuid, 'Categories', 'categories_sort')
+  expect(labels.values).toEqual([['Salt, pepper'], ['Cups', 'Sugar'], ['Cups']])
+})
+
 test('labels with a semicolon are the same again after they were a text', async () => {
   const opened = await openList()
   const field = await opened.addField('Textfield')
   const texts = ['R&D; sales', 'Cups\nR&D; sales', 'Cups']
   await fill(opened, field.uuid, 'text', texts)
-  const convertTo = async (uuid: string, type: FieldTypeName, key: string) => {
-    const { createdElement } = await opened.ask(
-      'PUT lists/:listAllId/elements/:elementAllId/migrate',
-      { newElementPrototype: { elementcategory: elementcategoriesByName[type].id } },
-      { ...opened.list, elementAllId: uuid },
-    )
-    const values = (await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_${key}`))
-    return { uuid: createdElement.uuid, values }
-  }
-  const labels = await convertTo(field.uuid, 'Categories', 'categories_sort')
+  const labels = await convertTo(opened, field.uuid, 'Categories', 'categories_sort')
   expect(labels.values).toEqual([['R&D; sales'], ['Cups', 'R&D; sales'], ['Cups']])
-  expect((await convertTo(labels.uuid, 'Textfield', 'text')).values).toEqual(texts)
+  expect((await convertTo(opened, labels.uuid, 'Textfield', 'text')).values).toEqual(texts)
 })
 
 const german = {
