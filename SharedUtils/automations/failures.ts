@@ -10,6 +10,7 @@ export const runFailures = {
   ENTRY_GONE: 'There is no such entry',
   PEOPLE_GONE: 'Nobody whom this action names is in the list any more',
   LABELS_GONE: 'No label that this action names can be chosen any more',
+  OTHER_CURRENCY: 'This action takes an amount over to a field of another currency',
   FIELD_GONE: TavrikErrorCodes.LIST_ELEMENT_NOT_FOUND.description,
   NOT_ALLOWED: TavrikErrorCodes.FORBIDDEN.description,
 } as const

@@ -289,6 +289,12 @@ const plainScope = (data: FormulaData): Scope => ({
 /** A text in which values of entries stand. */
 export const evaluateText = (node: unknown, data: FormulaData): string => String(evaluate(node, plainScope(data)) ?? '')
 
+/** The field whose value it takes over as it is. */
+export function findSource(value: unknown, data: FormulaData): ListElement | undefined {
+  const node = isNode(value) && value.type === 'number-element-value' ? value.number : value
+  return isNode(node) && node.type === 'entry-element-value' ? findField(node, plainScope(data))?.element : undefined
+}
+
 /** What a value node stands for, by the names that values have in such a field. */
 export function evaluateValue(node: unknown, data: FormulaData): Readonly<Record<string, unknown>> {
   const scope = plainScope(data)

@@ -8,8 +8,9 @@ import type { ListElement } from '#contract/lists'
 import { runFailures } from '#shared/automations/failures'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { haveOneCurrency } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
-import { evaluateText, evaluateValue, type FormulaData } from '#shared/expressions/evaluate'
+import { evaluateText, evaluateValue, type FormulaData, findSource } from '#shared/expressions/evaluate'
 import { constantOf, type ExpressionNode, isNode } from '#shared/expressions/nodes'
 import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
@@ -83,6 +84,8 @@ function readPrototype(database: Database, node: unknown, listId: number, data: 
     const uuid = String(constantOf(elementUUID))
     const field = data.fields(listId)?.[uuid]
     if (!field) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+    const source = findSource(value, data)
+    if (source && !haveOneCurrency(source, field)) throw new TavrikError('BAD_REQUEST', runFailures.OTHER_CURRENCY)
     const written = evaluateValue(value, data)
     if (isNode(value) && value.type === 'persons-element-value') {
       const persons = keepMembers(database, listId, (written.persons ?? []) as number[])

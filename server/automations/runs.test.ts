@@ -166,6 +166,22 @@ test('a label that was removed is given to nobody any more, and the run says so'
   expect(entry?.[`${kind.uuid}_categories`] ?? []).toEqual([])
 })
 
+test('an amount in euros is written into no field for dollars, and the run says so', async () => {
+  const { ask, list, listId, addField, addRule, readRuns } = await openRules()
+  const [euros, dollars, others] = await Promise.all(
+    ['EUR', 'USD', 'EUR'].map(code => addField('Number', { format: { name: 'currency' }, currencyFormat: { code } })),
+  )
+  const amount = held(euros as ListElement, { type: 'automation-trigger-entry' })
+  const copyTo = (field: ListElement | undefined, value: object) =>
+    setTitle({ elementUUID: constant(field?.uuid), value })
+  await addRule('Copy', whenCreatedIn(listId), [copyTo(others, amount), copyTo(dollars, numberOf(amount))])
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${euros?.uuid}_number`, 1000) }, list)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
+  expect((await readRuns())[0]).toMatchObject({ failedAction: { error: { message: runFailures.OTHER_CURRENCY } } })
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  expect([others, dollars].map(field => entry?.[`${field?.uuid as string}_number`] ?? null)).toEqual([1000, null])
+})
+
 test('nobody is thanked because the bills or their amounts were archived, or deleted: nobody has paid', async () => {
   const { ask, list, listId, workspaceId, addField, addEntry, addRule, titled, field, readTitles, readRuns } =
     await openRules()
