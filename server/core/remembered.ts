@@ -9,16 +9,20 @@ import type { Database } from '../runtime'
 
 const maxRemembered = 10_000
 
-/** The tables that each read rests on. */
-const reads: (readonly string[])[] = []
+/** What each read rests on. */
+const reads: { tables: readonly string[]; keyColumn: string | undefined }[] = []
 const memories = new WeakMap<Database, Map<unknown, unknown>[]>()
 
-/** To be called while the file loads. What is not found is not remembered: anybody can ask for anything. */
+/**
+ * To be called while the file loads. What is not found is not remembered: anybody can ask for anything. Where the key
+ * stands in a column of these tables, a write there concerns no other key.
+ */
 export function remembered<Key, Value>(
   tables: readonly string[],
   read: (database: Database, key: Key) => Value,
+  keyColumn?: string,
 ): typeof read {
-  const number = reads.push(tables) - 1
+  const number = reads.push({ tables, keyColumn }) - 1
   return (database, key) => {
     const memory = memories.get(database)?.[number] as Map<Key, Value> | undefined
     const known = memory?.get(key)
@@ -39,14 +43,23 @@ export function forgetReads(database: Database): void {
 export function rememberReads(database: Database): void {
   const own = reads.map(() => new Map())
   memories.set(database, own)
-  database.function('forgetRead', (number: unknown) => {
+  database.function('forgetReads', (number: unknown) => {
     own[number as number]?.clear()
     return null
   })
-  for (const [number, tables] of reads.entries())
+  database.function('forgetRead', (number: unknown, key: unknown) => {
+    own[number as number]?.delete(key)
+    return null
+  })
+  const rowsOf = { INSERT: ['NEW'], UPDATE: ['OLD', 'NEW'], DELETE: ['OLD'] }
+  for (const [number, { tables, keyColumn }] of reads.entries())
     for (const table of tables)
-      for (const write of ['INSERT', 'UPDATE', 'DELETE'])
+      for (const [write, rows] of Object.entries(rowsOf)) {
+        const calls = keyColumn
+          ? rows.map(row => `forgetRead(${number}, ${row}.${keyColumn})`)
+          : [`forgetReads(${number})`]
         database.exec(
-          `CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT forgetRead(${number}); END`,
+          `CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT ${calls.join()}; END`,
         )
+      }
 }

@@ -34,6 +34,10 @@ export default defineTables(
     // Who led a field to another list was not noted before: until then it was the owner of its list who answered for it.
     `UPDATE elements SET elementData = json_set(elementData, '$.userId', (SELECT created_by FROM lists WHERE id = listId))
   WHERE elementcategory = 16 AND elementData ->> '$.childList.id' IS NOT NULL`,
+
+    `CREATE INDEX elementsByReferencedList ON elements (elementData ->> '$.childList.id') WHERE elementcategory = 16 AND deprecated_at IS NULL;
+  CREATE INDEX elementsByMaker ON elements (elementData ->> '$.userId') WHERE elementcategory = 16;
+  CREATE INDEX formulasByAuthor ON elements (formulaData ->> '$.userId') WHERE formulaData IS NOT NULL`,
   ],
   { after: ['lists', 'users'] },
 )

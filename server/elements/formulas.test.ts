@@ -12,9 +12,11 @@ import { createUUID, makeRandom } from '#shared/utils/random'
 import { accounts } from '../accounts'
 import { renewFormulas } from '../entries/daily-formulas.service'
 import waitingFormulas from '../entries/waiting-formulas.service'
+import { getRecord } from '../lists/records'
 import { openList } from '../lists/testing'
 import type { Caller } from '../runtime'
 import { startServer } from '../testing'
+import { findBoundLists, readFormulasOf } from './formulas'
 import { add, aggregate, constant, each, held, numberOf, openLinkedLists, textOf } from './testing'
 
 async function openFormulas() {
@@ -447,4 +449,22 @@ test('after random changes in three lists each value is what its formula gives',
   const lists = await openLinkedLists(runtime, caller, makeRandom(7))
   for (let count = 0; count < 150; count++) await lists.change()
   expect(lists.findMismatches()).toEqual([])
+})
+
+test('formulas are read anew after changes of the fields that they may read, and after no others', async () => {
+  const { runtime, signInSample } = await startServer()
+  const caller = accounts(runtime).findCaller(signInSample()) as Caller
+  const { listIds } = await openLinkedLists(runtime, caller, makeRandom(7))
+  const [orders, products] = listIds
+  const { workspaceId } = getRecord(runtime.database, 'lists', orders)
+  const { id: stranger = 0 } = await runtime.actAs(caller)('CREATE_LIST', {}, { name: 'Other', workspaceId })
+  const isReadAnewAfterChangeIn = async (listId: number) => {
+    const before = readFormulasOf(runtime.database, orders)
+    const field = { name: 'Notes', elementcategory: elementcategoriesByName.Textfield.id }
+    await runtime.actAs(caller)('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, field)
+    return readFormulasOf(runtime.database, orders) !== before
+  }
+  expect(await isReadAnewAfterChangeIn(stranger)).toBe(false)
+  expect(await isReadAnewAfterChangeIn(products)).toBe(true)
+  expect(findBoundLists(runtime.database, products)).toEqual(listIds.toSorted((one, other) => one - other))
 })

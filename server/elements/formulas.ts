@@ -6,13 +6,23 @@ import { hasFormula, isPaired } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormulaGap } from '#shared/expressions/gaps'
-import { type Reads, readExpression } from '#shared/expressions/reads'
+import { type Fields, type Reads, readExpression } from '#shared/expressions/reads'
 import { seesElement } from '#shared/lists/sees-element'
+import { idsOf } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
+import { requireRoom } from '../organizations/room'
 import { actingFor, endLent, findLentRights, keepLent, readLent } from '../rights/lent'
-import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
+import {
+  findOrganizationAround,
+  findRight,
+  listTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+} from '../rights/rights'
 import type { Database } from '../runtime'
 
 export interface Formula extends Reads {
@@ -24,51 +34,90 @@ export interface Formula extends Reads {
   readonly userId: number | undefined
 }
 
-export interface Formulas {
-  readonly all: readonly Formula[]
-  readonly ofList: ReadonlyMap<number, readonly Formula[]>
-  /** Those that ask something of the entries of a list, to which others refer. */
-  readonly readingList: ReadonlyMap<number, readonly Formula[]>
-}
-
-const fieldsOf = remembered(['elements'], (database, listId: number) =>
-  Object.fromEntries(
-    findRecords(database, 'elements', 'listId = ? AND deprecated_at IS NULL', listId).map(each => [each.uuid, each]),
-  ),
+const fieldsOf = remembered(
+  ['elements'],
+  (database, listId: number): Fields =>
+    Object.fromEntries(
+      findRecords(database, 'elements', 'listId = ? AND deprecated_at IS NULL', listId).map(each => [each.uuid, each]),
+    ),
+  'listId',
 )
 
-export function readFormula(database: Database, element: ListElement): Formula {
+export function readFormula(
+  database: Database,
+  element: ListElement,
+  fieldsIn = (listId: number) => fieldsOf(database, listId),
+): Formula {
   const { expression, userId } = element.formulaData as { expression: object; userId?: number }
   try {
-    return {
-      element,
-      expression,
-      userId,
-      isSound: true,
-      ...readExpression(expression, element, id => fieldsOf(database, id)),
-    }
+    return { element, expression, userId, isSound: true, ...readExpression(expression, element, fieldsIn) }
   } catch {
     return { element, expression, userId, isSound: false, own: new Set(), through: [] }
   }
 }
 
-const readAll = remembered(['elements'], (database, _: 'all'): Formulas => {
-  const all = findRecords(database, 'elements', 'formulaData IS NOT NULL AND deprecated_at IS NULL')
-    .filter(hasFormula)
-    .map(element => readFormula(database, element))
-  const [ofList, readingList] = [new Map<number, Formula[]>(), new Map<number, Formula[]>()]
-  const add = (formulas: Map<number, Formula[]>, listId: number, formula: Formula) =>
-    formulas.set(listId, [...(formulas.get(listId) ?? []), formula])
-  for (const formula of all) {
-    add(ofList, formula.element.listId, formula)
-    for (const listId of new Set(formula.through.map(through => through.listId))) add(readingList, listId, formula)
-  }
-  return { all, ofList, readingList }
-})
-export const readFormulas = (database: Database): Formulas => readAll(database, 'all')
+interface ReadFormulas {
+  formulas: readonly Formula[]
+  /** The fields of other lists by which they were read. */
+  others: ReadonlyMap<number, Fields>
+}
+/** By the fields of their list: those are other ones after each change. */
+const readBefore = new WeakMap<Fields, ReadFormulas>()
 
-/** In characters of JSON. Those of all lists are read anew whenever a field changes. */
+/** Those of one list. They are read anew when its fields change, or those of a list to which they refer. */
+export function readFormulasOf(database: Database, listId: number): readonly Formula[] {
+  const fields = fieldsOf(database, listId)
+  const known = readBefore.get(fields)
+  if (known && [...known.others].every(([id, other]) => fieldsOf(database, id) === other)) return known.formulas
+  const others = new Map<number, Fields>()
+  const fieldsIn = (id: number) => {
+    if (id === listId) return fields
+    const found = fieldsOf(database, id)
+    others.set(id, found)
+    return found
+  }
+  const formulas = Object.values(fields)
+    .filter(hasFormula)
+    .map(element => readFormula(database, element, fieldsIn))
+  readBefore.set(fields, { formulas, others })
+  return formulas
+}
+
+const readsFrom = (database: Database, listId: number, other: number): boolean =>
+  readFormulasOf(database, listId).some(({ through }) => through.some(each => each.listId === other))
+
+/** The lists to which a list is bound by formulas, in either direction and however many lie between. It is among them. */
+export const findBoundLists = remembered(['elements'], (database, listId: number): readonly number[] => {
+  const referring = `SELECT DISTINCT listId AS id FROM elements
+    WHERE elementcategory = ${elementcategoriesByName.References.id} AND deprecated_at IS NULL AND elementData ->> '$.childList.id' = ?`
+  const bound = new Set([listId])
+  for (const id of bound) {
+    for (const { through } of readFormulasOf(database, id)) for (const other of through) bound.add(other.listId)
+    for (const other of idsOf(database, referring, id)) if (readsFrom(database, other, id)) bound.add(other)
+  }
+  return [...bound].sort((one, other) => one - other)
+})
+
+/** Those of these lists, with all on which they rest, and all that rest on them. */
+export const readFormulas = (database: Database, listIds: readonly number[]): readonly Formula[] =>
+  uniq(listIds.flatMap(listId => findBoundLists(database, listId))).flatMap(listId => readFormulasOf(database, listId))
+
+/** Those that these people have given to fields. */
+export const findFormulasBy = (database: Database, userIds: readonly number[]): readonly Formula[] =>
+  idsOf(
+    database,
+    `SELECT DISTINCT listId AS id FROM elements
+    WHERE formulaData ->> '$.userId' IN (SELECT value FROM json_each(?)) AND formulaData IS NOT NULL AND deprecated_at IS NULL`,
+    JSON.stringify(userIds),
+  ).flatMap(listId => readFormulasOf(database, listId).filter(({ userId }) => userIds.includes(userId as number)))
+
+/** In characters of JSON. */
 const maxExpressionLength = 500_000
+
+const sumOfBytes = `SELECT total(octet_length(formulaData)) AS held FROM elements
+  WHERE formulaData IS NOT NULL AND deprecated_at IS NULL AND listId IN (
+    SELECT id FROM lists WHERE workspaceId IN (SELECT id FROM workspaces WHERE organizationId IS ?))`
+const countBytes = (formula: object | null | undefined) => (formula ? Buffer.byteLength(JSON.stringify(formula)) : 0)
 
 type ReadFields = readonly [listId: number, fields: readonly ListElement[]]
 
@@ -113,13 +162,16 @@ export function takeFormula(
   if (held && !adopts && isEqual(held.expression, expression)) return held
   if (JSON.stringify(expression).length > maxExpressionLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'The formula is too long')
+  const organizationId = findOrganizationAround(database, listTarget(element.listId))
+  const { held: heldBytes } = database.prepare(sumOfBytes).get(organizationId) as { held: number }
+  requireRoom({ held: heldBytes, before: countBytes(held), after: countBytes({ expression }) })
   const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
   for (const read of findReadFields(database, element.listId, reads)) {
     requireRight(writing, listTarget(read[0]), 'getListEntries')
     if (!seesAll(writing, read)) throw new TavrikError('FORBIDDEN')
   }
 
-  const others = readFormulas(database).ofList.get(element.listId) ?? []
+  const others = readFormulasOf(database, element.listId)
   const reached = new Set(reads.own)
   for (const uuid of reached)
     for (const own of others.find(other => other.element.uuid === uuid)?.own ?? []) reached.add(own)
@@ -168,10 +220,10 @@ const findMirroredBy = (database: Database, userId: number): ListElement[] =>
  * The formulas and mirrors that this person leaves, as far as they have worked until now. See `findRulesLeft`.
  */
 export function findFieldsLeft(database: Database, userId: number, organizationId?: number) {
-  const formulas = readFormulas(database).all.flatMap(formula => {
+  const formulas = findFormulasBy(database, [userId]).flatMap(formula => {
     const { element: before, through } = formula
     const isElsewhere = through.some(({ listId }) => listId !== before.listId)
-    if (formula.userId !== userId || !isElsewhere || findGap(database, formula)) return []
+    if (!isElsewhere || findGap(database, formula)) return []
     return { before, part: 'formulaData' as const, others: through.map(({ listId }) => listId) }
   })
   const mirrors = findMirroredBy(database, userId).map(before => ({
@@ -196,11 +248,14 @@ export function findFieldsLeft(database: Database, userId: number, organizationI
 }
 
 /** A field whose formula gives categories of another field has copies of them, which follow. */
-export function followCategories({ database, now }: Pick<WriteContext, 'database' | 'now'>): ResourceChange[] {
+export function followCategories(
+  { database, now }: Pick<WriteContext, 'database' | 'now'>,
+  listIds: readonly number[],
+): ResourceChange[] {
   const changes: ResourceChange[] = []
   // One may follow another, which has followed a third.
-  for (let round = 0; round <= readFormulas(database).all.length; round++) {
-    const outdated = readFormulas(database).all.filter(
+  for (let round = 0; round <= readFormulas(database, listIds).length; round++) {
+    const outdated = readFormulas(database, listIds).filter(
       ({ element, categoriesOf }) =>
         typeNameOf(element) === 'Categories' &&
         categoriesOf &&

@@ -4,7 +4,10 @@ import { dayAt, getZone } from '#shared/dates/zones'
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { idsOf } from '../accesses/records'
 import { readAccount } from '../accounts/people'
+import { nextRound } from '../core/pieces'
+import type { Formula } from '../elements/formulas'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { defineWorker } from '../worker'
@@ -33,10 +36,14 @@ export async function renewFormulas(
   const isDue = memoize((userId: number | undefined) =>
     hasNewDay(userId === undefined ? undefined : readAccount(database, userId)?.timezone),
   )
-  const due = readFormulaGroups(database).filter(({ members }) =>
-    members.some(({ expression, userId }) => isDue(userId) && asksForDates(expression)),
-  )
-  if (due.length) await runtime.writeAs({})(() => ({ result: letWait(database, due) }))
+  const withFormulas = 'SELECT DISTINCT listId AS id FROM elements WHERE formulaData IS NOT NULL'
+  for (const listId of idsOf(database, withFormulas)) {
+    const isDueHere = ({ element, expression, userId }: Formula) =>
+      element.listId === listId && isDue(userId) && asksForDates(expression)
+    const due = readFormulaGroups(database, [listId]).filter(({ members }) => members.some(isDueHere))
+    if (due.length) await runtime.writeAs({})(() => ({ result: letWait(database, due) }))
+    await nextRound()
+  }
   await waitingFormulas(runtime).rest()
 }
 

@@ -10,7 +10,7 @@ import { findCollaboratorIds } from '../accesses/collaborators'
 import { findConcerned, findPlacedPublicLists, placeOf } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
-import { followCategories, readFormulas } from '../elements/formulas'
+import { findFormulasBy, followCategories, readFormulas } from '../elements/formulas'
 import { findUserIds } from '../rights/rights'
 import { followReferences, leaveOutdated } from './follow-references'
 import { followGaps, settingNothingOff } from './gaps'
@@ -59,7 +59,7 @@ const formulasReadOf = (element: ListElement | undefined) =>
 function workOut({ database, user, now }: Consequence, listIds: readonly number[]): ResourceChange[] {
   if (!listIds.length) return []
   const { changes } = changeEntries({ database, caller: { user }, now }, step => step.workOut(uniq(listIds)))
-  return [...changes.map(settingNothingOff), ...followGaps({ database, now })]
+  return [...changes.map(settingNothingOff), ...followGaps({ database, now }, listIds)]
 }
 
 /** Other fields, or other categories, give other values to all entries of their lists. */
@@ -70,12 +70,10 @@ function followFields(consequence: Consequence): ResourceChange[] {
       ? (after ?? before ?? [])
       : [],
   )
-  if (!changed.length || !readFormulas(database).all.length) return []
-  const followed = followCategories({ database, now })
-  const listIds = [
-    ...changed.map(({ listId }) => listId),
-    ...followed.map(({ after }) => (after as ListElement).listId),
-  ]
+  const changedIn = uniq(changed.map(({ listId }) => listId))
+  if (!readFormulas(database, changedIn).length) return []
+  const followed = followCategories({ database, now }, changedIn)
+  const listIds = [...changedIn, ...followed.map(({ after }) => (after as ListElement).listId)]
   const held = heldLists(database)
   // Two changes of one write bear the same time: a list that was opened between them would not notice the second.
   for (const listId of listIds) held.outdateElements(listId)
@@ -96,7 +94,8 @@ function followAccesses(consequence: Consequence): ResourceChange[] {
     ),
   ])
   if (!userIds.size && !placed.size) return []
-  const outdatedIn = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) => {
+  const concerned = new Set([...findFormulasBy(database, [...userIds]), ...readFormulas(database, [...placed])])
+  const outdatedIn = [...concerned].flatMap(({ userId, element: { listId }, through }) => {
     const isOutdated = (other: number) => placed.has(listId) || placed.has(other) || userIds.has(userId as number)
     return userId && through.some(other => other.listId !== listId && isOutdated(other.listId)) ? listId : []
   })
@@ -111,8 +110,8 @@ function followDecimals(consequence: Consequence): ResourceChange[] {
       : [],
   )
   if (!userIds.length) return []
-  const texts = readFormulas(consequence.database).all.filter(
-    ({ userId, element }) => userIds.includes(userId as number) && typeNameOf(element) === 'Textfield',
+  const texts = findFormulasBy(consequence.database, userIds).filter(
+    ({ element }) => typeNameOf(element) === 'Textfield',
   )
   return workOut(
     consequence,

@@ -1,7 +1,8 @@
 /** In which order formulas are worked out, and which of them can't be. */
+import { uniq } from 'es-toolkit'
 import type { FormulaGap } from '#shared/expressions/gaps'
 import { remembered } from '../core/remembered'
-import { type Formula, findGap, readFormulas } from '../elements/formulas'
+import { type Formula, findBoundLists, findGap, readFormulas, readFormulasOf } from '../elements/formulas'
 import type { Database } from '../runtime'
 import { inOrder } from './in-order'
 
@@ -13,11 +14,12 @@ export interface FormulaGroup {
   readonly grounds: readonly FormulaGroup[]
 }
 
-const readGroups = remembered(['elements'], (database, _: 'all'): readonly FormulaGroup[] => {
-  const { all, ofList } = readFormulas(database)
+/** Of the lists that are bound to each other, by the first of them. */
+const readGroups = remembered(['elements'], (database, firstListId: number): readonly FormulaGroup[] => {
+  const all = readFormulas(database, [firstListId])
   const findGrounds = ({ element, own, through }: Formula): Formula[] =>
     [{ listId: element.listId, fields: own }, ...through].flatMap(({ listId, fields }) =>
-      (ofList.get(listId) ?? []).filter(other => fields.has(other.element.uuid)),
+      readFormulasOf(database, listId).filter(other => fields.has(other.element.uuid)),
     )
   const groupOf = new Map<Formula, FormulaGroup>()
   const groups: FormulaGroup[] = []
@@ -32,7 +34,13 @@ const readGroups = remembered(['elements'], (database, _: 'all'): readonly Formu
   }
   return groups
 })
-export const readFormulaGroups = (database: Database): readonly FormulaGroup[] => readGroups(database, 'all')
+/** With all on which the formulas of these lists rest, and all that rest on them. */
+export const readFormulaGroups = (database: Database, listIds: Iterable<number>): readonly FormulaGroup[] =>
+  uniq(Array.from(listIds, listId => findBoundLists(database, listId)[0] as number)).flatMap(first =>
+    readGroups(database, first),
+  )
+export const listIdsOf = ({ members }: Pick<FormulaGroup, 'members'>): number[] =>
+  members.map(({ element }) => element.listId)
 
 /** All on which the answer rests. */
 const rightsTables = [

@@ -276,7 +276,7 @@ export function followFormulas(
       return false
     }
   }
-  for (const group of changedByList.size ? readFormulaGroups(database) : []) {
+  for (const group of readFormulaGroups(database, changedByList.keys())) {
     if (group.grounds.some(ground => tooHeavy.has(ground))) tooHeavy.add(group)
     else if (!isConcerned(group)) continue
     else if (findWaiting(database, group)?.isDeferred) {

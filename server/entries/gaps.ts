@@ -9,8 +9,11 @@ export const settingNothingOff = (change: ResourceChange): ResourceChange =>
   change.resource === 'LIST_ENTRY' ? { ...change, setsNothingOff: true } : change
 
 /** Fields say why their values are missing, or are those of before. */
-export function followGaps({ database, now }: Pick<WriteContext, 'database' | 'now'>): ResourceChange[] {
-  return readFormulaGroups(database).flatMap(group => {
+export function followGaps(
+  { database, now }: Pick<WriteContext, 'database' | 'now'>,
+  listIds: readonly number[],
+): ResourceChange[] {
+  return readFormulaGroups(database, listIds).flatMap(group => {
     const waiting = findWaiting(database, group)
     const pending = waiting?.isDeferred ? (waiting.restsUntil ? 'tooHeavy' : 'waiting') : undefined
     const gap = whyUnknown(database, group) ?? pending

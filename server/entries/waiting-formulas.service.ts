@@ -3,12 +3,12 @@ import { delay } from 'es-toolkit'
 import { countEffort, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import type { Database, Runtime } from '../runtime'
 import { defineWorker } from '../worker'
-import { type FormulaGroup, readFormulaGroups, whyUnknown } from './formula-groups'
+import { type FormulaGroup, listIdsOf, whyUnknown } from './formula-groups'
 import { openWork } from './formulas'
 import { followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
 import { changeEntries } from './step'
-import { endWaiting, findWaiting, letRest, openQueue } from './waiting-formulas'
+import { endWaiting, findWaiting, findWaitingGroups, letRest, openQueue } from './waiting-formulas'
 
 /** A twentieth of a second. */
 const stepsOfPiece = 500_000
@@ -21,7 +21,7 @@ const heavyRestsMs = 60 * 60_000
 const toldAfter = 1000
 
 const groupOf = (database: Database, elementId: number) =>
-  readFormulaGroups(database).find(({ members }) => members.some(({ element }) => element.id === elementId))
+  findWaitingGroups(database).find(({ members }) => members.some(({ element }) => element.id === elementId))
 
 const restsOnWaiting = (database: Database, { grounds }: FormulaGroup) =>
   grounds.some(ground => findWaiting(database, ground) !== undefined)
@@ -59,13 +59,16 @@ function workOnPiece({ database }: Runtime, elementId: number, now: string) {
   if (result === 'done') endWaiting(database, group)
   if (result === 'tooHeavy') letRest(database, group, new Date(Date.parse(now) + heavyRestsMs).toISOString())
   const made = waiting.isQuiet ? changes.map(settingNothingOff) : changes
-  return { result: result !== undefined, changes: result ? [...made, ...followGaps({ database, now })] : made }
+  return {
+    result: result !== undefined,
+    changes: result ? [...made, ...followGaps({ database, now }, listIdsOf(group))] : made,
+  }
 }
 
 export default defineWorker({
   about: 'Formulas',
   next({ database }, { others }) {
-    return readFormulaGroups(database).flatMap(group => {
+    return findWaitingGroups(database).flatMap(group => {
       const waiting = findWaiting(database, group)
       const key = group.members[0]?.element.id
       // First what it rests on.
@@ -81,7 +84,8 @@ export default defineWorker({
       while (!signal.aborted && !(await runtime.writeAs({})(({ now }) => workOnPiece(runtime, key, now)))) {
         if (!isTold && performance.now() - begunAt > toldAfter) {
           isTold = true
-          await runtime.writeAs({})(({ now }) => ({ result: null, changes: followGaps({ database, now }) }))
+          const listIds = listIdsOf(groupOf(database, key) ?? { members: [] })
+          await runtime.writeAs({})(({ now }) => ({ result: null, changes: followGaps({ database, now }, listIds) }))
         }
         await delay(pause)
       }

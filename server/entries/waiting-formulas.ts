@@ -3,10 +3,11 @@
  * database. How far they have come does not: when the server stops, they begin anew.
  */
 import { isEqual } from 'es-toolkit'
+import { idsOf } from '../accesses/records'
 import { remembered } from '../core/remembered'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
-import { type FormulaGroup, readFormulaGroups } from './formula-groups'
+import { type FormulaGroup, listIdsOf, readFormulaGroups } from './formula-groups'
 import { type Entries, keyOf, orderValues, type SettledValue, type Value } from './formula-values'
 
 export interface WaitingFormula {
@@ -24,6 +25,10 @@ const readWaiting = remembered(
   ['waitingFormulas'],
   (database, _: 'all') => new Map(waitingFormulas.findAll(database, 'TRUE').map(each => [each.elementId, each])),
 )
+const listsThatWait = 'SELECT DISTINCT listId AS id FROM waitingFormulas JOIN elements ON elements.id = elementId'
+export const findWaitingGroups = (database: Database): readonly FormulaGroup[] =>
+  readFormulaGroups(database, idsOf(database, listsThatWait)).filter(group => findWaiting(database, group))
+
 /** Formulas that rest on each other wait together. */
 export const findWaiting = (database: Database, { members }: FormulaGroup): WaitingFormula | undefined => {
   const waiting = readWaiting(database, 'all')
@@ -38,7 +43,7 @@ export function letWait(
   { isDeferred = false, isQuiet = false } = {},
 ): void {
   const concerned = new Set(groups)
-  for (const group of groups.length ? readFormulaGroups(database) : []) {
+  for (const group of readFormulaGroups(database, groups.flatMap(listIdsOf))) {
     if (group.grounds.some(ground => concerned.has(ground))) concerned.add(group)
     if (!concerned.has(group)) continue
     findQueue(database, group)?.beginAnew()

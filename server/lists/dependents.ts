@@ -18,14 +18,15 @@ export function findDependents(from: ReadContext, listIds: readonly number[]): D
   }
   const name = ({ element }: Formula) => `${getRecord(database, 'lists', element.listId).name} / ${element.name}`
 
+  const groups = readFormulaGroups(database, listIds)
   const resting = new Set<FormulaGroup>()
-  for (const group of readFormulaGroups(database))
+  for (const group of groups)
     if (
       group.grounds.some(ground => resting.has(ground)) ||
       group.members.some(({ through }) => through.some(({ listId }) => seen.has(listId)))
     )
       resting.add(group)
-  const formulas = readFormulaGroups(database).flatMap(({ members }) => members)
+  const formulas = groups.flatMap(({ members }) => members)
   const isOwn = ({ element }: Formula) => seen.has(element.listId)
   const isHidden = (formula: Formula) => findGap(database, { ...formula, userId: caller.user?.id }) === 'noRight'
   return {

@@ -15,5 +15,5 @@ interface StoredBytes {
 export function requireRoom({ held, before, after }: StoredBytes): void {
   const wasTooMuch = held > maxHeldBytes && before > 0
   if (held - before + after <= maxHeldBytes || after <= before || (wasTooMuch && after <= usualBytes)) return
-  throw new TavrikError('API_LIMIT_EXCEEDED', 'Those of this organization hold too much together')
+  throw new TavrikError('API_LIMIT_EXCEEDED', 'The automations or formulas of this organization hold too much together')
 }
