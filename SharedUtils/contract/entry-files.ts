@@ -4,7 +4,7 @@ import { actions, integer, requests, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
 import type { Renamed } from '#contract/lists'
-import { anyJson, uuid } from '#contract/values'
+import { anyJson, optionalUuid, uuid } from '#contract/values'
 
 const ofEntry = {
   isOpenToGuests: true,
@@ -39,9 +39,10 @@ export const entryFileRequests = requests({
     body: fileRequests['POST files'].body,
     answer: type<StoredFile>(),
   },
+  /** In this entry alone, or in all of the list that hold it there. */
   'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': {
     isOpenToGuests: true,
-    body: { updateParams: anyJson, ...based },
+    body: { updateParams: anyJson, listEntryUuid: optionalUuid, ...based },
     answer: type<StoredFile & Renamed>(),
   },
   'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': {

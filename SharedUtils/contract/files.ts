@@ -1,7 +1,7 @@
 /** Files that people bring along, and the addresses under which they lie. */
 import { actions, commands, integer, loaders, requests, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import { pickedFile } from '#contract/place-values'
+import { pickedFile, uploadToPlace } from '#contract/place-values'
 import { anyJson, ids, optionalUuid, uuid } from '#contract/values'
 
 /** A file that lies here, or a link to one that lies elsewhere: then it has a `provider`. */
@@ -22,6 +22,8 @@ export interface StoredFile extends Stored {
   /** Who brought it. Nobody for a guest; older servers don't say. */
   broughtBy?: number | null
   userDisplayName: string | null
+  /** In an entry: the record that it had there until somebody gave it a name that others are not to read. */
+  copyOf?: { id: number; uuid: string; shortId: string }
   /** Where files of many places stand together: the entry that names this one, and its field. */
   listEntryUUID?: string | null
   elementId?: number | null
@@ -35,8 +37,7 @@ const ofList = { resource: 'LIST', identifiers: { listId: integer }, result: typ
 export const fileActions = actions({
   /** For what is no entry's and no workspace's: backgrounds, pictures. */
   UPLOAD_USER_FILE: { resource: 'CURRENT_USER', identifiers: {}, payload: newFile, result: type<StoredFile>() },
-  /** For the list itself, or a comment or text in it. */
-  UPLOAD_LIST_FILE: { ...ofList, payload: newFile },
+  UPLOAD_LIST_FILE: { ...ofList, payload: { ...uploadToPlace, ...pickedFile } },
   /** For a field of an entry that is not there yet. */
   UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: uuid } },
 })
@@ -82,7 +83,7 @@ export const fileRequests = requests({
   'GET files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
   /** With `listId` it is taken out of that list only. */
   'DELETE files/:fileAllId': { query: { listId: { type: ['number', 'absent'] } }, answer: type<StoredFile>() },
-  'POST lists/:listAllId/files': { ...upload, isOpenToGuests: true },
+  'POST lists/:listAllId/files': { ...upload, body: uploadToPlace, isOpenToGuests: true },
   'POST lists/:listAllId/elements/:elementAllId/files': { ...upload, isOpenToGuests: true },
   'GET lists/:listAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
   'POST users/me/files': { isOpenToGuests: true, body: fileQuery, answer: type<FoundFiles>() },

@@ -1,7 +1,7 @@
 /** Descriptions of what lists and workspaces have in common. */
 import { based } from '#contract/base'
 import { integer } from '#contract/define'
-import { anyJson, isName, optionalText, uuid } from '#contract/values'
+import { anyJson, isName, optionalText, optionalUuid, uuid } from '#contract/values'
 import { apps } from '#shared/apps/apps'
 
 /** It names the values too, for the documentation. */
@@ -42,3 +42,14 @@ export const newPlaceFields = {
 export const reordering = { toSortId: integer, beforeAnchorId: integer, ...based } as const
 export const targetApp = { targetAppType: { type: 'string', customCheck: isAppType } } as const
 export const pickedFile = { file: { type: 'object' } } as const
+
+/**
+ * What a file is brought to a list or folder for: to stay among its files, or to wait for what it is attached to. Where
+ * nobody says it, the file stays until whoever brought it attaches it there.
+ */
+export type UploadPurpose = 'place' | 'attachment'
+const purposes: readonly UploadPurpose[] = ['place', 'attachment']
+export const uploadToPlace = {
+  uuid: optionalUuid,
+  purpose: { type: ['string', 'absent'], customCheck: isAmong(purposes) },
+} as const

@@ -16,6 +16,7 @@ import {
   placeFields,
   reordering,
   targetApp,
+  uploadToPlace,
   visibility,
 } from '#contract/place-values'
 import { fullnameMaximumLength, type User } from '#contract/users'
@@ -67,7 +68,7 @@ export const workspaceActions = actions({
   UPLOAD_WORKSPACE_COVER_IMAGE: { ...ofWorkspace, payload: pickedFile },
   DELETE_WORKSPACE_IMAGE: { ...ofWorkspace, payload: {} },
   DELETE_WORKSPACE_COVER_IMAGE: { ...ofWorkspace, payload: {} },
-  UPLOAD_WORKSPACE_FILE: { ...ofWorkspace, payload: { uuid: optionalUuid, ...pickedFile }, result: type<StoredFile>() },
+  UPLOAD_WORKSPACE_FILE: { ...ofWorkspace, payload: { ...uploadToPlace, ...pickedFile }, result: type<StoredFile>() },
   DELETE_WORKSPACE_FILE: { ...ofWorkspace, payload: { fileId: integer }, result: type<null>() },
 })
 
@@ -115,7 +116,7 @@ export const workspaceRequests = requests({
   'POST workspaces/:workspaceAllId/cover-image': { ...upload, answer },
   'DELETE workspaces/:workspaceAllId/image': { answer },
   'DELETE workspaces/:workspaceAllId/cover-image': { answer },
-  'POST workspaces/:workspaceAllId/files': { ...upload, answer: type<StoredFile>() },
+  'POST workspaces/:workspaceAllId/files': { ...upload, body: uploadToPlace, answer: type<StoredFile>() },
   'GET workspaces/:workspaceAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
   'DELETE workspaces/:workspaceAllId/files/:fileAllId': { answer: type<null>() },
 })

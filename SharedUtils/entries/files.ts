@@ -1,7 +1,7 @@
 /**
  * The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order.
  */
-import { unionBy } from 'es-toolkit'
+import { unionBy, without } from 'es-toolkit'
 import type { PublicUser } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -18,6 +18,15 @@ export function nameUploader(
 ): StoredFile {
   const fullname = file.broughtBy ? findPerson(file.broughtBy)?.fullname : undefined
   return fullname && fullname !== file.userDisplayName ? { ...file, userDisplayName: fullname } : file
+}
+
+/** By any of its ids, or by one that it had here before: whoever takes back a change, or was offline, knows no other. */
+export const findFileOf = (files: unknown, allId: AllId): StoredFile | undefined => {
+  const held = (files ?? []) as readonly StoredFile[]
+  return (
+    held.find(file => hasAllId(file, allId)) ??
+    held.find(({ copyOf }) => copyOf !== undefined && hasAllId(copyOf, allId))
+  )
 }
 
 export interface FilesOfEntry {
@@ -51,9 +60,12 @@ export const updateFileOfEntry = (
   step: EntryStep,
   { fileId, updateParams, ...where }: FilesOfEntry & { fileId: number; updateParams: Partial<StoredFile> },
 ): ListEntry =>
-  changeFiles(step, where, held => held.map(file => (file.id === fileId ? { ...file, ...updateParams } : file)))
+  changeFiles(step, where, held => {
+    const named = findFileOf(held, fileId)
+    return held.map(file => (file === named ? { ...file, ...updateParams } : file))
+  })
 
 export const removeFileFromEntry = (
   step: EntryStep,
   { fileId, ...where }: FilesOfEntry & { fileId: AllId },
-): ListEntry => changeFiles(step, where, held => held.filter(file => !hasAllId(file, fileId)))
+): ListEntry => changeFiles(step, where, held => without(held, findFileOf(held, fileId) as StoredFile))

@@ -3,8 +3,7 @@ import { pick, union } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import { hasAllId } from '#contract/lists'
-import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { addFilesToEntry, findFileOf, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
@@ -27,7 +26,7 @@ interface OfFile {
 const namingFile =
   (translateId: string, name: string) =>
   (data: Data, { identifiers, payload: { elementUuid, fileId } }: OfFile): ErrorMessage => {
-    const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(each => hasAllId(each, fileId))
+    const file = findFileOf(filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), fileId)
     return { translateId, translateValues: { [name]: file?.fileName ?? textEllipsis } }
   }
 
@@ -87,18 +86,22 @@ export default defineHandlers(collaborators => ({
       void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
     narrow(data, { identifiers, payload }) {
       const { elementUuid, fileId, base } = payload
-      const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+      const file = findFileOf(filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), fileId)
       return base || !file ? payload : { ...payload, base: { values: pick(file, ['fileName']) } }
     },
     async save({ ask, noteReplaced, identifiers, payload: { fileId, elementUuid, ...change } }) {
       const address = { listAllId: identifiers.listId, elementAllId: elementUuid, fileAllId: fileId }
       const request = 'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'
-      const { fileName: name, replacedName } = await ask(request, change, address)
+      const { fileName: name, replacedName } = await ask(
+        request,
+        { ...change, listEntryUuid: identifiers.uuid },
+        address,
+      )
       if (replacedName !== undefined) noteReplaced([{ uuid: identifiers.uuid, name, replacedName }])
       return getEntry(ask, identifiers)
     },
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId, updateParams: made } }) {
-      const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+      const file = findFileOf(filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), fileId)
       const updateParams = { fileName: file?.fileName }
       return file
         ? {
@@ -120,8 +123,8 @@ export default defineHandlers(collaborators => ({
       return getEntry(ask, identifiers)
     },
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
-      const files = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).filter(file => hasAllId(file, fileId))
-      return files.length ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files, elementUuid } } : null
+      const file = findFileOf(filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), fileId)
+      return file ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files: [file], elementUuid } } : null
     },
     getErrorMessage: namingFile('STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', 'file'),
   },

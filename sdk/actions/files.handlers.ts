@@ -5,11 +5,16 @@ import { defineHandlers } from '../interfaces'
 import { formOf, uploadFailure } from './place-rules'
 
 const upload = { merge() {}, getErrorMessage: uploadFailure }
+/** The server reads the file last. */
+const toPlace = (call: Parameters<typeof formOf>[0] & { payload: { purpose?: string } }) => ({
+  purpose: call.payload.purpose,
+  ...formOf(call),
+})
 
 export default defineHandlers(() => ({
   UPLOAD_LIST_FILE: {
     ...upload,
-    save: call => call.ask('POST lists/:listAllId/files', formOf(call), { listAllId: call.identifiers.listId }),
+    save: call => call.ask('POST lists/:listAllId/files', toPlace(call), { listAllId: call.identifiers.listId }),
   },
   UPLOAD_LIST_FILE_FOR_ELEMENT: {
     ...upload,
@@ -22,7 +27,7 @@ export default defineHandlers(() => ({
   UPLOAD_WORKSPACE_FILE: {
     ...upload,
     save: call =>
-      call.ask('POST workspaces/:workspaceAllId/files', formOf(call), { workspaceAllId: call.identifiers.id }),
+      call.ask('POST workspaces/:workspaceAllId/files', toPlace(call), { workspaceAllId: call.identifiers.id }),
   },
   DELETE_WORKSPACE_FILE: {
     save: ({ ask, identifiers, payload }) =>

@@ -16,9 +16,10 @@ type Call = Omit<SaveCall<'CREATE_LIST_COMMENT'>, 'identifiers'> & { identifiers
 function upload(ask: Ask, target: CommentTarget, { fileBlob: file, fileUUID: uuid }: Enrichment): Promise<StoredFile> {
   if (!file)
     throw new TavrikError('BAD_REQUEST', 'Invalid file enrichment, either a fileId or fileBlob must be passed.')
+  const form = { uuid, purpose: 'attachment', file }
   return 'listId' in target
-    ? ask('POST lists/:listAllId/files', { uuid, file }, { listAllId: target.listId })
-    : ask('POST workspaces/:workspaceAllId/files', { uuid, file }, { workspaceAllId: target.workspaceId })
+    ? ask('POST lists/:listAllId/files', form, { listAllId: target.listId })
+    : ask('POST workspaces/:workspaceAllId/files', form, { workspaceAllId: target.workspaceId })
 }
 
 async function uploadFiles({ ask, identifiers, payload, updatePayload }: Call): Promise<Enrichment[]> {

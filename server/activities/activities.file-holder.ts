@@ -1,7 +1,7 @@
 import { memoize } from 'es-toolkit'
 import { isComment } from '#shared/activities/feed'
 import { openStoredReadScope } from '../entries/stored-read-scope'
-import { defineFileHolders, findAddressed, type NamedFiles } from '../files/holder'
+import { defineFileHolders, findAddressed, holderParts, type NamedFiles } from '../files/holder'
 import { findRight, permits, workspaceTarget } from '../rights/rights'
 
 const none: NamedFiles = {}
@@ -26,7 +26,10 @@ export default defineFileHolders({
       // What a deleted one said can be read by nobody any more.
       if (activity.deprecated_at) return undefined
       const { message, enrichments = [] } = activity
-      return { message: findAddressed(message), enrichments: enrichments.flatMap(({ fileId }) => fileId ?? []) }
+      return {
+        message: findAddressed(message),
+        [holderParts.enrichments]: enrichments.flatMap(({ fileId }) => fileId ?? []),
+      }
     },
     shownIn: ({ listId, workspaceId }) => (listId ? { listId } : { workspaceId: workspaceId ?? null }),
   },

@@ -14,8 +14,9 @@ export default defineFileHolders({
     },
   records: {
     resources: ['DOCUMENT_VERSION'],
-    findNamed: ({ snapshot, deprecated_at }) => ({
-      snapshot: deprecated_at ? [] : openContent([snapshot]).findFileAddresses().flatMap(findAddressed),
+    endsWhenDeprecated: true,
+    findNamed: ({ snapshot }) => ({
+      snapshot: openContent([snapshot]).findFileAddresses().flatMap(findAddressed),
     }),
     findSource: ({ workspaceId }) => ({ holder: 'workspaces', holderId: workspaceId, part: holderParts.document }),
   },

@@ -59,7 +59,7 @@ export function noteFilesOfEntries(
       const { id: holderId, listId } = after as ListEntry & { id: number }
       const source = origin && findSource(field, origin)
       const sharesWords = findNamed === findAddressed
-      holding.note({ holder: 'entries', holderId, part, listId, names, source, sharesWords })
+      holding.note({ holder: 'entries', holderId, part, listId, names, source, sharesWords, isAttached: !sharesWords })
     }
   }
   holding.settle()

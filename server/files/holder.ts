@@ -33,6 +33,8 @@ export const holderParts = {
   own: 'own',
   /** The text of a document. */
   document: 'document',
+  /** What hangs on a comment. */
+  enrichments: 'enrichments',
 } as const
 
 export interface Hold extends HolderPart, Required<ShownIn> {
@@ -49,6 +51,8 @@ export interface FileHolder<Name extends ResourceName = ResourceName> {
   /** The records of which changes tell. Without it whoever writes them says what they name. */
   records?: {
     resources: readonly Name[]
+    /** Nobody sees it once it is deleted, or has ended. Until that is taken back, its files wait with whoever did it. */
+    endsWhenDeprecated?: true
     /** Nothing, where it names none any more, and nothing can put one back. */
     findNamed(record: Resources[Name]): NamedFiles | undefined
     shownIn?(record: Resources[Name], part: string): ShownIn

@@ -1,6 +1,7 @@
 /** What can name a file, on each road that it can take: at each step exactly those can open the file who read what names it. */
 import { expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import { constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { toBase64 } from '#shared/documents/base64'
@@ -34,9 +35,9 @@ async function openPlaces() {
     notes: `${field('notes').uuid}_text` as const,
     asJonas: runtime.actAs({ user: readAccount(database, jonas.userId) }),
     /** Who can open it, by each of its names. */
-    async readers(): Promise<string> {
+    async readers({ id, uuid, shortId } = file): Promise<string> {
       const opens = async (token: string) => {
-        const answers = await Promise.all([file.id, file.uuid, file.shortId].map(id => fetchAs(token, `files/${id}`)))
+        const answers = await Promise.all([id, uuid, shortId].map(allId => fetchAs(token, `files/${allId}`)))
         const [status, ...others] = answers.map(answer => answer.status)
         expect(others).toEqual([status, status])
         return status === 200
@@ -166,6 +167,37 @@ const others: Record<string, [Step, string][]> = {
     [({ act, listId }) => act('UPDATE_LIST_VIEW', { listId, uuid }, { isPublic: true }), 'mara jonas'],
     [({ act, listId }) => act('UPDATE_LIST_VIEW', { listId, uuid }, { settings: {} }), 'mara'],
   ],
+  'a view that is deleted': [
+    [
+      ({ act, listId, picture }) =>
+        act(
+          'CREATE_LIST_VIEW',
+          { listId, uuid },
+          { name: 'Start', type: viewTypes.WIDGETS, isPublic: true, settings: { text: picture } },
+        ),
+      'mara jonas',
+    ],
+    [({ act, listId }) => act('DEPRECATE_LIST_VIEW', { listId, uuid }, {}), 'mara'],
+  ],
+  'a series': [
+    [
+      async ({ act, addEntry, listId, field, picture }) => {
+        const { id, uuid } = await addEntry('Plants', { dueDate_date: '2131-03-03', notes_text: picture })
+        const rule = { type: 'task', interval: 1, frequency: 'weekly' } as const
+        await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: field('dueDate').id, entryId: id as number, rule })
+        series = { listId, uuid }
+      },
+      'mara jonas',
+    ],
+    [({ act }) => act('DEPRECATE_LIST_ENTRY', series, {}), 'mara jonas'],
+    [
+      async ({ act, ask, list }) => {
+        await act('DELETE_LIST_ENTRY', series, {})
+        expect(await ask('GET lists/:listId/recurrence/rules', { listId: list.listAllId })).toEqual([])
+      },
+      '',
+    ],
+  ],
   'the description of a list': [
     [({ act, listId, picture }) => act('UPDATE_LIST', { id: listId }, { description: picture }), 'mara jonas'],
     [({ act, listId }) => act('UPDATE_LIST', { id: listId }, { description: null }), 'mara'],
@@ -214,6 +246,7 @@ const others: Record<string, [Step, string][]> = {
 const uuid = createUUID()
 let backgroundId: number
 let documentId: number
+let series: { listId: number; uuid: string }
 let text: ReturnType<typeof openText>
 
 test.each(Object.entries(others))('%s that names a file', async (_, steps) => {
@@ -337,6 +370,59 @@ test('who copies a list, or lets a task repeat, opens no more to anybody than th
   expect((await fetchAs(jonas.token, `files/${laid.id}`)).status).toBe(404)
 })
 
+/** By what its upload says: who can open it then; once a message elsewhere leads to it; once that is deleted. */
+test.each([
+  ['is to stay', { purpose: 'place' }, ['mara jonas', 'mara jonas amira', 'mara jonas'], 'mara jonas'],
+  ['is to be attached', { purpose: 'attachment' }, ['mara', 'mara amira', ''], ''],
+  ['may be either', {}, ['mara jonas', 'mara jonas amira', 'mara jonas'], ''],
+])('a file in a list that %s', async (_, purpose, readersOfLink, onceAttached) => {
+  const { act, addEntry, upload, readers, listId, other, archiveAndDelete } = await openPlaces()
+  const bring = () => upload(`lists/${listId}/files`, new File(['Plan'], 'plan.txt'), purpose as Record<string, string>)
+  const linked = await bring()
+  const seen = [await readers(linked)]
+  const message = { listId: other.id, uuid: createUUID() }
+  await act('CREATE_LIST_COMMENT', message, { message: `Here: /api/v1/files/${linked.shortId}` })
+  seen.push(await readers(linked))
+  await act('DEPRECATE_LIST_COMMENT', message, {})
+  expect([...seen, await readers(linked)]).toEqual(readersOfLink)
+
+  const attached = await bring()
+  const { uuid } = await addEntry('Plan', { files_files: [attached.id] })
+  expect(await readers(attached)).toBe('mara jonas')
+  await archiveAndDelete({ listId, uuid })
+  expect(await readers(attached)).toBe(onceAttached)
+})
+
+test('a name that a file gets in one task is read by nobody who has it elsewhere', async () => {
+  const places = await openPlaces()
+  const { ask, act, addEntry, listId, other, file, field, fetchAs, amira, entriesOf, readers, archiveAndDelete } =
+    places
+  const { uuid } = await addEntry('Offer', { files_files: [file.id] })
+  const copying = { listEntryUuids: [uuid], targetListId: other.id, deprecateSourceEntries: false }
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, copying)
+  const elementUuid = field('files').uuid
+  const here = { listId, uuid }
+  const rename = (fileName: string, fileId = file.id) =>
+    act('UPDATE_LIST_ENTRY_FILE', here, { fileId, elementUuid, updateParams: { fileName } })
+  await rename('notice.png')
+  const named = async (at: object) => (await ask('POST users/me/files', at)).files.map(({ fileName }) => fileName)
+  expect([await named({ listIds: [listId] }), await named({ listIds: [other.id] })]).toEqual([
+    ['notice.png'],
+    ['plum.png'],
+  ])
+  const download = await fetchAs(amira.token, `files/${file.id}?dl=true`)
+  expect(download.headers.get('content-disposition')).toContain('plum.png')
+
+  // Whoever still knows it by its former record means the one that is there.
+  await rename('plum.png')
+  const [renamed] = (entriesOf(listId).Offer?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+  expect(renamed).toMatchObject({ fileName: 'plum.png', userDisplayName: 'Mara Lindqvist' })
+  await archiveAndDelete({ listId: other.id, uuid: entriesOf(other.id).Offer?.uuid as string })
+  expect([await readers(renamed), await readers()]).toEqual(['mara jonas', 'mara'])
+  await act('DEPRECATE_LIST_ENTRY_FILE', here, { fileId: file.id, elementUuid })
+  expect(entriesOf(listId).Offer?.[`${elementUuid}_files`]).toEqual([])
+})
+
 test('what lies in a folder stays there when a task elsewhere names it as well, until it is deleted there', async () => {
   const { ask, addEntry, upload, workspaceId, listId } = await openPlaces()
   const { id } = await upload(`workspaces/${workspaceId}/files`, new File(['Plan'], 'plan.txt'))
@@ -395,6 +481,9 @@ test('what nothing names is kept for thirty days', async () => {
   const { uuid } = await addEntry('Plan', { files_files: [file.id] })
   const files = `${field('files').uuid}_files`
   await act('UPDATE_LIST_ENTRY', { listId, uuid }, values({ [files]: [] }))
+  const atHome = await upload('files', await aPicture())
+  const widget = { settings: { text: `![](/api/v1/files/${atHome.shortId})` } }
+  await act('UPDATE_CURRENT_USER_SETTINGS', {}, { projectsDashboardWidgets: [widget] } as never)
   const wait = async (days: number) => {
     runtime.database
       .prepare('UPDATE fileHolds SET released_at = ? WHERE released_at IS NOT NULL')
@@ -404,4 +493,5 @@ test('what nothing names is kept for thirty days', async () => {
   }
   expect([await wait(29), await wait(31)]).toEqual(['mara', ''])
   expect((await fetchAs(signInSample(), `files/${laid.id}`)).status).toBe(200)
+  expect(await readers(atHome)).toBe('mara')
 })

@@ -1,5 +1,6 @@
 import { defineTables } from '../tables'
 import { fillHolds } from './fill-holds'
+import { giveBack } from './give-back'
 
 /** Their rows name files. Whoever deletes one for good, on whatever road, deletes what it held. */
 const holders = [
@@ -64,6 +65,8 @@ export default defineTables(
     ALTER TABLE files DROP COLUMN isPublic;
     ALTER TABLE files DROP COLUMN isOrnament;
     ALTER TABLE files DROP COLUMN isPlaced`,
+
+    giveBack,
   ],
   {
     after: [

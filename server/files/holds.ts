@@ -20,29 +20,30 @@ const readPart = (database: Database, { holder, holderId, part }: HolderPart) =>
     .prepare('SELECT * FROM fileHolds WHERE holder = ? AND holderId = ? AND part = ?')
     .all(holder, holderId, part) as unknown as HoldRow[]
 
-const broughtForMs = 60 * 60_000
+const { waiting, laid } = holderParts
+const lies = `EXISTS (SELECT 1 FROM fileHolds WHERE fileId = ?1 AND part = '${laid}')`
+const isBringer = `EXISTS (SELECT 1 FROM fileHolds WHERE fileId = ?1 AND part = '${waiting}' AND released_by IS ?2)`
 /**
- * Where a file lies that was just brought. Programs and pages bring it to a list or folder first, and then put it into an
- * entry, a comment or a text: from there on it belongs to that alone. Among the files of a folder it stays for those who
- * read these, unless something in that folder names it.
+ * What has waited belongs to what names it now. One that lies in a place and waits as well leaves that place with whoever
+ * brought it, into what it is attached to there: a text only leads to it.
  */
-function leaveFirstPlace({ database, caller, now }: WriteContext, fileId: number, naming: Naming): void {
-  const { waiting, laid } = holderParts
-  const since = new Date(Date.parse(now) - broughtForMs).toISOString()
-  const folderId = naming.holder === 'workspaces' ? naming.holderId : (naming.workspaceId ?? null)
-  database
-    .prepare(
-      `DELETE FROM fileHolds WHERE fileId = ?1 AND (part = '${waiting}'
-        OR part = '${laid}' AND (holder = 'lists' OR holderId = ?4)
-          AND EXISTS (SELECT 1 FROM files WHERE id = ?1 AND created_at > ?2 AND userId = ?3))`,
-    )
-    .run(fileId, since, caller.user?.id ?? null, folderId)
+function takeUp({ database, caller }: WriteContext, fileId: number, naming: Naming): void {
+  const { isAttached, listId = null, workspaceId = null } = naming
+  if (isAttached)
+    database
+      .prepare(
+        `DELETE FROM fileHolds WHERE fileId = ?1 AND part = '${laid}' AND (listId = ?3 OR workspaceId = ?4) AND ${isBringer}`,
+      )
+      .run(fileId, caller.user?.id ?? null, listId, workspaceId)
+  database.prepare(`DELETE FROM fileHolds WHERE fileId = ?1 AND part = '${waiting}' AND NOT ${lies}`).run(fileId)
 }
 
 interface Naming extends HolderPart, ShownIn {
   names: readonly AllId[]
   /** What it is a copy of: it holds what that one holds, and no more. */
   source?: HolderPart | undefined
+  /** By itself, not by an address in a text. */
+  isAttached?: boolean
   /** Its words may have come from another part of the record, with what somebody has written there. */
   sharesWords?: boolean
 }
@@ -89,7 +90,7 @@ export function openHolding(writing: WriteContext, { isUndo = false }: { isUndo?
           released_by = iif(excluded.isRefused, released_by, NULL)`,
       )
       .run(fileId, holder, holderId, part, listId ?? null, workspaceId ?? null, Number(!isHeld))
-    if (isHeld) leaveFirstPlace(writing, fileId, naming)
+    if (isHeld) takeUp(writing, fileId, naming)
   }
 
   return {

@@ -1,13 +1,15 @@
 /** Takes in what people bring along. A file lies under its uuid, never under a name from outside. */
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { checked } from '#contract/check'
-import { fileRequests, maxFileBytes, type StoredFile } from '#contract/files'
+import { maxFileBytes, type StoredFile } from '#contract/files'
+import { type UploadPurpose, uploadToPlace } from '#contract/place-values'
 import { TavrikError } from '#shared/errors/errors'
 import { type FileRule, isFileAccepted } from '#shared/forms/accepted'
 import { installation } from '../mail/installation'
+import type { WriteContext } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -40,7 +42,7 @@ interface NewBytes extends Home, Demands {
   mimetype: string
   body: AsyncIterable<Buffer> | Iterable<Buffer>
 }
-type Home = Pick<NewFile, 'listId' | 'workspaceId' | 'isLaid'>
+type Home = Pick<NewFile, 'listId' | 'workspaceId' | 'isLaid' | 'purpose'>
 type Storing = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'write'>
 
 /**
@@ -79,19 +81,44 @@ export async function storeFile(
   }
 }
 
+/** The same content, which never changes, under a name of its own. */
+export function copyFile(
+  { runtime, database, caller, now }: Pick<Storing, 'runtime'> & WriteContext,
+  file: StoredFile,
+  own: Pick<NewFile, 'fileName' | 'listId'>,
+): StoredFile {
+  const { broughtBy, created_at, mimetype, size, provider, fileUrl, metadata } = file
+  const uuid = randomUUID()
+  const [source, target] = [pathOf(runtime, file.uuid), pathOf(runtime, uuid)]
+  if (existsSync(source)) {
+    mkdirSync(dirname(target), { recursive: true })
+    try {
+      linkSync(source, target)
+    } catch {
+      // Some disks know no links.
+      copyFileSync(source, target)
+    }
+  }
+  const copy = { uuid, mimetype, size, provider, fileUrl, metadata, origin: { broughtBy, created_at }, ...own }
+  return addFile(database, copy, caller.user?.id, now)
+}
+
 /** Reads a form that holds a file, onto the disk. */
 export async function receiveFile(call: AnyCall, given: Home & Demands = {}): Promise<StoredFile> {
   const { request } = call
-  let uuid: string = randomUUID()
+  const fields: Record<string, string> = {}
   for await (const { name, fileName, mimetype = '', body } of partsOf(
     request.body ?? new ReadableStream(),
     request.headers.get('content-type') ?? '',
   )) {
-    if (name === 'uuid')
-      uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
-    if (fileName === undefined) continue
+    if (fileName === undefined) {
+      if (Object.hasOwn(uploadToPlace, name)) fields[name] = await textOf(body)
+      continue
+    }
+    const { uuid = randomUUID(), purpose } = checked(fields, uploadToPlace)
     refuseOther(given.rules, mimetype, 0)
-    return await storeFile(call, { ...given, uuid, fileName, mimetype, body })
+    const file = { uuid: uuid.toLowerCase(), fileName, mimetype, body }
+    return await storeFile(call, { ...given, ...file, purpose: purpose as UploadPurpose | undefined })
   }
   throw new TavrikError('MISSING_PARAMETERS', 'The form holds no file')
 }

@@ -1,5 +1,6 @@
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
+import type { UploadPurpose } from '#contract/place-values'
 import { makeShortId } from '../accounts/people'
 import { nextHiddenId } from '../core/hidden-ids'
 import { columnOfAllId } from '../core/table'
@@ -25,8 +26,11 @@ export const toNameInFolder = (fileName: string): string => fileName.replace(/[/
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
   FileHome & {
-    /** It is to stay among the files of its list or folder, also where nothing names it. */
+    /** It can lie among the files of its list or folder, also where nothing names it. */
     isLaid?: boolean | undefined
+    purpose?: UploadPurpose | undefined
+    /** Of a copy: who brought the file, and when. */
+    origin?: Pick<StoredFile, 'broughtBy' | 'created_at'>
   }
 
 interface FileRow extends Omit<StoredFile, 'metadata' | 'listId' | 'workspaceId'> {
@@ -101,8 +105,8 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
   database
     .prepare(
       `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, homeListId, homeWorkspaceId,
-        created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        origin_userId, origin_created_at, created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       nextHiddenId(database, 'files', 2 ** 28),
@@ -118,6 +122,8 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
       userId ?? null,
       file.listId ?? null,
       file.workspaceId ?? null,
+      file.origin?.broughtBy ?? null,
+      file.origin?.created_at ?? null,
       now,
       now,
     )
@@ -126,26 +132,26 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
   return added
 }
 
+/** Where nobody said what it is for, it lies there and waits as well: see `takeUp`. */
 function holdNew(
   database: Database,
   { id }: StoredFile,
-  { listId, workspaceId, isLaid, userId, now }: Omit<NewFile, 'uuid'> & { userId: number | undefined; now: string },
+  {
+    listId = null,
+    workspaceId = null,
+    isLaid,
+    purpose,
+    userId,
+    now,
+  }: Omit<NewFile, 'uuid' | 'listId' | 'workspaceId'> & ShownIn & { userId: number | undefined; now: string },
 ): void {
-  const home = listId ? ['lists', listId] : ['workspaces', workspaceId ?? 0]
-  const [holder, holderId] = (isLaid || !userId ? home : ['users', userId]) as [string, number]
-  const part = isLaid ? holderParts.laid : holderParts.waiting
-  const shownIn = isLaid ? [listId ?? null, workspaceId ?? null] : [null, null]
-  database
-    .prepare(
-      'INSERT INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, released_at, released_by) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-    )
-    .run(
-      id,
-      holder,
-      holderId,
-      part,
-      ...(shownIn as [number | null, number | null]),
-      isLaid ? null : now,
-      isLaid ? null : (userId ?? null),
-    )
+  const hold = database.prepare(
+    'INSERT INTO fileHolds (fileId, holder, holderId, part, listId, workspaceId, released_at, released_by) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+  )
+  const home = (listId ? ['lists', listId] : ['workspaces', workspaceId]) as [string, number]
+  const lies = isLaid && purpose !== 'attachment'
+  if (lies) hold.run(id, ...home, holderParts.laid, listId, workspaceId, null, null)
+  if (lies && purpose) return
+  const bringer = (userId ? ['users', userId] : home) as [string, number]
+  hold.run(id, ...bringer, holderParts.waiting, null, null, now, userId ?? null)
 }

@@ -26,8 +26,9 @@ export async function openContent(settings?: Parameters<typeof openList>[0]) {
       ])
       return act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, Object.fromEntries(values))
     },
-    async upload<Answer = StoredFile>(path: string, file: File): Promise<Answer> {
+    async upload<Answer = StoredFile>(path: string, file: File, fields: Record<string, string> = {}): Promise<Answer> {
       const body = new FormData()
+      for (const [name, value] of Object.entries(fields)) body.set(name, value)
       body.set('file', file)
       return (await fetchAs(token, path, { method: 'POST', body })).json()
     },

@@ -3,9 +3,11 @@ import type { ListEntry } from '#contract/entries'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
+import { heldLists } from '../entries/held-lists'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
-import { copyHoldsOfWords } from '../files/holds'
-import { makeTemplate } from './occurrences'
+import { copyHoldsOfWords, endHolds } from '../files/holds'
+import type { Database } from '../runtime'
+import { findOccurrenceEntries, makeTemplate } from './occurrences'
 import { readSeenRules, recurrenceRules, type StoredRule, templateOf } from './rules'
 
 const addRule = ({ database, now, user }: BelongingContext, rule: Omit<StoredRule, 'id'>): StoredRule =>
@@ -60,6 +62,29 @@ function moveSeries(
   ]
 }
 
+const isAnyLeft = `SELECT 1 FROM archivedOccurrences JOIN entries USING (listId)
+  WHERE listId = ? AND uuid = entryUuid AND occurrence ->> 'ruleId' = ?`
+/** A task that repeats when it is done comes from the one before: where none is left, also in the archive, nothing of it is. */
+function forgetSeries(database: Database, deleted: readonly ListEntry[], now: string): ResourceChange[] {
+  const findFormer = database.prepare(
+    "SELECT occurrence ->> 'ruleId' AS ruleId FROM archivedOccurrences WHERE listId = ? AND entryUuid = ?",
+  )
+  const ruleIds = new Set(
+    deleted.map(({ occurrence, listId, uuid }) => occurrence?.ruleId ?? findFormer.get(listId, uuid)?.ruleId),
+  )
+  return [...ruleIds].flatMap(id => {
+    const before = id ? recurrenceRules.find(database, Number(id)) : undefined
+    if (before?.type !== 'task' || before.deprecated_at) return []
+    const step = { entries: (listId: number) => heldLists(database).open(listId) }
+    if (findOccurrenceEntries(step, before).length || database.prepare(isAnyLeft).get(before.listId, before.id))
+      return []
+    endHolds(database, templateOf(before))
+    // Devices learn by its time that it has ended.
+    const after = recurrenceRules.change(database, before.id, { template: {}, updated_at: now, deprecated_at: now })
+    return [{ resource: 'RECURRENCE_RULE', before, after }]
+  })
+}
+
 export default defineBelongings({
   tables: ['recurrenceRules', 'archivedOccurrences'],
   entry: {
@@ -80,7 +105,7 @@ export default defineBelongings({
     repeated: 'follows',
     archived: 'stays',
     restored: 'stays',
-    deleted: 'follows',
+    deleted: ({ database, now }, entries) => forgetSeries(database, entries, now),
   },
   list: {
     /** Each series that has an entry in the copy goes on there, by a rule of its own. */

@@ -14,6 +14,7 @@ export default defineFileHolders({
     },
   records: {
     resources: ['RECURRENCE_RULE'],
+    endsWhenDeprecated: true,
     findNamed: rule => findNamedIn(rule, { texts: ['template'] }),
   },
 })

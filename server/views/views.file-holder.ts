@@ -21,6 +21,7 @@ const ofShelf = <Name extends ViewResource>(
   },
   records: {
     resources: [shelf.resource],
+    endsWhenDeprecated: true,
     findNamed: view =>
       findNamedIn(view as { settings?: object; description?: string }, { texts: ['settings', 'description'] }),
     shownIn,

@@ -24,7 +24,13 @@ export const WorkspaceFileUploadDialog = defineDialog<WorkspaceFileUploadInput, 
         const [file] = await scope
           .service('TavrikFileUploadService')
           // One that waits for a connection would come when nobody puts it into the document any more.
-          .uploadFilesForWorkspace({ workspaceId, files, showToast: false, manualErrorHandling: true })
+          .uploadFilesForWorkspace({
+            workspaceId,
+            files,
+            purpose: 'attachment',
+            showToast: false,
+            manualErrorHandling: true,
+          })
         if (file) await $dialog.finish(file)
       } catch (error) {
         console.warn('A file was not stored with its workspace', error)

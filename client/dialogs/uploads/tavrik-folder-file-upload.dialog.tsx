@@ -22,7 +22,7 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
       try {
         await scope
           .service('TavrikFileUploadService')
-          .uploadFilesForWorkspace({ workspaceId: workspace.id, files, showToast: false })
+          .uploadFilesForWorkspace({ workspaceId: workspace.id, files, purpose: 'place', showToast: false })
       } catch (error) {
         console.error('Files were not stored in a folder', error)
         scope.service('ToastService').create({

@@ -39,7 +39,13 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
     const uploads = scope.service('TavrikFileUploadService')
     const results = await Promise.allSettled(
       given.map(file =>
-        uploads.uploadFilesForWorkspace({ files: [file], workspaceId, showToast: false, manualErrorHandling: true }),
+        uploads.uploadFilesForWorkspace({
+          files: [file],
+          workspaceId,
+          purpose: 'attachment',
+          showToast: false,
+          manualErrorHandling: true,
+        }),
       ),
     )
     toast.dismiss()

@@ -54,7 +54,7 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
       const uploads = files.map(async file => {
         const stored = await scope
           .service('TavrikFileUploadService')
-          .uploadFilesForWorkspace({ workspaceId, files: [file] })
+          .uploadFilesForWorkspace({ workspaceId, files: [file], purpose: 'place' })
         change(shown => unionBy(stored, shown, ({ uuid }) => uuid))
       })
       void scope

@@ -5,6 +5,7 @@
 import { type Needs, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import type { UploadPurpose } from '#contract/place-values'
 import type { DispatchOptions } from '#contract/store'
 import { createUUID } from '#shared/utils/random'
 import { isFileLink, isUpload, type SelectedFile } from './selected-file'
@@ -29,7 +30,7 @@ export interface FileUploadService {
   uploadFilesForEntry(given: ForEntry): Promise<ListEntry>
   /** Workspaces hold no links. */
   uploadFilesForWorkspace(
-    given: Upload & { workspaceId: number; files: readonly SelectedFile[] },
+    given: Upload & { workspaceId: number; files: readonly SelectedFile[]; purpose: UploadPurpose },
   ): Promise<StoredFile[]>
 }
 
@@ -135,7 +136,7 @@ export function makeUploadService({
       ),
     uploadFilesForEntry: ((given: ForEntry) =>
       withToast(given.showToast, () => storeInEntry(given))) as FileUploadService['uploadFilesForEntry'],
-    uploadFilesForWorkspace({ files, workspaceId, showToast, ...options }) {
+    uploadFilesForWorkspace({ files, workspaceId, purpose, showToast, ...options }) {
       if (files.some(isFileLink)) {
         ToastService.create({
           type: 'warning',
@@ -145,7 +146,7 @@ export function makeUploadService({
         })
       }
       const upload = (file: File) =>
-        TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file }), {
+        TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file, purpose }), {
           ...options,
           waitForServerResponse: waits(options),
         })

@@ -197,6 +197,8 @@ test('an entry gets uploads through the queue and links through the server, and 
   expect(dispatch.mock.calls.map(([, options]) => options)).toMatchObject(
     Array(3).fill({ priority: -1, waitForServerResponse: true }),
   )
-  expect(await uploads.uploadFilesForWorkspace({ workspaceId: 1, files: [link, notes] })).toHaveLength(1)
+  expect(
+    await uploads.uploadFilesForWorkspace({ workspaceId: 1, files: [link, notes], purpose: 'place' }),
+  ).toHaveLength(1)
   expect(toasts()).toEqual(['Links were left out'])
 })

@@ -63,7 +63,7 @@ export async function uploadToList(scope: Scope, listId: number, files: readonly
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const uploads = files.map(file =>
-    store.dispatch(store.listFiles({ listId }).upload({ uuid: createUUID(), file }), {
+    store.dispatch(store.listFiles({ listId }).upload({ uuid: createUUID(), file, purpose: 'place' }), {
       waitForServerResponse: true,
       manualErrorHandling: true,
     }),

@@ -6,7 +6,11 @@ import { readSeen } from '../visible-list'
 export default defineAction(
   'UPDATE_LIST_ENTRY_FILE',
   ({ identifiers, payload, ...writing }) => {
-    const { changes } = renameFile(writing, { ...payload, listId: identifiers.listId })
+    const { changes } = renameFile(writing, {
+      ...payload,
+      listId: identifiers.listId,
+      listEntryUuid: identifiers.uuid,
+    })
     return { result: readSeen(writing, identifiers) as ListEntry, changes }
   },
   { onRepeat: call => readSeen(call, call.identifiers) as ListEntry },

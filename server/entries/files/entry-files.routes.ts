@@ -8,13 +8,13 @@ export default defineRoutes({
   'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'({ write, path, body, ...from }) {
     const listId = getId(from.database, 'lists', path.listAllId)
     const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
-    const { id: fileId } = findReadable(from, path.fileAllId)
     return write(
       ({ now }) => {
-        const { changes, replaced } = renameFile({ ...from, now }, { ...body, listId, elementUuid, fileId })
-        return { result: { ...findReadable(from, fileId), ...replaced }, changes }
+        const renaming = { ...body, listId, elementUuid, fileId: path.fileAllId }
+        const { file, changes, replaced } = renameFile({ ...from, now }, renaming)
+        return { result: { ...file, ...replaced }, changes }
       },
-      { onRepeat: () => findReadable(from, fileId) },
+      { onRepeat: () => findReadable(from, path.fileAllId) },
     )
   },
   async 'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId'({
@@ -24,7 +24,7 @@ export default defineRoutes({
   }) {
     const listId = getId(from.database, 'lists', path.listAllId)
     const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
-    const { id: fileId } = findReadable(from, path.fileAllId)
-    await act('DEPRECATE_LIST_ENTRY_FILE', { listId, uuid: String(path.entryAllId) }, { fileId, elementUuid })
+    const identifiers = { listId, uuid: String(path.entryAllId) }
+    await act('DEPRECATE_LIST_ENTRY_FILE', identifiers, { fileId: path.fileAllId, elementUuid })
   },
 })

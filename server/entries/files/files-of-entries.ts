@@ -1,15 +1,20 @@
 /** Files that entries hold. */
+import { pick } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
+import type { AllId } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { findFileOf, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { mergeValues } from '#shared/utils/merge'
-import { toFileName } from '../../files/records'
+import { copyFile } from '../../files/receive'
+import { findHolds, toFileName } from '../../files/records'
 import { findChangeable } from '../../files/rights'
 import { findReplacedName } from '../../lists/replaced-name'
 import type { WriteContext } from '../../rights/rights'
+import type { Runtime } from '../../runtime'
 import { changeEntries } from '../step'
 import { getVisibleList, type VisibleList } from '../visible-list'
 
@@ -20,40 +25,55 @@ export function requireFilesField({ elementsByUuid }: VisibleList, uuid: string)
 
 interface Renaming extends Based {
   listId: number
+  /** Without it, for every entry of the list that shows the file there. */
+  listEntryUuid?: string | undefined
   elementUuid: string
-  fileId: number
+  fileId: AllId
   updateParams: object
 }
 function readName({ fileName }: Partial<StoredFile>): string | undefined {
   return typeof fileName === 'string' ? toFileName(fileName).trim() : undefined
 }
-/** For every entry that shows it there. */
-export function renameFile(writing: WriteContext, { listId, elementUuid, fileId, updateParams, ...change }: Renaming) {
+/** What else names the file goes on with the name that it had: others may read it there. */
+export function renameFile(
+  writing: WriteContext & { runtime: Runtime },
+  { listId, listEntryUuid, elementUuid, fileId, updateParams, ...change }: Renaming,
+) {
+  const sight = getVisibleList(writing, listId)
+  requireFilesField(sight, elementUuid)
+  const findHeld = (entry: ListEntry) => findFileOf(entry[`${elementUuid}_filesData`], fileId)
+  const entry = listEntryUuid === undefined ? undefined : sight.getEntry(listEntryUuid)
+  const { file, listIds } = findChangeable(writing, (entry && findHeld(entry)?.id) ?? fileId)
+  if (!listIds.includes(listId)) throw new TavrikError('FORBIDDEN')
+  const holders = (entry ? [entry] : [...sight.list.values()]).filter(findHeld)
+  if ((entry || holders.length) && !holders.some(sight.sees)) throw new TavrikError('NOT_FOUND')
   const given = readName(updateParams)
   if (!given) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
-  const { file, listIds } = findChangeable(writing, fileId)
-  if (!listIds.includes(listId)) throw new TavrikError('FORBIDDEN')
-  const { id } = file
   const { values, undoes } = baseOf(change)
   const base = { values: values && { name: readName(values) }, undoes }
   const before = { name: file.fileName }
   const after = mergeValues(before, { name: given }, base)
-  const sight = getVisibleList(writing, listId)
-  requireFilesField(sight, elementUuid)
-  const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))
-  if (holders.length && !holders.some(sight.sees)) throw new TavrikError('NOT_FOUND')
-  writing.database
-    .prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?')
-    .run(after.name, writing.now, id)
+  const replaced = findReplacedName({ base }, before, after)
+  const fileName = after.name
+  if (fileName === file.fileName) return { file, changes: [], replaced }
+  const isElsewhere = findHolds(writing.database, file.id).some(
+    hold => hold.holder !== 'entries' || !holders.some(({ id }) => id === hold.holderId),
+  )
+  const copy = holders.length && isElsewhere ? copyFile(writing, file, { fileName, listId }) : undefined
+  if (!copy)
+    writing.database
+      .prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?')
+      .run(fileName, writing.now, file.id)
+  const renamed = copy ? { ...copy, copyOf: pick(file, ['id', 'uuid', 'shortId']) } : { fileName }
   const { changes } = changeEntries(writing, step => {
     for (const { uuid } of holders)
-      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName: after.name } })
+      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId: file.id, updateParams: renamed })
   })
-  return { changes, replaced: findReplacedName({ base }, before, after) }
+  return { file: copy ?? { ...file, fileName }, changes, replaced }
 }
 
 /** A deleted file is gone for everybody, also from entries and fields that whoever deletes it doesn't see. */
-export function removeDeletedFile(writing: WriteContext, { listId, fileId }: Pick<Renaming, 'listId' | 'fileId'>) {
+export function removeDeletedFile(writing: WriteContext, { listId, fileId }: { listId: number; fileId: number }) {
   const { list } = getVisibleList(writing, listId)
   const fields = list.elements.filter(element => typeNameOf(element) === 'Files')
   return changeEntries(writing, step => {
