@@ -1,5 +1,5 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, DragHandle, Notice, Sortable } from '#client/ui'
+import { Button, DialogToggle, DragHandle, Notice, RemoveButton, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
@@ -105,11 +105,11 @@ export const DependenciesElementControlRows = component<RowProps>(
       await update(context.save(source, linksFor(source, given, { references })))
     }
     const removePrevious = ({ uuid }: ReferencedEntry) =>
-      void save({ references: peek(references$).filter(other => other !== uuid) })
+      save({ references: peek(references$).filter(other => other !== uuid) })
     const removeNext = (entry: ListEntry) => {
       const { entry: shown, context } = peek(cell$)
       const references = referencesOf(entry).filter(uuid => uuid !== shown.uuid)
-      if (!peek(readOnly$)) void context.save(entry, linksFor(entry, given, { references }))
+      return !peek(readOnly$) && context.save(entry, linksFor(entry, given, { references }))
     }
 
     const reorderPrevious = ({ target }: { target: readonly ReferencedEntry[] }) =>
@@ -124,10 +124,8 @@ export const DependenciesElementControlRows = component<RowProps>(
       !readOnly$.getValue() && (
         <>
           {!isNext && references$.getValue().length > 1 && <DragHandle name={entry.displayString ?? ''} />}
-          <Button
-            kind="quiet"
-            size="s"
-            icon="x"
+          <RemoveButton
+            name={entry.displayString}
             label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: given.name })}
             onPress={() => (isNext ? removeNext(entry as ListEntry) : removePrevious(entry))}
           />

@@ -1,6 +1,6 @@
 import './persons-row.css'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, faceOf, Person, userDndTarget } from '#client/ui'
+import { Button, DialogToggle, faceOf, Person, RemoveButton, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
@@ -25,7 +25,7 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
   }
   const removeUser = ({ id }: PublicUser) => {
     const persons = idsOf().filter(other => other !== id)
-    if (persons.length !== idsOf().length) void save({ persons }, { persons: idsOf() })
+    return persons.length !== idsOf().length && save({ persons }, { persons: idsOf() })
   }
   // People can be dropped anywhere on the value.
   const takes = directive<HTMLElement>(userDndTarget(scope, assignUser))
@@ -44,10 +44,8 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
           <span key={user.id} class="tavrik-persons-row__person">
             <Person {...faceOf(user)} />
             {!isReadOnly && (
-              <Button
-                kind="quiet"
-                size="s"
-                icon="x"
+              <RemoveButton
+                name={faceOf(user).name}
                 label={text('UI.PICKED.REMOVE', { name: faceOf(user).name })}
                 onPress={() => removeUser(user)}
               />

@@ -15,6 +15,7 @@ import {
   holdTypingForNextDialog,
   Notice,
   openByTyping,
+  RemoveButton,
   Sortable,
   SwipeAction,
   SwipeMenu,
@@ -191,10 +192,8 @@ export const ReferencesElementControlRows = component<RowProps>(
       const tools = canChange && (
         <>
           <DragHandle name={entry.displayString ?? ''} />
-          <Button
-            kind="quiet"
-            size="s"
-            icon="x"
+          <RemoveButton
+            name={entry.displayString}
             label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: element.name })}
             onPress={() => remove(entry)}
           />

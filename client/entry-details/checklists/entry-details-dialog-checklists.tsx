@@ -1,7 +1,17 @@
 import './checklists.css'
 import { AddLine } from '#client/controls'
-import { component, type Observable, peek, text } from '#client/core'
-import { Button, Checkbox, classes, DialogToggle, DragHandle, dragSet, Progress, Sortable } from '#client/ui'
+import { component, directive, type Observable, peek, text } from '#client/core'
+import {
+  Button,
+  Checkbox,
+  classes,
+  DialogToggle,
+  DragHandle,
+  dragSet,
+  Progress,
+  RemoveButton,
+  Sortable,
+} from '#client/ui'
 import type { Checklist, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { changeChecklists, newChecklist } from './changes'
@@ -90,6 +100,9 @@ export const EntryDetailsDialogChecklists = component<ChecklistsProps>(
       return isWanted
     }
 
+    const keepsFocus = directive((element: HTMLElement) =>
+      scope.listen(element, 'mousedown', press => press.preventDefault()),
+    )
     const drawItem = (checklist: Checklist) => (item: ShownItem) => {
       const seen: SeenItem = { checklistUuid: checklist.uuid, index: item.index, text: item.text }
       const isReadOnly = isReadOnly$.getValue()
@@ -108,14 +121,13 @@ export const EntryDetailsDialogChecklists = component<ChecklistsProps>(
             onRename={next => void change(renameItem(seen, next))}
           />
           {!isReadOnly && (
-            <span class="tavrik-checklist__tools">
+            // The text keeps the focus while they are pressed: without it a finger has no tools.
+            <span class="tavrik-checklist__tools" ref={keepsFocus}>
               <DragHandle name={item.text} />
-              <Button
-                kind="quiet"
-                size="s"
-                icon="x"
+              <RemoveButton
+                name={item.text}
                 label={text('CHECKLIST.REMOVE')}
-                onPress={() => void change(removeItem(seen))}
+                onPress={() => change(removeItem(seen))}
               />
             </span>
           )}
