@@ -38,8 +38,8 @@ import { CalendarSourcesPanel, isSame, makeCalendarSources, readCalendars, readS
 import { SourceEntries } from './source-entries'
 
 const look = { imagePosition: 'top', maxListElements: 2 } as const
-/** In pixels, of the window: a whole week has room beside the calendars. */
-const minWidthWithPanel = 1280
+/** In pixels, of the window: beside the calendars the days of a month have room for titles. */
+const minWidthWithPanel = 1600
 
 export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendarView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))

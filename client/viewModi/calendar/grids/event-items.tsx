@@ -1,6 +1,14 @@
 /** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
 import type { ComponentChildren, CSSProperties } from 'preact'
-import { allIdOf, carryOut, getEntryDisplayString, joinNames, type Scope, tavrikIsOnTouchScreen } from '#client/core'
+import {
+  allIdOf,
+  carryOut,
+  getEntryDisplayString,
+  joinNames,
+  type Scope,
+  tavrikIsOnTouchScreen,
+  text,
+} from '#client/core'
 import { openOccurrence } from '#client/lists/card'
 import { classes, Dot, findDialog, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -91,6 +99,11 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       timeOnly: true,
       endDate: withEnd && endDate > startDate ? endDate : null,
     })
+  /** Of what began before: it would look as if it began here at that time. */
+  const timeOfRest = ({ endDate, hasTime }: CalendarEvent, { goesOn }: Shape): string =>
+    goesOn || !hasTime
+      ? ''
+      : text('CALENDAR.UNTIL', { time: dates.getDisplayString({ startDate: endDate, hasTime, timeOnly: true }) })
   /** Others see them by the place of the event. */
   const daysOf = ({ startDay, endDay }: CalendarEvent): string =>
     (startDay === endDay ? [startDay] : [startDay, endDay])
@@ -132,7 +145,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
   function render(event: CalendarEvent, shape: Shape) {
     const isHeld = drags.held$.getValue()?.key === event.key
     const isOurs = !event.isExternal
-    const time = timeOf(event, shape.as !== 'line')
+    const time = shape.isFromBefore ? timeOfRest(event, shape) : timeOf(event, shape.as !== 'line')
     const href = isOurs && !event.isVirtualOccurrence ? urls.getEntryHref(placeOf(event.listEntry)) : undefined
     const isLine = shape.as === 'line'
     const isBox = shape.as === 'box' || shape.as === 'small box'
@@ -177,7 +190,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         data-color={colorOf(event)}
         data-event={event.key}
         data-pull={drags.canDrag(event) ? 'move' : undefined}
-        aria-label={joinNames([title, time, daysOf(event)])}
+        aria-label={joinNames([title, timeOf(event, true), daysOf(event)])}
         {...(isOurs && isSelected(event.listEntry) && selected)}
         role={href === undefined ? 'button' : undefined}
         tabIndex={0}

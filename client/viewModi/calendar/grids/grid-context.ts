@@ -23,6 +23,8 @@ export interface GridContext {
   isWeekend(day: number): boolean
   /** Empty for a day without entries. */
   countOf(day: number): string
+  /** Read out everywhere, and seen where it says more than the entries below it. */
+  countLook(isFolded?: boolean): string
 }
 export interface GridProps {
   context: GridContext
@@ -68,6 +70,7 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
       return first !== undefined && last !== undefined && first <= day && day <= last
     },
     isWeekend: day => isoWeekdayOf(day) > 5,
+    countLook: isFolded => (isFolded || isFiltered$.getValue() ? 'ui-count ui-push' : 'ui-hidden-text'),
     countOf(day) {
       const counts = data.aggregations$.getValue()
       return counts[writeDay(day)] ? getAggregationString(day, counts, isFiltered$.getValue()) : ''

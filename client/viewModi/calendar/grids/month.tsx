@@ -189,7 +189,7 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
                 >
                   {numberOf(day)}
                 </time>
-                {count && <span class="ui-count ui-push">{count}</span>}
+                {count && <span class={context.countLook(shown.length < events.length)}>{count}</span>}
               </h3>
               {shown.map(event => items.render(event, { as: 'line' }))}
               {shown.length < events.length && (

@@ -260,7 +260,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
                 >
                   {formatDay(day, { day: 'numeric' })}
                 </time>
-                {context.countOf(day) && <span class="ui-count ui-push">{context.countOf(day)}</span>}
+                {context.countOf(day) && <span class={context.countLook()}>{context.countOf(day)}</span>}
               </h3>
             ))}
           </div>

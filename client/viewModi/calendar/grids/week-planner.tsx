@@ -75,7 +75,7 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
                   >
                     {formatDay(day, { day: 'numeric' })}
                   </time>
-                  {count && <span class="ui-count ui-push">{count}</span>}
+                  {count && <span class={context.countLook(shown.length < events.length)}>{count}</span>}
                 </h3>
                 <div class="tavrik-calendar-planner__cards">
                   {shown.map(event =>
