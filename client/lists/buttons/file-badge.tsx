@@ -1,4 +1,5 @@
 import { component, linkTo, peek, text } from '#client/core'
+import { FileFacts } from '#client/files'
 import { MenuDialog, type MenuItems, ResourceIcon } from '#client/ui'
 import type { StoredFile } from '#contract/files'
 import { PlaceCard } from './place-card'
@@ -17,6 +18,7 @@ export const FileBadge = component<FileBadgeProps>(
   ({ file$, files$, moreItems, onDeleted }, scope) => {
     const urls = scope.service('TavrikUrlService')
     const files = scope.service('TavrikFileService')
+    const formats = scope.service('FormatService')
     const addressOf = (file: StoredFile) => (file.provider ? (file.fileUrl ?? '') : files.fileUrl(file))
     function preview(): void {
       const file = peek(file$)
@@ -50,7 +52,13 @@ export const FileBadge = component<FileBadgeProps>(
         <PlaceCard
           class="tavrik-file-badge"
           name={file.fileName}
-          subtitle={files.getFileInfoString(file)}
+          subtitle={
+            <FileFacts
+              size={file.size ? files.formatFileSize(file.size) : undefined}
+              person={file.userDisplayName}
+              day={formats.dateLocaleHumanized(file.created_at, false)}
+            />
+          }
           tile={<ResourceIcon resource={looks} size="l" />}
           link={{ ...linkTo(addressOf(file)), target: '_blank', rel: 'noopener', onClick: press }}
           hasMenu

@@ -13,7 +13,7 @@ import { Button, classes, type Dialog, DialogToggle } from '#client/ui'
 
 interface PlaceCardProps {
   name: string
-  subtitle?: string | null
+  subtitle?: ComponentChildren
   tile: ComponentChildren
   /** Behind the name. */
   mark?: ComponentChildren

@@ -10,6 +10,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
+import { FileFacts } from '#client/files'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -142,19 +143,17 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
     await files.openPreview({ file, files: [...peek(found$).files], ...place, onDeleted: loaded.remove })
   }
 
-  /** Where files of many lists stand together, their list comes first: a narrow tile cuts off the end. */
-  function describe({ size, userDisplayName, listId, created_at }: StoredFile): string {
+  function readFacts({ size, userDisplayName, listId, created_at }: StoredFile) {
     const isOfMany = lists$.getValue().length > 1 && groupBy$.getValue()?.key !== 'listId'
     const list = isOfMany ? allListsById$.getValue()[listId ?? Number.NaN] : undefined
-    return [
-      list && getListName(list),
-      size && files.formatFileSize(size),
-      userDisplayName,
-      formats.dateLocale(created_at, false),
-    ]
-      .filter(Boolean)
-      .join(' · ')
+    return {
+      list: list && getListName(list),
+      size: size ? files.formatFileSize(size) : undefined,
+      person: userDisplayName,
+      day: formats.dateLocale(created_at, false),
+    }
   }
+  const describe = (file: StoredFile) => Object.values(readFacts(file)).filter(Boolean).join(' · ')
   const drawPicture = (file: StoredFile) => {
     const sign = (
       <span class="tavrik-files__sign" data-color={files.getColorForFile(file)}>
@@ -181,7 +180,11 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
         <span class="tavrik-files__name ui-truncate" dir="auto">
           {file.fileName}
         </span>
-        {hasPictures$.getValue() && <span class="tavrik-files__info ui-truncate">{describe(file)}</span>}
+        {hasPictures$.getValue() && (
+          <span class="tavrik-files__info">
+            <FileFacts {...readFacts(file)} />
+          </span>
+        )}
       </button>
     </li>
   )
