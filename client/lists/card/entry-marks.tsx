@@ -85,8 +85,8 @@ export function drawEntryMarks({ entry, outside, context, hidesComments }: Entry
           <Icon name="star-filled" color={colorHex} />
         </span>
       ))}
-      {waiting === 'waiting' && <Mark icon="cloud-up" hint={text('CARD.WAITING')} />}
-      {waiting === 'failed' && <Mark icon="alert-circle" hint={text('CARD.FAILED')} />}
+      {waiting === 'waiting' && <Mark icon="cloud-up" hint={text('CARD.WAITING')} look="tavrik-badge__unsaved" />}
+      {waiting === 'failed' && <Mark icon="alert-circle" hint={text('CARD.FAILED')} look="tavrik-badge__unsaved" />}
     </>
   )
 }
