@@ -1,4 +1,4 @@
-import { component, ignoreCancel, text } from '#client/core'
+import { component, ignoreCancel, tavrikIsOnMobilePhone, text } from '#client/core'
 import { classes, type MenuItems, MenuToggle } from '#client/ui'
 import { findOtherApps } from '#shared/apps/served-apps'
 import { CurrentUserAvatar, CurrentUserStatusHeader, followStatusLine } from './current-user'
@@ -36,6 +36,13 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     return [
       { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
       authentication.isRegistered() && hasOtherApps() && { title: text('APPS'), icon: 'apps', onPress: showApps },
+      // Elsewhere home has a button for it.
+      tavrikIsOnMobilePhone &&
+        authentication.isRegistered() && {
+          title: text('PLACE_ARCHIVE.TITLE'),
+          icon: 'archive',
+          onPress: () => void scope.service('TavrikUiDialogService').show('WorkspaceArchiveDialog').catch(ignoreCancel),
+        },
       { title: text('HELP.TITLE'), icon: 'help', onPress: () => void showHelp() },
       count > 0 && {
         title: text('UNSYNCHRONIZED_CHANGES'),

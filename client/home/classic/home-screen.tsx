@@ -1,6 +1,7 @@
 import { followGreeting } from '#client/controls'
 import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { ListBadge } from '#client/lists'
+import { LatePersonalViews } from '#client/navigation'
 import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { childrenByParent, findFolders, findOutsideFolders, matching } from '../contents'
@@ -158,9 +159,12 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
             <span class="ui-word">{text('HOME.SHOW_DASHBOARD')}</span>
           </Button>
         )}
-        <Button kind="quiet" icon="archive" onPress={() => carryOut(dialogs.show('WorkspaceArchiveDialog'))}>
-          <span class="ui-word">{text('PLACE_ARCHIVE.TITLE')}</span>
-        </Button>
+        {/* On phones the menu of the account leads there. */}
+        {!tavrikIsOnMobilePhone && (
+          <Button kind="quiet" icon="archive" onPress={() => carryOut(dialogs.show('WorkspaceArchiveDialog'))}>
+            <span class="ui-word">{text('PLACE_ARCHIVE.TITLE')}</span>
+          </Button>
+        )}
         {(hasFolders || outside$.getValue().length > 0) && !tavrikIsOnMobilePhone && (
           <Button kind="primary" icon="plus" onPress={create}>
             {text('BUTTONS.CREATE')}
@@ -181,6 +185,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         tools={tools}
         lead={greeting}
       >
+        {tavrikIsOnMobilePhone && !isGuest() && !query && (
+          <div class="tavrik-workspaces__own">
+            <LatePersonalViews />
+          </div>
+        )}
         {!hasFolders && others}
         <Loaded
           of={folders}

@@ -25,7 +25,7 @@ const viewHeightPx = 28
 /** Until they are counted. */
 const likelyHeightPx = headingHeightPx + 6 * viewHeightPx
 
-export const NavigationContent = component('tavrikNavigation', (_, scope) => {
+export const LatePersonalViews = component('tavrikLatePersonalViews', (_, scope) => {
   const hasPersonalViews = scope.service('appConfig').getComponent('tavrik-navigation-personal-views') !== null
   const height$ = scope.PersistedObservableValue(heightOfPersonalViews)
   if (hasPersonalViews && !peek(height$)) {
@@ -33,6 +33,17 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
       if (views) height$.setValue(headingHeightPx + views.length * viewHeightPx)
     })
   }
+  return () => (
+    <div
+      class="tavrik-navigation__late"
+      style={{ '--tavrik-late-height': hasPersonalViews ? `${height$.getValue() || likelyHeightPx}px` : undefined }}
+    >
+      <LateButton component="tavrik-navigation-personal-views" />
+    </div>
+  )
+})
+
+export const NavigationContent = component('tavrikNavigation', (_, scope) => {
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
   return () => (
@@ -53,12 +64,7 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
-        <div
-          class="tavrik-navigation__late"
-          style={{ '--tavrik-late-height': hasPersonalViews ? `${height$.getValue() || likelyHeightPx}px` : undefined }}
-        >
-          <LateButton component="tavrik-navigation-personal-views" />
-        </div>
+        <LatePersonalViews />
         <RecentLists />
         <ResourceTree />
         <OtherOrganizations />

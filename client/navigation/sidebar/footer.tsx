@@ -38,7 +38,7 @@ export const Footer = component('tavrikFooter', (_, scope) => {
         </button>
         <NavigationDialogToggle>
           <button type="button" class="tavrik-footer__button">
-            {sign('list-tree', text(isOfNotebooks ? 'NOTEBOOKS.TITLE' : 'NAVIGATION.WORKSPACES'))}
+            {sign('list-tree', text(isOfNotebooks ? 'NOTEBOOKS.TITLE' : 'NAVIGATION.MENU'))}
           </button>
         </NavigationDialogToggle>
         <CreateButton>
