@@ -29,6 +29,8 @@ const maxLabelLetters = 32
 const maxLineLetters = 14
 /** Of the figures beside the bars: "€ 5,000.00" */
 const emptyDecimals = /[.,]00(?!\d)/
+/** Where bars would be needles far from each other. */
+const wideChartPx = 700
 /** For each pixel of the page. */
 const pointsInPrint = 3
 
@@ -53,6 +55,33 @@ export function lookOf(element: Element): ChartLook {
     surface: read('--tav-surface-sheet'),
     font: style.fontFamily,
   }
+}
+
+/** With more of them, some go without their names. */
+const maxNamed = 8
+/** In pixels. */
+const tickSize = 11
+const gapBetweenLabels = 3
+
+/** Each word of a line of its own, unless several fit. Undefined: a word is too long for the width below its part. */
+function breakLabel({ ctx, width, ticks }: CategoryScale, label: string): string[] | undefined {
+  const room = width / ticks.length - gapBetweenLabels
+  const fits = (line: string) => ctx.measureText(line).width <= room
+  const lines: string[] = []
+  for (const word of label.split(' ')) {
+    if (!fits(word)) return undefined
+    const longer = `${lines.at(-1)} ${word}`
+    if (lines.length && fits(longer)) lines[lines.length - 1] = longer
+    else lines.push(word)
+  }
+  return lines
+}
+/** All names below the bars, level; undefined where they have to stand aslant. */
+function breakLabels(scale: CategoryScale, font: string): string[][] | undefined {
+  if (scale.ticks.length > maxNamed) return undefined
+  scale.ctx.font = `${tickSize}px ${font}`
+  const all = scale.ticks.map((_, index) => breakLabel(scale, shorten(scale.getLabelForValue(index), maxLabelLetters)))
+  return all.includes(undefined) ? undefined : (all as string[][])
 }
 
 /** At the gap that is nearest to the middle. */
@@ -88,6 +117,8 @@ export interface Drawing {
   yLabel: string | null
   /** Lines stand on areas of their colour. */
   isFilled?: boolean
+  /** For people who asked for less motion. */
+  isStill?: boolean
   onPress: (part: number, layer: number) => void
   /** An amount of a layer, as its field writes it. */
   write(amount: number, layer: number): string
@@ -107,7 +138,7 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
         borderColor: look.surface,
         borderWidth: { top: 1 },
         borderRadius: 3,
-        maxBarThickness: 44,
+        maxBarThickness: ({ chart }: { chart: Chart }) => (chart.width > wideChartPx ? 96 : 44),
       }),
       ...(type === 'line' && {
         borderColor: layer?.color ?? data.parts[0]?.color ?? look.text,
@@ -122,17 +153,27 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
     }
   })
 
-function optionsOf({ type, look, locale, yLabel, isFilled, onPress, write }: Drawing): ChartConfiguration['options'] {
+function optionsOf({
+  type,
+  data,
+  look,
+  locale,
+  yLabel,
+  isFilled,
+  isStill,
+  onPress,
+  write,
+}: Drawing): ChartConfiguration['options'] {
   // A line that lies on others would be read at the height of them all.
   const axis = {
     stacked: type !== 'line' || isFilled,
     border: { display: false },
-    ticks: { color: look.text, font: { size: 11 } },
+    ticks: { color: look.text, font: { size: tickSize } },
   }
   return {
     responsive: true,
     maintainAspectRatio: false,
-    animation: { duration: 280 },
+    animation: isStill ? false : { duration: 280 },
     color: look.text,
     locale,
     font: { family: look.font },
@@ -162,11 +203,16 @@ function optionsOf({ type, look, locale, yLabel, isFilled, onPress, write }: Dra
             x: {
               ...axis,
               grid: { display: false },
+              afterCalculateLabelRotation(scale: CategoryScale) {
+                if (breakLabels(scale, look.font)) scale.labelRotation = 0
+              },
               ticks: {
                 ...axis.ticks,
+                autoSkip: data.parts.length > maxNamed,
                 // Aslant, the name of a long list would run out of the chart and leave no room for the others.
                 callback(this: CategoryScale, value: number) {
-                  return inTwoLines(shorten(this.getLabelForValue(value), maxLabelLetters))
+                  const lines = breakLabels(this, look.font)?.[value]
+                  return lines ?? inTwoLines(shorten(this.getLabelForValue(value), maxLabelLetters))
                 },
               },
             },

@@ -1,3 +1,4 @@
+import { Chart } from 'chart.js'
 import { expect, onTestFinished, test } from 'vitest'
 import { drawChart, lookOf } from './drawing'
 import { drawPicture } from './picture'
@@ -20,22 +21,37 @@ test('the saved picture of a chart has its legend beside it, all of it', () => {
   expect(colors.filter(color => !found.has(color))).toEqual([])
 })
 
-test('a chart is drawn sharp enough for paper where it is saved, and as before on the page', () => {
+function draw(size: { width: number; height: number }, labels: readonly string[]) {
   const frame = document.body.appendChild(document.createElement('div'))
   onTestFinished(() => frame.remove())
-  frame.style.cssText = 'position: relative; width: 200px; height: 100px'
+  frame.style.cssText = `position: relative; width: ${size.width}px; height: ${size.height}px`
   const canvas = frame.appendChild(document.createElement('canvas'))
-  const bar = { value: 1, label: 'Kitchen', color: '#ff0000' }
+  const parts = labels.map(label => ({ value: label, label, color: '#ff0000' }))
   const chart = drawChart(canvas, {
     type: 'bar',
-    data: { parts: [bar], layers: [{ ...bar, label: '' }], amounts: [[5]] },
+    data: { parts, layers: [{ value: 1, label: '', color: '#ff0000' }], amounts: [parts.map(() => 5)] },
     look: lookOf(canvas),
     locale: 'en',
     yLabel: null,
+    isStill: true,
     onPress: () => {},
     write: String,
   })
   onTestFinished(chart.destroy)
+  return { canvas, chart }
+}
+
+test.each([
+  ['stand level, in as many lines as they have words', 300, 0],
+  ['stand aslant where a word is too long', 130, 50],
+])('below up to eight bars all names %s', (_case, width, rotation) => {
+  const { canvas } = draw({ width, height: 200 }, ['Rebrand', 'Harbour Street café', 'Autumn campaign'])
+  const axis = Chart.getChart(canvas)?.scales.x
+  expect([axis?.ticks.length, Math.round(axis?.labelRotation ?? -1)]).toEqual([3, rotation])
+})
+
+test('a chart is drawn sharp enough for paper where it is saved, and as before on the page', () => {
+  const { canvas, chart } = draw({ width: 200, height: 100 }, ['Kitchen'])
   const countRed = () => {
     const { data } = (canvas.getContext('2d') as CanvasRenderingContext2D).getImageData(
       0,

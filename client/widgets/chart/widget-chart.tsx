@@ -43,6 +43,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const backgrounds = scope.service('BackgroundsService')
   const { formatDecimalNumber } = scope.service('FormatService')
   const users = scope.service('AuthenticationService')
+  const { userPrefersReducedMotion } = scope.service('TavrikGlobalEventService')
   const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
     distinctUntilChanged: true,
   })
@@ -90,6 +91,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
           type: type$.getValue(),
           yLabel: yLabel$.getValue(),
           isFilled: isFilled$.getValue(),
+          isStill: userPrefersReducedMotion(),
           onPress,
           write,
           look: lookOf(canvas),
