@@ -3,6 +3,7 @@
  */
 import type { Access } from '#contract/accesses'
 import type { EmailAddress } from '#contract/accounts'
+import { based } from '#contract/base'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
@@ -104,6 +105,7 @@ export const organizationActions = actions({
       iconClassNames: optionalText,
       iconColor: optionalText,
       iconBackgroundColor: optionalText,
+      ...based,
     },
   },
   UPLOAD_ORGANIZATION_IMAGE: upload,

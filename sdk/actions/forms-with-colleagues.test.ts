@@ -23,9 +23,9 @@ test.each([true, false])(
     await mara.load('VIEWS', 'load', { listId })
     await mara.catchUp()
     const read = async () => {
-      const view = (await ask('GET users/me/lists/:listAllId/views', list)).find(each => each.uuid === uuid)
-      const { pages, successPage } = view?.settings as typeof settings
-      return { intro: pages[0]?.text, ...successPage }
+      const views = await ask('GET users/me/lists/:listAllId/views', list)
+      const stored = views.find(each => each.uuid === uuid)?.settings as typeof settings | undefined
+      return { intro: stored?.pages[0]?.text, ...stored?.successPage }
     }
     const ofText = (text: string) => ({ formChange: { edits: findFormEdits([page], [{ ...page, text }]) } })
     const ofSuccess = (changes: Partial<SuccessPage>) => ({

@@ -4,6 +4,7 @@ import type { Access } from '#contract/accesses'
 import type { Group } from '#contract/groups'
 import type { Organization } from '#contract/organizations'
 import type { User } from '#contract/users'
+import { mergeChange } from '#shared/utils/merge'
 import { type DataStep, defineHandlers } from '../interfaces'
 import { findAccesses, setAccesses, takeAccess, takeGroup, takeUsers } from '../storage/people'
 import { withWordsSeen } from './names'
@@ -84,9 +85,12 @@ export default defineHandlers(() => ({
 
   UPDATE_ORGANIZATION: {
     ...onOrganization,
+    narrow: (data, { identifiers, payload }) => withWordsSeen(data.get('ORGANIZATION', identifiers), payload),
     isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(data.get('ORGANIZATION', identifiers)),
-    optimistic: (step, { identifiers, payload: { name, ...values } }) =>
-      changeOrganization(step, identifiers.id, { ...values, ...(name && { name: name.trim() }) }),
+    optimistic(step, { identifiers, payload }) {
+      const { name, ...values } = mergeChange(step.get('ORGANIZATION', identifiers), payload)
+      changeOrganization(step, identifiers.id, { ...values, ...(name && { name: name.trim() }) })
+    },
     save: ({ ask, identifiers, payload }) =>
       ask('PUT organizations/:organizationId', payload, { organizationId: identifiers.id }),
   },

@@ -34,13 +34,15 @@ export const OrganizationSettingsDialog = defineDialog<{ organizationId: number 
               label={text('ADMINISTRATION.NAME')}
               value={name}
               isRequired
-              onSave={changed => store.dispatch(accessor.update({ name: changed }))}
+              onSave={(name, seen) => store.dispatch(accessor.update({ name, base: { values: { name: seen } } }))}
             />
             <SavedTextRow
               label={text('DESCRIPTION')}
               value={description ?? ''}
               isMultiline
-              onSave={changed => store.dispatch(accessor.update({ description: changed }))}
+              onSave={(description, seen) =>
+                store.dispatch(accessor.update({ description, base: { values: { description: seen } } }))
+              }
             />
           </ListSection>
           <ResourceIconSettings resource={organization} resourceType="organization" />

@@ -60,13 +60,13 @@ export const ListSettingsDialog = defineDialog<{ list$: Observable<ListRecord> }
                       label={text('PLACES.NAME')}
                       value={list.name}
                       check={unnamed}
-                      onSave={name => update({ name })}
+                      onSave={(name, seen) => update({ name, base: { values: { name: seen } } })}
                     />
                     <SavedTextRow
                       label={text('LIST_SETTINGS_DIALOG.DESCRIPTION')}
                       value={list.description ?? ''}
                       isMultiline
-                      onSave={description => update({ description })}
+                      onSave={(description, seen) => update({ description, base: { values: { description: seen } } })}
                     />
                   </>
                 ) : (

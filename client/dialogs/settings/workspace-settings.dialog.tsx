@@ -58,13 +58,17 @@ export const WorkspaceSettingsDialog = defineDialog<{ workspace$: Observable<Wor
                       label={text('PLACES.NAME')}
                       value={workspace.name}
                       check={nameless}
-                      onSave={name => store.dispatch(accessor.update({ name }))}
+                      onSave={(name, seen) =>
+                        store.dispatch(accessor.update({ name, base: { values: { name: seen } } }))
+                      }
                     />
                     <SavedTextRow
                       label={text('LIST_SETTINGS_DIALOG.DESCRIPTION')}
                       value={workspace.description ?? ''}
                       isMultiline
-                      onSave={description => store.dispatch(accessor.update({ description }))}
+                      onSave={(description, seen) =>
+                        store.dispatch(accessor.update({ description, base: { values: { description: seen } } }))
+                      }
                     />
                   </>
                 ) : (

@@ -1,9 +1,9 @@
 import '../styles/layers.css'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { component, ObservableValue, setTexts } from '#client/core'
+import { applicationScope, component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
-import { drawn, painted, show } from '../../core/testing'
+import { drawn, pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button/button'
 import { ListRow, type ListRowProps, SwitchRow } from './list-row'
 import { ListRowInput } from './list-row-input'
@@ -88,7 +88,7 @@ test('a text that is saved by itself: what fails stays and can be tried again, E
     throw new Error('The server is away')
   })
   const Row = component('row', () => () => <SavedTextRow label="Name" value={name$.getValue()} onSave={save} />)
-  const place = show(<Row />)
+  const place = show(<Row />, applicationScope(pageServices()))
   const input = place.querySelector('input') as HTMLInputElement
   const tryAgain = () =>
     [...place.querySelectorAll('button')].find(({ textContent }) => textContent === texts['UI.LOADED.TRY_AGAIN'])
@@ -109,6 +109,8 @@ test('a text that is saved by itself: what fails stays and can be tried again, E
   await drawn()
   await drawn()
   expect([name$.getValue(), tryAgain(), place.querySelector('[role=alert]')]).toEqual(['Mara Holm', undefined, null])
+  // What a colleague has made of it meanwhile, nobody here had seen.
+  expect(save.mock.lastCall).toEqual(['Mara Holm', 'Mara'])
 
   await userEvent.fill(input, 'Something')
   await userEvent.keyboard('{Escape}')

@@ -15,8 +15,8 @@ interface SavedTextRowProps extends Pick<InputProps, 'type' | 'autofocus'> {
   isMultiline?: boolean
   /** What is wrong with a text, if anything. */
   check?: (text: string) => string | null | undefined
-  /** Runs with the trimmed text when it was changed and the row is left. */
-  onSave: (text: string) => unknown
+  /** Runs with the trimmed text when it was changed and the row is left. `began`: what stood there at the first key. */
+  onSave: (text: string, began: string) => unknown
 }
 
 /**
@@ -31,9 +31,12 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
 
   /** What the server has not accepted yet. Refused, it gives way to what was saved, which is no change from elsewhere. */
   let sent: string | undefined
+  let began = peek(value$)
   scope.own(
     value$.onChange((saved, previous) => {
-      if (peek(typed$) === previous && previous !== sent) typed$.setValue(saved)
+      if (peek(typed$) !== previous || previous === sent) return
+      began = saved
+      typed$.setValue(saved)
     }),
   )
 
@@ -45,8 +48,9 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
     if (next === peek(value$)) return
     sent = next
     try {
-      await onSave(next)
+      await onSave(next, began)
       sent = undefined
+      began = next
     } catch {
       // Said below the text, which is still there.
       hasFailed$.setValue(true)
@@ -56,7 +60,8 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
   scope.own(scope.service('TavrikGlobalEventService').saveBeforeUnload(save))
   const takeBack = () => {
     hasFailed$.setValue(false)
-    typed$.setValue(peek(value$))
+    began = peek(value$)
+    typed$.setValue(began)
   }
 
   return () => {

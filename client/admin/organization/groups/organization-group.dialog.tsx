@@ -104,12 +104,14 @@ export const OrganizationGroupDialog = defineDialog<AdministeredOrganization & {
                   label={text('GROUP_NAME')}
                   value={group.name}
                   isRequired
-                  onSave={name => dispatch(accessor.update({ name }))}
+                  onSave={(name, seen) => dispatch(accessor.update({ name, base: { values: { name: seen } } }))}
                 />
                 <SavedTextRow
                   label={text('DESCRIPTION')}
                   value={group.description ?? ''}
-                  onSave={description => dispatch(accessor.update({ description }))}
+                  onSave={(description, seen) =>
+                    dispatch(accessor.update({ description, base: { values: { description: seen } } }))
+                  }
                 />
               </ListSection>
             )}
