@@ -1,6 +1,6 @@
 /** What the date dialog answers with, and what becomes of it in an entry. */
 import { isEqual } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
@@ -50,7 +50,7 @@ export function toDialogDates(value: FieldValue, timezone: string | null | undef
   }
 }
 
-export const dateValueOf = (entry: ListEntry, element: Pick<ListElement, 'uuid'>): FieldValue => ({
+export const dateValueOf = (entry: NewEntry, element: Pick<ListElement, 'uuid'>): FieldValue => ({
   date: readValue(entry, element, 'date') ?? null,
   hasTime: readValue(entry, element, 'hasTime') ?? null,
   endDate: readValue(entry, element, 'endDate') ?? null,

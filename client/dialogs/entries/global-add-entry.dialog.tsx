@@ -257,8 +257,8 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       )
     const setDate = ({ date, endDate, duration, hasTime }: DateEditResult) =>
       entryDate$.setValue({ date, endDate, duration, hasTime })
-    const formatDate = (given: EntryDate) => {
-      const { date: startDate, ...value } = toFieldValue(given)
+    const formatDate = (given: EntryDate, { filteredDate }: FieldNames) => {
+      const { date: startDate, ...value } = (given.date === null && filteredDate) || toFieldValue(given)
       return startDate ? dates.getDisplayString({ ...value, startDate }) : text('NO_SELECTION')
     }
 
@@ -305,7 +305,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
                       tag="button"
                       icon="calendar"
                       title={names.date ?? text('ELEMENTCATEGORIES.DATE')}
-                      right={formatDate(entryDate$.getValue())}
+                      right={formatDate(entryDate$.getValue(), names)}
                       opens="dropdown"
                     />
                   </DialogToggle>

@@ -4,6 +4,7 @@ import { type DeviceShell, ObservableValue } from '#client/core'
 import { typedInVain } from '#client/ui'
 import type { OwnAccess } from '#contract/accesses'
 import type { List, Workspace } from '#contract/lists'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aField, aList } from '#shared/entries/testing'
 import { makeVirtualDevice } from '../../shell/device/virtual-device'
 import { openTestPage } from '../../testing'
@@ -28,6 +29,20 @@ test('a new entry asks for its fields by their names, and what is typed there st
   await userEvent.keyboard('{Control>}{Enter}{/Control}')
   await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ remark_text: 'Before noon' }])
   await created
+})
+
+test('the date that a filter gives a new entry is told before it is made', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due', { id: 2, name: 'Due' })]
+  const { application } = await openTestPage({ elements })
+  const day = { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-05-03', dateTo: '2031-05-03' }
+  application
+    .get('TavrikUiDialogService')
+    .show('GlobalAddEntryDialog', {
+      selectedList: aList({ resourceType: 'taskList' }),
+      getFilterForList: () => ({ AND: { TERMS: [{ elementId: 2, ...day }] } }),
+    })
+    .catch(() => {})
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('05/03/2031')
 })
 
 test('a list without a field for more text asks for none', async () => {

@@ -1,6 +1,13 @@
 /** Builds the entry that somebody adds from anywhere, out of the few things that they typed. */
 
-import { type DateEditResult, toFieldValue, valuesFor, valuesOfPlainText } from '#client/controls'
+import {
+  type DateEditResult,
+  dateValueOf,
+  type FieldValue,
+  toFieldValue,
+  valuesFor,
+  valuesOfPlainText,
+} from '#client/controls'
 import type { Scope } from '#client/core'
 import { withoutSearch } from '#client/filters'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
@@ -35,16 +42,28 @@ export interface FieldNames {
   /** Null: there is no field for it. */
   description?: string | null
   date?: string | undefined
+  /** The one that the filter names, as that of one day does. */
+  filteredDate?: FieldValue | undefined
 }
-export async function findFieldNames(
-  scope: Scope,
-  list: List,
-  { getDateElementForList }: EntryRules,
-): Promise<FieldNames> {
+export async function findFieldNames(scope: Scope, list: List, rules: EntryRules): Promise<FieldNames> {
   const elements = await scope.service('TavrikStore').elements({ listId: list.id }).load()
   const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
-  const date = (await getDateElementForList?.(list)) ?? elements.find(isDate)
-  return { description: findDescriptionField(elements)?.name ?? null, date: date?.name }
+  const date = (await rules.getDateElementForList?.(list)) ?? elements.find(isDate)
+  const filteredDate = date && dateValueOf(await matchFilter(scope, list, {}, rules), date)
+  return { description: findDescriptionField(elements)?.name ?? null, date: date?.name, filteredDate }
+}
+
+async function matchFilter(
+  scope: Scope,
+  { id: listId }: List,
+  listEntry: NewEntry,
+  { getFilterForList }: EntryRules,
+): Promise<NewEntry> {
+  const given = await getFilterForList?.({ listId })
+  const filter = withoutSearch((given && 'buildFilterCriteria' in given ? given.buildFilterCriteria() : given) ?? {})
+  if (!filter) return listEntry
+  const userId = scope.service('AuthenticationService').getCurrentUserId()
+  return scope.service('TavrikStore').entries({ listId }).tryToMatchFilter({ listEntry, filter, userId })
 }
 
 /** A list without a field for it keeps the description below the title. */
@@ -80,12 +99,5 @@ export async function createEntryPrototype(
     Object.assign(defaulted, valuesFor(element, toFieldValue(typed.date)))
   }
   scope.service('ApplicationEventBus').emit('tavrik-new-entry', named.uuid)
-  const given = await rules.getFilterForList?.({ listId })
-  const filter = withoutSearch((given && 'buildFilterCriteria' in given ? given.buildFilterCriteria() : given) ?? {})
-  if (!filter) return { ...defaulted, uuid: named.uuid }
-  const userId = scope.service('AuthenticationService').getCurrentUserId()
-  return {
-    ...(await store.entries({ listId }).tryToMatchFilter({ listEntry: defaulted, filter, userId })),
-    uuid: named.uuid,
-  }
+  return { ...(await matchFilter(scope, list, defaulted, rules)), uuid: named.uuid }
 }

@@ -42,6 +42,9 @@ function findModes({ elementcategory, elementData }: ListElement): readonly Bulk
   return BULK_OPERATION_ACTIONS.map(({ mode }) => mode).filter(mode => can[mode])
 }
 
+/** Then not all of the entries change. */
+const isSearched = (mode: BulkOperationModus) => mode === 'replace' || mode === 'remove'
+
 const maxAttempts = 10
 const attemptPauseMs = 50
 
@@ -78,6 +81,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
         return text('BULK_OPERATIONS.CONFIRM_CHECKBOX', { name, checked: value ? 'yes' : 'no' })
       // Who typed the value somewhere else learns here that there is none.
       if (mode === 'set' && isEmpty(value)) return text('BULK_OPERATIONS.CONFIRM_EMPTYING', { name })
+      if (isSearched(mode)) return text('BULK_OPERATIONS.CONFIRM_WHERE_FOUND', { name })
       return text('BULK_OPERATIONS.CONFIRM', { ...named, name })
     }
 
@@ -89,7 +93,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
       const isUndoable = peek(props.canBeUndone$) !== false
       const effect = describeEffect(mode, listElement)
       const question = scope.service('TavrikConfirmService').confirm({
-        title,
+        title: isSearched(mode) ? text('BUTTONS.CHANGE') : title,
         text: joinSentences([effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]),
         okButtonText: text('BUTTONS.CHANGE'),
       })
@@ -163,7 +167,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
                       label={text('BULK_OPERATIONS.VALUE')}
                       // Who came from a column types the value at once.
                       autofocus={peek(props.selectedListElement$) !== undefined}
-                      isSearched={mode === 'replace' || mode === 'remove'}
+                      isSearched={isSearched(mode)}
                     />
                   </Field>
                 </div>
