@@ -20,6 +20,8 @@ export interface Reads {
   /** Fields of the entry itself. */
   readonly own: Set<string>
   readonly through: ReadThrough[]
+  /** It gives a number, and a field that it names is gone. A text goes on without. */
+  readonly lacksField?: boolean
 }
 
 /** The list into which such a field points. */
@@ -37,7 +39,6 @@ function refuse(what: string): never {
   throw new TavrikError('API_VALIDATION_FAILED', `A formula can’t be worked out: ${what}`)
 }
 
-/** Fields that are gone are not there to be read: what they would give is empty. */
 export function readExpression(
   expression: unknown,
   { uuid, elementcategory, listId }: Pick<ListElement, 'uuid' | 'elementcategory' | 'listId'>,
@@ -45,6 +46,7 @@ export function readExpression(
 ): Reads {
   const reads: Reads = { own: new Set(), through: [] }
   let count = 0
+  let lacksField = false
 
   function readField(node: Readonly<Record<string, unknown>>, kind: KindName, through: ReadThrough | undefined): void {
     const { entryIdentifiers, elementUUID } = node
@@ -53,7 +55,10 @@ export function readExpression(
     if (!isOwn && entry !== 'references-iteration-entry') refuse('a value belongs to no entry that it knows')
     if (elementUUID !== undefined && typeof constantOf(elementUUID) !== 'string') refuse('elementUUID names no field')
     const field = findNamedField(fieldsOf(isOwn ? listId : (through?.listId ?? -1)), constantOf(elementUUID))
-    if (!field) return
+    if (!field) {
+      lacksField ||= elementUUID !== undefined
+      return
+    }
     if (!kindsByName[kind].fields?.includes(typeNameOf(field))) refuse(`${field.name} can’t stand for ${kind}`)
     if (isOwn) reads.own.add(field.uuid)
     else through?.fields.add(field.uuid)
@@ -103,9 +108,10 @@ export function readExpression(
     }
   }
 
-  const kind = kindOfFormula[typeNameOf({ elementcategory } as ListElement)]
+  const typeName = typeNameOf({ elementcategory } as ListElement)
+  const kind = kindOfFormula[typeName]
   if (!kind) refuse('fields of that type have none')
   read(expression, kind, undefined)
   if (reads.own.has(uuid)) refuse('it reads its own value')
-  return reads
+  return lacksField && typeName === 'Number' ? { ...reads, lacksField } : reads
 }

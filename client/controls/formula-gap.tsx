@@ -10,6 +10,7 @@ import { PropertyValue } from './rows/property'
 const reasons = {
   noRight: 'CONTROLS.FORMULA_GAPS.NO_RIGHT',
   deleted: 'CONTROLS.FORMULA_GAPS.DELETED',
+  lacksField: 'CONTROLS.FORMULA_GAPS.LACKS_FIELD',
   waiting: 'CONTROLS.FORMULA_GAPS.WAITING',
   tooHeavy: 'CONTROLS.FORMULA_GAPS.TOO_HEAVY',
 } as const satisfies Record<FormulaGap, TextKey>

@@ -226,13 +226,17 @@ test('nobody is thanked because the bills or their amounts were archived, or del
   const dependents = await ask('POST multiple-lists/dependents', { listIds: [bills.id] })
   expect(dependents).toEqual({ totals: ['Tasks / Owes', 'Tasks / Twice'], unreadable: [], automations: [] })
   expect((await ask('POST multiple-lists/dependents', { listIds: [listId] })).automations).toEqual(['Thanks'])
-  const amountOfBills = { listAllId: bills.id, elementAllId: amount }
-  await ask('DELETE lists/:listAllId/elements/:elementAllId', amountOfBills)
-  expect(await readOwed(), 'without the amounts').toEqual([
-    [0, undefined],
-    [0, undefined],
-  ])
-  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', amountOfBills)
+  for (const field of [
+    { listAllId: bills.id, elementAllId: amount },
+    { ...list, elementAllId: references.uuid },
+  ]) {
+    await ask('DELETE lists/:listAllId/elements/:elementAllId', field)
+    expect(await readOwed(), 'without the field').toEqual([
+      [null, 'lacksField'],
+      [null, 'lacksField'],
+    ])
+    await ask('PUT lists/:listAllId/elements/:elementAllId/restore', field)
+  }
   await ask('DELETE lists/:listAllId', { listAllId: bills.id })
   expect(await readOwed(), 'archived').toEqual([
     [500, undefined],

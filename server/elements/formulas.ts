@@ -197,9 +197,10 @@ export function findGap(
   author = authorOf(database, formula),
 ): FormulaGap | undefined {
   const { element, through } = formula
-  if (through.every(({ listId }) => listId === element.listId)) return undefined
+  if (!formula.lacksField && through.every(({ listId }) => listId === element.listId)) return undefined
   const isGone = (listId: number) => !database.prepare('SELECT 1 FROM lists WHERE id = ?').get(listId)
   if (through.some(({ listId }) => isGone(listId))) return 'deleted'
+  if (formula.lacksField) return 'lacksField'
   const [, ...elsewhere] = findReadFields(database, element.listId, formula)
   const mayRead =
     findRight(author, listTarget(element.listId), evenIfArchived) !== undefined &&
