@@ -5,6 +5,7 @@ import { elementcategoriesById, elementcategoriesByName } from '#shared/elements
 import { toValue } from '#shared/entries/rules'
 import { buildCountEntryReferencesExpression, buildNumberElementValueExpression } from '#shared/expressions/build'
 import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
+import { findFormulaGap } from '#shared/expressions/gaps'
 import { createUUID } from '#shared/utils/random'
 import { aggregate, numberOf } from '../../elements/testing'
 import { pathOf } from '../../files/receive'
@@ -382,6 +383,7 @@ test.each(['CLONE_LIST', 'COPY_LIST_ELEMENT', 'CLONE_WORKSPACE'] as const)(
     // Jonas has no part in a copied folder: it goes on by itself.
     expect([read(early), read(late)]).toEqual([action === 'CLONE_WORKSPACE' ? 7 : null, null])
     const { formulaData } = findRecords(runtime.database, 'elements', 'uuid = ?', late.uuid)[0] as ListElement
+    expect(findFormulaGap({ formulaData })).toBe('noRight')
     await act('UPDATE_LIST_ELEMENT', late, { formulaData: { ...formulaData, adopts: true } })
     expect(read(late)).toBe(7)
   },
