@@ -7,6 +7,7 @@ import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import activityTables from './activities.tables'
 import { openTalk, type Talk } from './testing'
 
 const { TYPE, CREATED_IN } = activityTypes
@@ -397,6 +398,18 @@ test('a page of long messages comes whole, with those that they answer, and is s
   expect(rest).toEqual({ total: 12, skipped: 0, thereAreMoreResults: false, parentActivitiesByUuid: {} })
   const all = await ask('GET lists/:listAllId/activities', { ...list, limit: 100, includeParentActivities: true })
   expect(all.parentActivitiesByUuid).toMatchObject({ [question.uuid]: { message: 'Où ?' } })
+})
+
+test('a table that is made anew keeps its rows, and the triggers that others have put on it', async () => {
+  const { ask, list, runtime, history } = await openTalk()
+  await ask('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)
+  const { database } = runtime
+  const findAttached = () =>
+    database.prepare("SELECT sql FROM sqlite_schema WHERE tbl_name = 'activities'").all().length
+  const before = { attached: findAttached(), history: await history() }
+  database.exec('PRAGMA foreign_keys = OFF')
+  for (const step of activityTables.steps) if (typeof step !== 'string') step(database)
+  expect({ attached: findAttached(), history: await history() }).toEqual(before)
 })
 
 test('a guest writes under the name of the way by which he came', async () => {
