@@ -223,13 +223,10 @@ async function actInPage({
     archive: () => tavrik.dispatch(entry.deprecate()),
     restore: () => tavrik.dispatch(entry.restore()),
     paste: () =>
-      tavrik.runInTransaction(
-        async transaction => {
-          for (const { uuid, [fields.number]: seen = null } of everySecond) {
-            const values = { ...one(fields.number, written), seen: one(fields.number, seen) }
-            await tavrik.dispatch(tavrik.entry({ listId, uuid }).update(values), transaction)
-          }
-        },
+      tavrik.dispatchTogether(
+        everySecond.map(({ uuid, [fields.number]: seen = null }) =>
+          tavrik.entry({ listId, uuid }).update({ ...one(fields.number, written), seen: one(fields.number, seen) }),
+        ),
         { isDivisible: true },
       ),
     countMany: () =>
