@@ -4,7 +4,7 @@ import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
 import { hasFormula, haveOneCurrency, isPaired } from '../elements/elements'
-import { matchCategories } from '../elements/match-categories'
+import { translateCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
@@ -72,12 +72,12 @@ export function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
       keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
     ) as EntryValues
   if (name !== 'Categories' || from === to) return translate
-  const match = matchCategories(from, to)
-  return entry => {
-    // One without a counterpart stays behind. The field's default in its place would say what nobody said of this entry.
-    const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => match(id) ?? []))
-    return { ...translate(entry), [`${to.uuid}_categories`]: categories }
-  }
+  const bring = translateCategories(from, to)
+  // Empty where none goes along: the field's default would say what nobody said of this entry.
+  return entry => ({
+    ...translate(entry),
+    [`${to.uuid}_categories`]: bring(entry[`${from.uuid}_categories`] ?? []),
+  })
 }
 
 const idsOfFields = (fields: readonly Pair[]): EntryOrigin['fields'] =>

@@ -48,6 +48,27 @@ test.each<[string, EntryValues, boolean, EntryValues]>([
   expect(back).toMatchObject({ title_text: 'Label', ...expected })
 })
 
+test('a field for one label or person gets the last, and whoever brings the entry back has them all again', () => {
+  const single = { elementData: { multiple: false } }
+  const kind = labels(1, 'kind', ['Print', 'Photo'])
+  const sort = labels(2, 'sort', ['Print', 'Photo'])
+  const data = openData({
+    lists: [aList(), aList({ id: 2 })],
+    elements: [
+      kind,
+      aField('Persons', 'who'),
+      { ...sort, elementData: { ...sort.elementData, multiple: false } },
+      aField('Persons', 'owner', { listId: 2, ...single }),
+    ],
+    entries: [anEntry('label', { kind_categories: [10, 11], who_persons: [1, 2] })],
+  })
+  const move = (listId: number, targetListId: number, uuid = '') =>
+    moveEntriesToList(data, { listId, targetListId, listEntryUuids: [uuid], deprecateSourceEntries: true })[0]
+  const away = move(1, 2, 'label')
+  expect(away).toMatchObject({ sort_categories: [21], owner_persons: [2] })
+  expect(move(2, 1, away?.uuid)).toMatchObject({ kind_categories: [10, 11], who_persons: [1, 2] })
+})
+
 const openAwaited = ({ knows = true }) => {
   const data = openData({
     lists: [aList(), aList({ id: 2 })],

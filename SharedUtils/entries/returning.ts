@@ -6,7 +6,7 @@
 import { isEqual, mapKeys, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { matchCategories } from '../elements/match-categories'
+import { holdOne, translateCategories } from '../elements/match-categories'
 import { changeAwaited, findMoved } from './awaited'
 import type { EntryStep } from './data'
 import { withoutReferencesIn } from './mirrors'
@@ -94,11 +94,16 @@ export function findReturning(step: EntryStep, { entries, to, fields, sees }: Re
       const values = pickFieldValues(left, former)
       if (keys && !areDependenciesBrought) values[keys.milestone] = former[keys.milestone]
       for (const [own, theirs] of fields) {
-        const key = `${theirs.uuid}_categories` as const
-        const match = matchCategories(theirs, own)
-        const brought = former[key]?.flatMap(id => match(id) ?? [])
-        // Else somebody has chosen others there.
-        if (brought && isEqual(brought, entry[`${own.uuid}_categories`] ?? [])) values[key] = former[key]
+        const bring = {
+          categories: translateCategories(theirs, own),
+          persons: (ids: readonly number[]) => holdOne(own, ids),
+        }
+        for (const kind of ['categories', 'persons'] as const) {
+          const held = former[`${theirs.uuid}_${kind}`]
+          // Else somebody has chosen others there.
+          if (held && isEqual(bring[kind](held), entry[`${own.uuid}_${kind}`] ?? []))
+            values[`${theirs.uuid}_${kind}`] = held
+        }
       }
       return values
     },
