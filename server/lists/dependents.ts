@@ -10,7 +10,7 @@ import { getRecord } from './records'
 
 /** What rests on lists that are to be archived, deleted or copied, as far as whoever asks sees it. */
 export function findDependents(from: ReadContext, listIds: readonly number[]): Dependents {
-  const { database, caller } = from
+  const { database } = from
   const seen = new Set(listIds.filter(id => findRight(from, listTarget(id), { evenIfArchived: true })))
   const isSeen = ({ element }: Formula) => {
     const right = findRight(from, listTarget(element.listId), { evenIfArchived: true })
@@ -28,7 +28,7 @@ export function findDependents(from: ReadContext, listIds: readonly number[]): D
       resting.add(group)
   const formulas = groups.flatMap(({ members }) => members)
   const isOwn = ({ element }: Formula) => seen.has(element.listId)
-  const isHidden = (formula: Formula) => findGap(database, { ...formula, userId: caller.user?.id }) === 'noRight'
+  const isHidden = (formula: Formula) => findGap(database, formula, from) === 'noRight'
   return {
     totals: [...resting].flatMap(({ members }) => members.filter(each => !isOwn(each) && isSeen(each)).map(name)),
     unreadable: formulas.filter(each => isOwn(each) && isSeen(each) && isHidden(each)).map(name),
