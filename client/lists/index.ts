@@ -22,7 +22,7 @@ export type { EntryDetailsRequest, NewEntryRequest } from './entries/entry-servi
 export type { QuickAddRequest } from './entries/global-add-entry-service'
 export { explainFormerReaders, explainNewReaders, namePeople, nameReadersOfOne } from './entries/new-readers'
 export { SelectedEntriesLogic } from './entries/selected-entries-logic'
-export { explainWhatStays, findLostLabels } from './entries/what-stays'
+export { explainLostValues, explainWhatStays, findLostValues } from './entries/what-stays'
 export { type EntryRights, withoutDialogs } from './entry-rights'
 export { isFilterOfView, readFilterOfView, setFilterOfView } from './filters/filter-of-view'
 export { nameInSentence } from './name-in-sentence'

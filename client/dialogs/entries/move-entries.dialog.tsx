@@ -4,7 +4,6 @@ import { fieldViewOf, readValue } from '#client/controls'
 import {
   component,
   getListEntryNameForList,
-  joinNames,
   joinSentences,
   nameInSentence,
   type Observable,
@@ -13,7 +12,7 @@ import {
   text,
 } from '#client/core'
 import { ListFilter } from '#client/filters'
-import { explainFormerReaders, explainNewReaders, findLostLabels } from '#client/lists'
+import { explainFormerReaders, explainLostValues, explainNewReaders, findLostValues } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -325,8 +324,8 @@ const findOwn = ({ sourceListElements }: Pick<Mapping, 'sourceListElements'>) =>
 function hasToBeSeen(mapping: Mapping): boolean {
   const { needsReview, hasChanged, map$, targetListElements, entries } = mapping
   const [own, map] = [findOwn(mapping), peek(map$)]
-  const areLabelsLost = findLostLabels(map, own, targetListElements, entries).length > 0
-  return needsReview && (hasChanged || areLabelsLost || !isObvious(map, own, targetListElements))
+  const lost = explainLostValues(findLostValues(map, own, targetListElements, entries))
+  return needsReview && (hasChanged || lost !== '' || !isObvious(map, own, targetListElements))
 }
 
 const findTree = (elements: readonly ListElement[]) =>
@@ -348,9 +347,8 @@ const FieldMapping = component<FieldMappingProps>(
       const map = map$.getValue()
       const own = findOwn(mapping$.getValue())
       const left = own.filter(({ uuid }) => !map[uuid]).length
-      const lost = findLostLabels(map, own, targetListElements, entries)
-      const lostLabels = lost.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(lost) })
-      const warning = lostLabels && <Notice kind="warning">{lostLabels}</Notice>
+      const lost = explainLostValues(findLostValues(map, own, targetListElements, entries))
+      const warning = lost && <Notice kind="warning">{lost}</Notice>
       const goesAlong = subentryCount > 0 && map[findTree(own)?.uuid ?? ''] && (
         <p class="tavrik-field-mapping__summary">
           {text('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: subentryCount })}
@@ -363,7 +361,7 @@ const FieldMapping = component<FieldMappingProps>(
             <p class="tavrik-field-mapping__summary">
               {left
                 ? text('MOVE_ENTRIES.SOME_FIELDS_STAY', { count: left })
-                : lostLabels || text('MOVE_ENTRIES.ALL_FIELDS_GO')}
+                : lost || text('MOVE_ENTRIES.ALL_FIELDS_GO')}
               <Button kind="quiet" size="s" onPress={() => isShown$.setValue(true)}>
                 {text('MOVE_ENTRIES.CHANGE_MAPPING')}
               </Button>
@@ -417,10 +415,6 @@ const FieldMapping = component<FieldMappingProps>(
       )
     },
 )
-
-const maxNames = 10
-const sayNames = (names: readonly string[]) =>
-  joinNames(names.length > maxNames ? [...names.slice(0, maxNames), '…'] : names)
 
 function FieldName({ element }: { element: ListElement }) {
   const icon = iconOf(fieldViewOf(element).iconClassNames)

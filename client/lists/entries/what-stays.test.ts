@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListElement } from '#contract/lists'
 import { anEntry } from '#shared/entries/testing'
-import { findLostLabels } from './what-stays'
+import { findLostValues } from './what-stays'
 
 test('entries lose those of their labels that the other field lacks, and none of a field that stays behind', () => {
   const labels = (uuid: string, ...names: string[]) => {
@@ -16,5 +16,15 @@ test('entries lose those of their labels that the other field lacks, and none of
   const map = { kind: 'type', size: null, title: 'name' }
   const entries = [anEntry('one', { kind_categories: [0, 1, 3], size_categories: [0] }), anEntry('two')]
   const targets = [labels('type', 'Old', 'web'), { uuid: 'name' } as ListElement]
-  expect(findLostLabels(map, sources, targets, entries)).toEqual(['Print', 'Old'])
+  expect(findLostValues(map, sources, targets, entries)).toEqual({ labels: ['Print', 'Old'], people: [] })
+})
+
+test('where a field takes one person, the others stay behind', () => {
+  const people = [{ displayname: 'Ada' }, { displayname: 'Ben' }]
+  const entries = [anEntry('one', { who_persons_sort: people }), anEntry('two', { who_persons_sort: people.slice(1) })]
+  const find = (multiple: boolean) => {
+    const target = { uuid: 'owner', elementData: { multiple } } as unknown as ListElement
+    return findLostValues({ who: 'owner' }, [{ uuid: 'who' } as ListElement], [target], entries).people
+  }
+  expect([find(false), find(true)]).toEqual([['Ada'], []])
 })

@@ -1,6 +1,8 @@
 /** What entries lose on their way to a list that has no place for it. */
 import { uniq } from 'es-toolkit'
 import { joinNames, joinSentences, text } from '#client/core'
+import { faceOf } from '#client/ui'
+import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
@@ -9,22 +11,45 @@ import { hasFormula } from '#shared/elements/elements'
 import { findUnmatchedCategories } from '#shared/elements/match-categories'
 import { getNonEmptyElements } from '../open-list/entry-helpers'
 
-/** The names of the labels that these entries have and the fields over there lack. */
-export function findLostLabels(
+interface LostValues {
+  /** Labels that the fields over there lack. */
+  labels: readonly string[]
+  /** For whom these have no room. */
+  people: readonly string[]
+}
+
+/** By their names. */
+export function findLostValues(
   map: Readonly<Record<string, string | null>>,
   sources: readonly ListElement[],
   targets: readonly ListElement[],
   entries: readonly ListEntry[],
-): readonly string[] {
-  const targetOf = new Map(targets.map(target => [target.uuid, target]))
-  const lost = sources.flatMap(source => {
-    const target = targetOf.get(map[source.uuid] ?? '')
-    if (!target) return []
+): LostValues {
+  const pairs = sources.flatMap(source => {
+    const target = targets.find(({ uuid }) => uuid === map[source.uuid])
+    return target ? [{ source, target }] : []
+  })
+  const labels = pairs.flatMap(({ source, target }) => {
     const used = new Set(entries.flatMap(entry => entry[`${source.uuid}_categories`] ?? []))
     return findUnmatchedCategories(source, target).filter(({ id }) => id !== undefined && used.has(id))
   })
-  return uniq(lost.map(({ name }) => name))
+  // A field for one person keeps whoever was named last.
+  const people = pairs
+    .filter(({ target }) => target.elementData?.multiple === false)
+    .flatMap(({ source }) => entries.flatMap(entry => entry[`${source.uuid}_persons_sort`]?.slice(0, -1) ?? []))
+    .map(person => faceOf(person as PublicUser).name)
+  return { labels: uniq(labels.map(({ name }) => name)), people: uniq(people) }
 }
+
+const maxNames = 10
+const sayNames = (names: readonly string[]) =>
+  joinNames(names.length > maxNames ? [...names.slice(0, maxNames), '…'] : names)
+/** Empty where all go along. */
+export const explainLostValues = ({ labels, people }: LostValues): string =>
+  joinSentences([
+    labels.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(labels) }),
+    people.length > 0 && text('MOVE_ENTRIES.PEOPLE_STAY', { people: sayNames(people) }),
+  ])
 
 /** Empty where all that somebody has written goes along. What formulas work out follows from the rest. */
 export function explainWhatStays(
@@ -39,9 +64,8 @@ export function explainWhatStays(
   const left = getNonEmptyElements(written, entry).filter(
     ({ uuid }) => !targets.has(map[uuid] ?? '') && entry[`${uuid}_checked`] !== false,
   )
-  const labels = findLostLabels(map, written, targetListElements, [entry])
   return joinSentences([
     left.length > 0 && text('MOVE_ENTRIES.VALUES_STAY', { list, fields: joinNames(left.map(({ name }) => name)) }),
-    labels.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: joinNames(labels) }),
+    explainLostValues(findLostValues(map, written, targetListElements, [entry])),
   ])
 }
