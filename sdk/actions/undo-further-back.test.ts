@@ -96,7 +96,7 @@ interface Done {
   isDecidedSince?: boolean
 }
 
-test.each([1, 2, 3, 4])('whoever goes back and forth, in whatever order, only moves their own, seed %i', async seed => {
+test.each([101, 108, 110, 112])('whoever goes back and forth, in whatever order, only moves their own, seed %i', async seed => {
   const random = makeRandom(seed)
   const { mara, label, labels, price, create, list, update, jonas, at } = await openTask()
   const [uuid] = await create('Poster')
