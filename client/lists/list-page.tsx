@@ -208,7 +208,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
             kind="primary"
             icon="plus"
             class="tavrik-list-page__new"
-            aria-label={text('LIST.NEW', { name: name() })}
+            aria-label={text('CREATE_ENTRY', { entryName: name() })}
             onPress={context.commands.createEntry}
           >
             <span class="ui-word">{text('LIST.NEW', { name: name() })}</span>

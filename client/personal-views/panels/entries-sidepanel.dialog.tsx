@@ -66,7 +66,12 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
             )}
             {canCreate$.getValue() && (
               <DialogToggle opens={opensNewEntry}>
-                <Button kind="quiet" size="s" icon="plus" label={text('LIST.NEW', { name: nameInSentence(list) })} />
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon="plus"
+                  label={text('CREATE_ENTRY', { entryName: nameInSentence(list) })}
+                />
               </DialogToggle>
             )}
           </div>
