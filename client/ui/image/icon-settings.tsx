@@ -1,5 +1,6 @@
 import './icon-settings.css'
 import { component, text } from '#client/core'
+import type { Organization } from '#contract/organizations'
 import { Button } from '../button/button'
 import { DialogToggle } from '../dialog/toggle'
 import { Icon } from '../icons/icon'
@@ -10,6 +11,7 @@ import { FileInput } from '../upload/file-input'
 import { type IconOwner, iconClassNamesByKind, type OwnerKind } from './default-icons'
 import type { FoundIcon } from './find-icons'
 import { IconGrid } from './icon-grid'
+import { OrganizationTile } from './organization-tile'
 import { ResourceIcon } from './resource-icon'
 import { storedImage } from './stored-image'
 
@@ -79,7 +81,11 @@ export const IconSettings = component<IconSettingsProps>(
       return (
         <ListSection header={text('UI.ICON.TITLE')}>
           <div class="ui-row tavrik-icon-settings__icons">
-            <ResourceIcon resource={resource} resourceType={resourceType$.getValue()} size="xl" />
+            {resourceType$.getValue() === 'organization' ? (
+              <OrganizationTile organization={resource as Organization} size="l" />
+            ) : (
+              <ResourceIcon resource={resource} resourceType={resourceType$.getValue()} size="xl" />
+            )}
             <IconGrid label={text('UI.ICON.TITLE')} icons={getIcons()} isSelected={isSelected} onPress={selectIcon}>
               <DialogToggle
                 opens={() => dialogs.createDialog('ResourceIconSearchDialog', { selected: getOwn() })}
