@@ -21,7 +21,7 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
  */
 export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 0 }
 const headingHeightPx = 37
-const viewHeightPx = 28
+const viewHeightPx = tavrikIsOnMobilePhone ? 44 : 28
 /** Until they are counted. */
 const likelyHeightPx = headingHeightPx + 6 * viewHeightPx
 

@@ -61,17 +61,16 @@ export function lookOf(element: Element): ChartLook {
 const maxNamed = 8
 /** In pixels. */
 const tickSize = 11
-const gapBetweenLabels = 3
+const gap = { ofWords: 3, ofLines: 12 }
 
 /** Each word of a line of its own, unless several fit. Undefined: a word is too long for the width below its part. */
 function breakLabel({ ctx, width, ticks }: CategoryScale, label: string): string[] | undefined {
-  const room = width / ticks.length - gapBetweenLabels
-  const fits = (line: string) => ctx.measureText(line).width <= room
+  const fits = (line: string, room: number) => ctx.measureText(line).width <= width / ticks.length - room
   const lines: string[] = []
   for (const word of label.split(' ')) {
-    if (!fits(word)) return undefined
+    if (!fits(word, gap.ofWords)) return undefined
     const longer = `${lines.at(-1)} ${word}`
-    if (lines.length && fits(longer)) lines[lines.length - 1] = longer
+    if (lines.length && fits(longer, gap.ofLines)) lines[lines.length - 1] = longer
     else lines.push(word)
   }
   return lines
