@@ -1,9 +1,9 @@
+import { showWorld } from '#client/account'
 import { peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { forgetTyped, keepTyped, leadOn, makeTracking, stepOptions } from './wizard'
-import { showWorld } from './world'
 
 /** The first step of five. It closes when the project is there. */
 export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, SetupResult>(

@@ -1,4 +1,4 @@
-import { CurrentUserStatusHeader, makeAttempts, Problem } from '#client/account'
+import { CurrentUserStatusHeader, makeAttempts, Problem, showWorld } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, Form } from '#client/ui'
 
@@ -13,6 +13,7 @@ export const InstallAppDialog = defineDialog<{ appType: string }, null>(
     const store = scope.service('TavrikStore')
     const { getAppDescription, getAppName } = scope.service('SharedAppLogic')
     const appType = peek(appType$)
+    showWorld(scope)
     const isInstalling$ = ObservableValue(false)
     const { attempt, failure$, sayProblem } = makeAttempts()
     $dialog.setCloseHandler(async ({ isCancel, resolve }) => {

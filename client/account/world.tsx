@@ -1,14 +1,15 @@
-import { Desk } from '#client/account'
+import './world.css'
 import { mount, type Scope } from '#client/core'
+import { Desk } from './account-sheet'
 
 /** In milliseconds. A screen that can't be opened says so by itself. */
 const maxWaitMs = 5000
 
-/** Lies behind the setup, and until the first screen is there: else the one before would show for a moment. */
+/** Lies behind a dialog that comes before the first screen, and until the first screen is there: else the one before would show for a moment. */
 export function showWorld(scope: Scope): void {
-  const life = scope.service('PageScope').child('setup world')
+  const life = scope.service('PageScope').child('world')
   const world = document.createElement('div')
-  world.className = 'tavrik-setup-world'
+  world.className = 'tavrik-world'
   document.body.append(world)
   life.own(() => world.remove())
   mount(life, world, <Desk />)
