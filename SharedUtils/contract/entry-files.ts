@@ -20,6 +20,8 @@ export const entryFileActions = actions({
     payload: {
       files: { type: 'array', items: { type: 'object', fields: { id: integer } }, max: 1000 },
       elementUuid: uuid,
+      /** Behind which other file, by its id; null: they come first. Absent: they come last. */
+      behind: { type: ['number', 'null', 'absent'] },
     },
   },
   UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid, file: { type: 'object' }, elementUUID: uuid } },

@@ -1,7 +1,7 @@
 /**
  * The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order.
  */
-import { unionBy, without } from 'es-toolkit'
+import { differenceBy, uniqBy, without } from 'es-toolkit'
 import type { PublicUser } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -50,11 +50,20 @@ function changeFiles(
   return writeEntry(step, entry, values)
 }
 
-/** A file that is there already stays as it is. */
+/** A file that is there already stays as it is. `behind`: see the contract. */
+export function withFiles(
+  held: readonly StoredFile[],
+  files: readonly StoredFile[],
+  behind?: number | null,
+): StoredFile[] {
+  const added = differenceBy(files, held, ({ id }) => id)
+  const place = behind === null ? 0 : held.findIndex(({ id }) => id === behind) + 1 || held.length
+  return held.toSpliced(place, 0, ...uniqBy(added, ({ id }) => id))
+}
 export const addFilesToEntry = (
   step: EntryStep,
-  { files, ...where }: FilesOfEntry & { files: readonly StoredFile[] },
-): ListEntry => changeFiles(step, where, held => unionBy(held, files, ({ id }) => id))
+  { files, behind, ...where }: FilesOfEntry & { files: readonly StoredFile[]; behind?: number | null | undefined },
+): ListEntry => changeFiles(step, where, held => withFiles(held, files, behind))
 
 export const updateFileOfEntry = (
   step: EntryStep,

@@ -1,9 +1,9 @@
 /** Files of entries. Whatever the server does with one, the whole entry is asked for afterwards. */
-import { pick, union } from 'es-toolkit'
+import { pick } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import { addFilesToEntry, findFileOf, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { addFilesToEntry, findFileOf, removeFileFromEntry, updateFileOfEntry, withFiles } from '#shared/entries/files'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
@@ -33,10 +33,11 @@ const namingFile =
 export default defineHandlers(collaborators => ({
   ADD_FILES_TO_LIST_ENTRY: {
     isOptimisticUpdatePossible: isEntryHeld,
-    optimistic: (step, { identifiers, payload: { files, elementUuid }, timestamp }) =>
+    optimistic: (step, { identifiers, payload: { files, elementUuid, behind }, timestamp }) =>
       void addFilesToEntry(entryStep(step, { timestamp }), {
         ...identifiers,
         elementUuid,
+        behind,
         files: files as StoredFile[],
       }),
     getUndoAction(data, { identifiers, payload: { files, elementUuid } }) {
@@ -48,11 +49,11 @@ export default defineHandlers(collaborators => ({
         payload: { fileId, elementUuid },
       }))
     },
-    async save({ ask, identifiers, payload: { files, elementUuid } }) {
+    async save({ ask, identifiers, payload: { files, elementUuid, behind } }) {
       // The request names all that are to stay, and what is held here may lack some.
-      const held = idsOf(filesIn(await getEntry(ask, identifiers), elementUuid))
-      const valuesOf = (ids: number[]) => toValue(`${elementUuid}_files`, ids)
-      const values = { ...valuesOf(union(held, idsOf(files as StoredFile[]))), seen: valuesOf(held) }
+      const held = filesIn(await getEntry(ask, identifiers), elementUuid)
+      const valuesOf = (all: readonly StoredFile[]) => toValue(`${elementUuid}_files`, idsOf(all))
+      const values = { ...valuesOf(withFiles(held, files as StoredFile[], behind)), seen: valuesOf(held) }
       return (await ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers))).entry
     },
   },
@@ -123,8 +124,11 @@ export default defineHandlers(collaborators => ({
       return getEntry(ask, identifiers)
     },
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
-      const file = findFileOf(filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), fileId)
-      return file ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files: [file], elementUuid } } : null
+      const held = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid)
+      const file = findFileOf(held, fileId)
+      const behind = file && (held[held.indexOf(file) - 1]?.id ?? null)
+      const payload = file && { files: [file], elementUuid, behind }
+      return payload ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload } : null
     },
     getErrorMessage: namingFile('STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', 'file'),
   },

@@ -1,8 +1,8 @@
 /** The changes of entries that are gone, out of many that don't need each other: the user is told once of all of them. */
 import type { LeftOut, QueuedAction } from '#contract/store'
-import type { TavrikError } from '#shared/errors/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
-import type { Collaborators } from '../interfaces'
+import type { Ask, Collaborators } from '../interfaces'
 import { nameSome } from './name-some'
 import { readValues } from './typed-values'
 
@@ -35,6 +35,30 @@ export async function findLeftOut(
   const missing = actions.filter(action => isChangeOfOne(action) && refused.get(action.uuid)?.key === 'NOT_FOUND')
   const goneLists = await findGoneLists(collaborators, missing)
   return missing.filter(({ identifiers }) => !goneLists.has((identifiers as { listId: number }).listId))
+}
+
+/** So many are looked for: each is a request of its own. */
+const maxLookedFor = 50
+
+/**
+ * Words that one change gives to many entries, of which somebody has deleted some for good meanwhile. The server answers
+ * with those that it has changed.
+ */
+export async function tellOfGoneEntries(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  ask: Ask,
+  { titles, value, listId }: { titles: ReadonlyMap<string, string | null | undefined>; value: string; listId: number },
+): Promise<void> {
+  const isGone = (entryAllId: string) =>
+    ask('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId }).then(
+      () => false,
+      error => TavrikError.from(error).key === 'NOT_FOUND',
+    )
+  const suspects = [...titles].slice(0, maxLookedFor)
+  const areGone = await Promise.all(suspects.map(([uuid]) => isGone(uuid)))
+  const gone = suspects.filter((_, index) => areGone[index])
+  const data: LeftOut = { count: gone.length, entries: nameSome(gone.map(([, title]) => title)), value }
+  if (gone.length) emitEvent({ name: 'workerError', workerErrorType: 'ENTRIES_GONE', data })
 }
 
 export function emitLeftOutEvent(

@@ -1,5 +1,5 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
-import { isEqual, sumBy } from 'es-toolkit'
+import { difference, isEqual, sumBy } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { maxEntriesPerRequest } from '#contract/values'
@@ -43,6 +43,7 @@ import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, isListKept, takeEntries, undoOfNewEntries } from './entry-rules'
 import { findKnownUntil, knowing } from './known-until'
 import { tellOfLeftBehind } from './left-behind'
+import { tellOfGoneEntries } from './left-out'
 import { maxUndoneEntries } from './undo'
 
 interface Selected extends Based {
@@ -238,6 +239,11 @@ function undoOfValues(data: DataState, listId: number, change: (step: DataStep) 
   }
 }
 
+/** Of the server, for changes of many entries. */
+const usualReturnLimit = 100
+const readWords = (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? withoutMarkup(String(value)) : ''
+
 export default defineHandlers(collaborators => ({
   DEPRECATE_LIST_ENTRIES: {
     narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldDeleteAll'),
@@ -396,16 +402,22 @@ export default defineHandlers(collaborators => ({
       areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
     optimistic: (step, action) => void changeInBulk(step, action),
     getUndoAction: (data, action) => undoOfValues(data, action.identifiers.listId, step => changeInBulk(step, action)),
-    async save({ ask, noteReplaced, identifiers, payload: { listElementId, bulkAction, ...body } }) {
-      const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
+    async save({ data, ask, noteReplaced, identifiers, payload: { listElementId, bulkAction, ...body } }) {
+      const { listId } = identifiers
+      const address = { listAllId: listId, elementAllId: listElementId, bulkAction }
       const answer = await ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
       noteReplaced(answer)
+      const words = bulkAction === 'set' && !baseOf(body).undoes ? readWords(body.value) : ''
+      const named = words && !body.selectAll ? (body.listEntryUuids as string[]) : []
+      // A full answer leaves out others that are there.
+      const missing = answer.length < (body.returnLimit ?? usualReturnLimit) ? difference(named, uuidsOf(answer)) : []
+      const titles = new Map(missing.map(uuid => [uuid, data.get('LIST_ENTRY', { listId, uuid })?.displayString]))
+      await tellOfGoneEntries(collaborators, ask, { titles, value: words, listId })
       return answer.map(({ replacedValues: _, ...entry }) => entry as ListEntry)
     },
     merge: takeEntries,
     /** Of choices and people there is nothing to copy. */
-    readTyped: async ({ payload: { value } }) =>
-      typeof value === 'string' || typeof value === 'number' ? withoutMarkup(String(value)) : '',
+    readTyped: async ({ payload: { value } }) => readWords(value),
   },
   // Only the server has all that the dates follow from. What can be taken back is what would follow from the entries here.
   ADJUST_DATES_FOR_DEPENDENCIES: {

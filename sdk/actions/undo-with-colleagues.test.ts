@@ -948,3 +948,37 @@ test('of all that is done one stays that a colleague has opened again before the
   expect(told()).toEqual(['CHANGED_SINCE'])
   mara.end()
 })
+
+test('a file that was taken out of an entry comes back where it stood', async () => {
+  const { mara, create, attach, act, undo, read, field, listId } = await openTeam()
+  const elementUuid = field('files').uuid
+  const [uuid] = await create('Poster')
+  const files = [await attach(uuid), await attach(uuid), await attach(uuid)]
+  await mara.catchUp()
+  for (const fileId of files) {
+    const payload = { fileId, elementUuid }
+    await undo(await act({ action: 'DEPRECATE_LIST_ENTRY_FILE', identifiers: { listId, uuid }, payload }))
+    expect((await read(uuid))[`${elementUuid}_files`]).toEqual(files)
+  }
+  mara.end()
+})
+
+test('words given to several entries are handed back for one that a colleague has deleted for good', async () => {
+  const { mara, create, act, ask, list, listId, field, read } = await openTeam()
+  const { id, uuid: notes } = field('notes')
+  const [[gone], [left]] = [await create('Tent'), await create('Stage')]
+  mara.setOnline(false)
+  const payload = { listElementId: id as number, bulkAction: 'set', value: 'Ask Ana', listEntryUuids: [gone, left] }
+  const writing = act({ action: 'BULK_ACTION_LIST_ENTRIES', identifiers: { listId }, payload })
+  const named = { listEntryUuids: [gone] }
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', named, list)
+  await ask('PUT lists/:listAllId/entries-bulk/delete', named, list)
+  mara.setOnline(true)
+  await writing
+  expect((await read(left))[`${notes}_text`]).toBe('Ask Ana')
+  const data = { count: 1, entries: 'Tent', value: 'Ask Ana' }
+  expect(mara.events.filter(({ name }) => name === 'workerError')).toMatchObject([
+    { workerErrorType: 'ENTRIES_GONE', data },
+  ])
+  mara.end()
+})

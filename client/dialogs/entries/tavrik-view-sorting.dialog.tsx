@@ -13,6 +13,7 @@ import {
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
 
 /** The store takes back no more than these at once. */
 const maxUndoablePlaces = 1000
@@ -22,6 +23,8 @@ export interface ViewSorting {
   /** Null: the order that users made by hand. */
   listElement: ListElement | null
   direction: Direction
+  /** The list has just got this order by hand: to be taken back in one step with what follows from it. */
+  step?: string
 }
 interface ViewSortingInput {
   list?: List
@@ -38,9 +41,10 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
   (props, scope, $dialog) => {
     const element$ = ObservableValue<ListElement | null>(peek(props.initialListElement$) ?? null)
     const direction$ = ObservableValue<Direction>(peek(props.initialDirection$) ?? 'asc')
+    let step: string | undefined
     $dialog.onSubmit(resolve => {
       const listElement = peek(element$)
-      resolve({ listElement, direction: listElement ? peek(direction$) : 'asc' })
+      resolve({ listElement, direction: listElement ? peek(direction$) : 'asc', ...(step && { step }) })
     })
     function choose(element: ListElement | null): void {
       element$.setValue(element)
@@ -69,7 +73,8 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
         { elementId: element.id, direction: peek(direction$) },
         { column: 'uuid', direction: 'asc' },
       ]
-      await store.dispatch(store.entries({ listId }).saveVolatileSortOrder({ orderBy }))
+      step = createUUID()
+      await store.dispatch(store.entries({ listId }).saveVolatileSortOrder({ orderBy }), { undoAs: { step } })
       const toasts = scope.service('ToastService')
       const title = text('SAVE_SORT_ORDER_SUCCESS_MESSAGE')
       if (canBeUndone) offerUndo({ TavrikStore: store, ToastService: toasts }, { title })

@@ -58,6 +58,7 @@ test.each([
   ['CREATE_LIST_ENTRY', { uuid: 'u1', f1_text: 'Call the printer' }, 'Entry created: Call the printer'],
   ['DEPRECATE_LIST_ENTRY_FILE', { fileId: 4 }, 'File archived: '],
   ['CREATE_RECURRENCE_RULE', { entryId: 4 }, 'Entry changed: '],
+  ['ADJUST_DATES_FOR_DEPENDENCIES', {}, 'Entries changed: '],
   ['UPDATE_CURRENT_USER_SETTINGS', undefined, 'Settings changed: '],
   [
     'CREATE_LIST_ENTRIES_BULK',

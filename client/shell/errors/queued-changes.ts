@@ -30,8 +30,8 @@ const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|SORT|UPLOAD)/
 
 /** "Entry changed". */
 export function nameChange({ action }: { action: string }): string {
-  // That it repeats is a change of an entry.
-  const name = action.includes('RECURRENCE_RULE') ? 'UPDATE_ENTRY' : action
+  // That it repeats is a change of an entry, and so are its dates.
+  const name = action.replace(/.*RECURRENCE_RULE.*/, 'UPDATE_ENTRY').replace(/^ADJUST_DATES.*/, 'UPDATE_ENTRIES')
   const named: readonly string[] = name.match(subjects) ?? []
   const subject = subjects.source.split('|').find(each => named.includes(each)) ?? 'other'
   return text('QUEUE.CHANGE', { subject, verb: verbs.exec(name)?.[0] ?? 'other' })

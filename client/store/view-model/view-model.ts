@@ -242,7 +242,13 @@ export class View {
    * Sends what has changed, if this person may. What was refused or has failed still counts as unsaved.
    * `addToUndoStack` is false for what the person did not change themselves.
    */
-  async save({ addToUndoStack = true } = {}): Promise<this> {
+  async save({
+    addToUndoStack = true,
+    undoAs,
+  }: {
+    addToUndoStack?: boolean
+    undoAs?: { step: string } | undefined
+  } = {}): Promise<this> {
     const values = this.#copySavable()
     if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues))
       return this
@@ -260,7 +266,10 @@ export class View {
     const after = changeSaved(before, changes)
     this.lastSavedValues = after
     try {
-      await this.#services.TavrikStore.dispatch(this.getModel().update(changes) as ActionObject, { addToUndoStack })
+      await this.#services.TavrikStore.dispatch(this.getModel().update(changes) as ActionObject, {
+        addToUndoStack,
+        ...(undoAs && { undoAs }),
+      })
     } catch (error) {
       if (this.lastSavedValues === after) this.lastSavedValues = before
       throw error

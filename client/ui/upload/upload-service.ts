@@ -84,6 +84,8 @@ export function makeUploadService({
     const options = {
       dependentOnTransactionId,
       ...(addToUndoStack !== undefined && { addToUndoStack }),
+      // Whoever chooses several at once takes them back at once.
+      ...(files.length > 1 && { undoAs: { step: createUUID() } }),
       waitForServerResponse: returnUploadedFiles ? waits(given) : given.waitForServerResponse,
     }
     const uploads = files.filter(isUpload).map(file => ({ uuid: createUUID(), file, elementUUID }))

@@ -139,9 +139,9 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   })
 
   // ---- Order
-  const saveSettings = (settings: ListSettings) => {
+  const saveSettings = (settings: ListSettings, step?: string) => {
     view.extendSettings(settings)
-    void view.save()
+    void view.save({ undoAs: step ? { step } : undefined })
   }
   /** Nothing that is out of sight stays selected. */
   const toggleDone = () => {
@@ -192,8 +192,8 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
         )}
         <DialogToggle
           opens={chooseOrder}
-          onResult={({ listElement, direction }) =>
-            saveSettings({ orderBy: listElement ? [{ elementId: listElement.id, direction }] : null })
+          onResult={({ listElement, direction, step }) =>
+            saveSettings({ orderBy: listElement ? [{ elementId: listElement.id, direction }] : null }, step)
           }
         >
           <Button

@@ -6,13 +6,14 @@ import { requireFilesField } from '../files/files-of-entries'
 
 export default defineEntryAction(
   'ADD_FILES_TO_LIST_ENTRY',
-  (work, { identifiers, payload: { files, elementUuid }, ...call }) => {
+  (work, { identifiers, payload: { files, elementUuid, behind }, ...call }) => {
     work.sight.getEntry(identifiers.uuid)
     requireFilesField(work.sight, elementUuid)
     work.requireFields(elementUuid)
     addFilesToEntry(work.step, {
       ...identifiers,
       elementUuid,
+      behind,
       files: (files as StoredFile[]).map(({ id }) => findReadable(call, id)),
     })
     return work.show(identifiers.uuid)
