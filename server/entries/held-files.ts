@@ -29,6 +29,7 @@ function findNamingFields({ elements }: HeldList): NamingField[] {
     const type = typeNameOf(element)
     if (type === 'Files')
       return [{ id, part: uuid, key: `${uuid}_files`, findNamed: ids => (ids ?? []) as readonly number[] }]
+    if (type === 'Link') return [{ id, part: uuid, key: `${uuid}_link`, findNamed: findAddressed }]
     return type === 'Textfield' && !formulaData
       ? [{ id, part: uuid, key: `${uuid}_text`, findNamed: findAddressed }]
       : []

@@ -179,6 +179,15 @@ const others: Record<string, [Step, string][]> = {
     ],
     [({ act, listId }) => act('DEPRECATE_LIST_VIEW', { listId, uuid }, {}), 'mara'],
   ],
+  'a field for links': [
+    [
+      async ({ addField, addEntry, file }) => {
+        const { uuid } = await addField('Link')
+        await addEntry('Plan', { [`${uuid}_link`]: `https://example.com/api/v1/files/${file.shortId}` })
+      },
+      'mara jonas',
+    ],
+  ],
   'a series': [
     [
       async ({ act, addEntry, listId, field, picture }) => {

@@ -6,6 +6,8 @@ export interface DeviceFile {
   uri: string
   fileName?: string
   mimetype?: string
+  /** Of one that was pasted, and lies nowhere on the device. */
+  pasted?: File
 }
 
 /** The ways to add one. None outside the phone app. */

@@ -16,6 +16,7 @@ import {
   DialogToggle,
   defineDialog,
   Form,
+  followPastes,
   holdTypingForNextField,
   ListRow,
   ListSection,
@@ -114,6 +115,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const entryDate$ = ObservableValue<EntryDate>(firstDate)
     const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
     const getWaysToAttach = () => offerDeviceFiles(scope, file => files$.setValue([...peek(files$), file]))
+    followPastes(scope, pasted =>
+      files$.setValue([
+        ...peek(files$),
+        ...pasted.map(file => ({ uri: createUUID(), fileName: file.name, pasted: file })),
+      ]),
+    )
     const form = makeForm(scope)
     let isByKeys = false
     for (const type of ['keydown', 'pointerdown'])
@@ -210,12 +217,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
         .getOrCreateFileElementForList({ list, elementcategories: TavrikElementcategories })
       const accessor = store.entry({ listId, uuid })
       await Promise.all(
-        files.map(async ({ uri, fileName = '', mimetype }) => {
+        files.map(async ({ uri, fileName = '', mimetype, pasted }) => {
           try {
-            const stored = await scope.service('DeviceShell')?.files?.find(uri)
-            const bytes = await stored?.getFile()
+            const stored = pasted ? undefined : await scope.service('DeviceShell')?.files?.find(uri)
+            const bytes = pasted ?? (await stored?.getFile())
             if (!bytes) throw new TavrikError('NOT_FOUND')
-            const file = new File([bytes], fileName, { type: mimetype })
+            const file = pasted ?? new File([bytes], fileName, { type: mimetype })
             await store.dispatch(accessor.uploadFile({ uuid: createUUID(), file, elementUUID: element.uuid }), {
               priority: -1,
             })

@@ -136,6 +136,27 @@ test('in the phone app a file of the device can be attached to a new entry', asy
   expect(files$.getValue()).toEqual([{ uri: plan?.address, fileName: 'plan.txt', mimetype: 'text/plain' }])
 })
 
+test('a picture that is pasted comes along with the new entry', async () => {
+  const fields = [aField('Textfield', 'title', { isPrimary: true }), aField('Files', 'files')]
+  const { application, store } = await openTestPage({ elements: fields })
+  const dispatch = vi.spyOn(store, 'dispatch')
+  void application
+    .get('TavrikUiDialogService')
+    .show('GlobalAddEntryDialog', { selectedList: aList() })
+    .catch(() => {})
+  await expect.poll(() => document.activeElement?.localName).toBe('input')
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['…'], 'roof.png', { type: 'image/png' }))
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('roof.png')
+  await userEvent.keyboard('Roof{Enter}')
+  const uploads = () =>
+    dispatch.mock.calls.flatMap(([{ action, payload }]) =>
+      action === 'UPLOAD_FILE_FOR_LIST_ENTRY' ? (payload as unknown as { file: File }).file.name : [],
+    )
+  await expect.poll(uploads).toEqual(['roof.png'])
+})
+
 const named = (name: string, id: number) => aList({ id, name, shortId: name, sortOrder: id, workspaceId: 1 })
 const onlyRead = named('Only read', 10)
 const first = named('First', 11)

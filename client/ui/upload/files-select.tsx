@@ -88,7 +88,7 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
  * The newest one that is open takes what is pasted, unless a dialog has come in front of it. Keys stay with those who
  * had them.
  */
-function followPastes(scope: Scope, take: (files: File[]) => void): void {
+export function followPastes(scope: Scope, take: (files: File[]) => void): void {
   const events = scope.service('TavrikGlobalEventService')
   const identifier = uniqueName('tavrik-ui-files-select')
   // A dialog around it asks for the keyboard as it opens, and must come first.

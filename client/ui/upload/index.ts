@@ -8,7 +8,7 @@ export {
 } from './audio-recorder'
 export { fileDragAndDrop, pastedFiles } from './file-drop'
 export { FileInput } from './file-input'
-export { FilesSelect } from './files-select'
+export { FilesSelect, followPastes } from './files-select'
 export type { FilePickerSettings } from './outside-pickers'
 export { type FileLink, isFileLink, isUpload, type SelectedFile } from './selected-file'
 export { sourcesOf } from './sources'
