@@ -88,7 +88,7 @@ test('of several labels only the own one goes, from the history too, and comes b
 })
 
 /** What Mara did, and whether Jonas has decided on the same since. */
-interface Done {
+interface OwnChange {
   name: 'price' | 'label'
   action: string
   before: number[]
@@ -96,64 +96,67 @@ interface Done {
   isDecidedSince?: boolean
 }
 
-test.each([101, 108, 110, 112])('whoever goes back and forth, in whatever order, only moves their own, seed %i', async seed => {
-  const random = makeRandom(seed)
-  const { mara, label, labels, price, create, list, update, jonas, at } = await openTask()
-  const [uuid] = await create('Poster')
-  const keys = { price, label }
-  const model: Record<Done['name'], number[]> = { price: [], label: [] }
-  const asValue = (name: Done['name'], held: number[]) =>
-    ({ [keys[name]]: name === 'price' ? (held[0] ?? null) : held }) as EntryValues
-  let done: Done[] = []
-  let undone: Done[] = []
-  const change = (name: Done['name']) => {
-    const [held, one] = [model[name], random.pick(labels)]
-    if (name === 'price') return [random.below(1000)]
-    return held.includes(one) ? held.filter(id => id !== one) : [...held, one]
-  }
-  async function revert(from: Done[], to: Done[]): Promise<void> {
-    const last = from.pop()
-    if (!last) return
-    const { name, before, made, isDecidedSince } = last
-    const held = model[name]
-    const joined = [...held.filter(id => before.includes(id) || !made.includes(id)), ...difference(before, made)]
-    if (name === 'label') model.label = [...new Set(joined)]
-    else if (isEqual(held, made) || !isDecidedSince) model.price = before
-    const { addToTargetStack } = await mara.optimisticState.revertAction({ uuid: last.action })
-    to.push({ name, action: addToTargetStack[0] as string, before: held, made: model[name] })
-  }
-  const steps = {
-    async change() {
-      const name = random.pick(['price', 'label'] as const)
-      const [before, made] = [model[name], change(name)]
-      model[name] = made
-      done.push({ name, before, made, action: await update(uuid, asValue(name, made)) })
-      undone = []
-    },
-    async hearOfJonas() {
-      const name = random.pick(['price', 'label'] as const)
-      model[name] = change(name)
-      const values = asValue(name, model[name])
-      await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: uuid })
-      const noted = (each: Done) => (each.name === name ? { ...each, isDecidedSince: true } : each)
-      done = done.map(noted)
-      undone = undone.map(noted)
-    },
-    undo: () => revert(done, undone),
-    undoAgain: () => revert(done, undone),
-    redo: () => revert(undone, done),
-  }
-  const log: string[] = []
-  for (let count = 0; count < 60; count++) {
-    const [name, step] = random.pick(Object.entries(steps))
-    await step()
-    await mara.catchUp()
-    log.push(`${name}: ${JSON.stringify(model)}`)
-    const held = [[(await at(uuid, price)) ?? []].flat(), ((await at(uuid, label)) as number[] | null) ?? []]
-    expect(
-      held.map(ids => ids.toSorted()),
-      log.join('\n'),
-    ).toEqual([model.price, model.label.toSorted()])
-  }
-  mara.end()
-})
+test.each([101, 108, 110, 112])(
+  'whoever goes back and forth, in whatever order, only moves their own, seed %i',
+  async seed => {
+    const random = makeRandom(seed)
+    const { mara, label, labels, price, create, list, update, jonas, at } = await openTask()
+    const [uuid] = await create('Poster')
+    const keys = { price, label }
+    const model: Record<OwnChange['name'], number[]> = { price: [], label: [] }
+    const asValue = (name: OwnChange['name'], held: number[]) =>
+      ({ [keys[name]]: name === 'price' ? (held[0] ?? null) : held }) as EntryValues
+    let done: OwnChange[] = []
+    let undone: OwnChange[] = []
+    const change = (name: OwnChange['name']) => {
+      const [held, one] = [model[name], random.pick(labels)]
+      if (name === 'price') return [random.below(1000)]
+      return held.includes(one) ? held.filter(id => id !== one) : [...held, one]
+    }
+    async function revert(from: OwnChange[], to: OwnChange[]): Promise<void> {
+      const last = from.pop()
+      if (!last) return
+      const { name, before, made, isDecidedSince } = last
+      const held = model[name]
+      const joined = [...held.filter(id => before.includes(id) || !made.includes(id)), ...difference(before, made)]
+      if (name === 'label') model.label = [...new Set(joined)]
+      else if (isEqual(held, made) || !isDecidedSince) model.price = before
+      const { addToTargetStack } = await mara.optimisticState.revertAction({ uuid: last.action })
+      to.push({ name, action: addToTargetStack[0] as string, before: held, made: model[name] })
+    }
+    const steps = {
+      async change() {
+        const name = random.pick(['price', 'label'] as const)
+        const [before, made] = [model[name], change(name)]
+        model[name] = made
+        done.push({ name, before, made, action: await update(uuid, asValue(name, made)) })
+        undone = []
+      },
+      async hearOfJonas() {
+        const name = random.pick(['price', 'label'] as const)
+        model[name] = change(name)
+        const values = asValue(name, model[name])
+        await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: uuid })
+        const noted = (each: OwnChange) => (each.name === name ? { ...each, isDecidedSince: true } : each)
+        done = done.map(noted)
+        undone = undone.map(noted)
+      },
+      undo: () => revert(done, undone),
+      undoAgain: () => revert(done, undone),
+      redo: () => revert(undone, done),
+    }
+    const log: string[] = []
+    for (let count = 0; count < 60; count++) {
+      const [name, step] = random.pick(Object.entries(steps))
+      await step()
+      await mara.catchUp()
+      log.push(`${name}: ${JSON.stringify(model)}`)
+      const held = [[(await at(uuid, price)) ?? []].flat(), ((await at(uuid, label)) as number[] | null) ?? []]
+      expect(
+        held.map(ids => ids.toSorted()),
+        log.join('\n'),
+      ).toEqual([model.price, model.label.toSorted()])
+    }
+    mara.end()
+  },
+)
