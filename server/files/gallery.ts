@@ -2,7 +2,7 @@
  * Many files at once: those of several lists and workspaces to look through, and those of one list's entries to take
  * along.
  */
-import { uniq, uniqBy } from 'es-toolkit'
+import { chunk, uniq } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
@@ -13,13 +13,14 @@ import { compileFilter } from '#shared/filters/filter-entries'
 import { readSearchedText } from '#shared/search/searched-text'
 import { localeAwareOrderBy } from '#shared/utils/collections'
 import { readerOf } from '../accounts/people'
+import { inPieces, type Work } from '../core/pieces'
 import { heldLists } from '../entries/held-lists'
 import { getVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, requireRight, workspaceTarget } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
-import type { FileReadContext, Hold } from './holder'
-import { readFilesOf, toNameInFolder } from './records'
+import type { FileReadContext, Hold, ShownIn } from './holder'
+import { findFile, findFileIdsAt, type HeldFile, readHeldFiles, toNameInFolder } from './records'
 import { openHoldReader } from './rights'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
@@ -55,25 +56,45 @@ function hasMoved({ database }: FileReadContext, { holder, holderId, listId }: H
 }
 
 interface SeenFile {
-  file: StoredFile
+  held: HeldFile
+  place: Required<ShownIn>
   /** What names it there, as far as the caller may read that. */
-  holds: readonly Hold[]
+  holds: Hold[]
 }
-/** Those that something in this place names which the caller may read. */
-function readSeenFiles(from: FileReadContext, place: keyof typeof places, id: number): SeenFile[] {
-  const target = place === 'listId' ? listTarget(id) : workspaceTarget(id)
-  if (!permits(findRight(from, target), places[place])) return []
-  const reads = openHoldReader(from)
-  return readFilesOf(from.database, place, id).flatMap(({ file, userId, holds }) => {
-    const seen = holds.filter(hold => reads(hold, userId) && !hasMoved(from, hold))
-    return seen.length ? { file: { ...file, listId: null, workspaceId: null, [place]: id }, holds: seen } : []
-  })
+const filesAtOnce = 500
+/**
+ * Those that something in these places names which the caller may read. There can be many thousands: others have their turn in
+ * between.
+ */
+function* findSeenFiles(from: FileReadContext, shownIn: readonly Required<ShownIn>[]): Generator<void, SeenFile[]> {
+  const seen = new Map<number, SeenFile>()
+  for (const place of shownIn) {
+    const { listId, workspaceId } = place
+    const [column, id] = listId ? (['listId', listId] as const) : (['workspaceId', workspaceId as number] as const)
+    const target = column === 'listId' ? listTarget(id) : workspaceTarget(id)
+    if (!permits(findRight(from, target), places[column])) continue
+    const reads = openHoldReader(from)
+    for (const fileIds of chunk(findFileIdsAt(from.database, column, id), filesAtOnce)) {
+      for (const held of readHeldFiles(from.database, column, id, fileIds)) {
+        if (!reads(held, held.userId) || hasMoved(from, held)) continue
+        const known = seen.get(held.fileId)
+        if (!known) seen.set(held.fileId, { held, place, holds: [held] })
+        else if (known.place === place) known.holds.push(held)
+      }
+      yield
+    }
+  }
+  return [...seen.values()]
 }
 
-const kindOf = ({ mimetype }: StoredFile) => /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
+const kindOf = ({ mimetype }: Pick<StoredFile, 'mimetype'>) =>
+  /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
 const newestFirst: FileOrder[] = [{ column: 'created_at', direction: 'desc' }]
 
-export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/files'>): FoundFiles {
+export async function findFiles(
+  from: FileReadContext & { work: Work },
+  query: BodyOf<'POST users/me/files'>,
+): Promise<FoundFiles> {
   const { database } = from
   const { skip = 0, limit = 1000, searchQuery = '' } = query
   const [workspaceIds, listIds] = [query.workspaceIds, query.listIds].map(ids => uniq((ids ?? []) as number[])) as [
@@ -81,27 +102,34 @@ export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/fi
     number[],
   ]
   const wanted = searchQuery.trim().toLowerCase()
-  const found = [
-    ...workspaceIds.flatMap(id => readSeenFiles(from, 'workspaceId', id)),
-    ...listIds.flatMap(id => readSeenFiles(from, 'listId', id)),
+  const shownIn = [
+    ...workspaceIds.map(workspaceId => ({ workspaceId, listId: null })),
+    ...listIds.map(listId => ({ workspaceId: null, listId })),
   ]
-  const seen = new Map(uniqBy(found, ({ file }) => file.id).map(({ file, holds }) => [file, holds]))
-  const files = [...seen.keys()].filter(({ fileName }) => readSearchedText(fileName)(wanted).includes(wanted))
+  const seen = await inPieces(from.work, findSeenFiles(from, shownIn))
+  const files = wanted ? seen.filter(({ held }) => readSearchedText(held.fileName)(wanted).includes(wanted)) : seen
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
-  const readColumn = (column: FileOrder['column']) => (file: StoredFile) => {
-    if (column === 'type') return kindOf(file)
-    return column === 'workspaceId' && file.listId ? workspaceOfList.get(file.listId) : file[column]
-  }
+  const readColumn =
+    (column: FileOrder['column']) =>
+    ({ held, place }: SeenFile) => {
+      if (column === 'type') return kindOf(held)
+      if (column === 'workspaceId' && place.listId) return workspaceOfList.get(place.listId)
+      return column === 'workspaceId' || column === 'listId' ? place[column] : held[column]
+    }
   const orders = query.orderBy?.length ? (query.orderBy as FileOrder[]) : newestFirst
   // The id decides the rest, so that pages neither overlap nor leave gaps.
   const sorted = localeAwareOrderBy(
-    files.sort((a, b) => b.id - a.id),
+    files.sort((a, b) => b.held.fileId - a.held.fileId),
     orders.map(({ column }) => readColumn(column)),
     orders.map(({ direction }) => direction),
   )
-  const page = sorted.slice(skip, skip + limit)
-  return { files: page.map(file => ({ ...file, ...findPlaceOf(from, seen.get(file) ?? []) })), total: files.length }
+  const page = sorted.slice(skip, skip + limit).flatMap(({ held, place, holds }) => {
+    // It may have been deleted meanwhile.
+    const found = findFile(database, held.fileId)
+    return found ? { ...found.file, ...place, ...findPlaceOf(from, holds) } : []
+  })
+  return { files: page, total: files.length }
 }
 
 /** Names become paths in an archive: none leads elsewhere, and none is there twice. */

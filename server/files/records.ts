@@ -1,6 +1,7 @@
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { UploadPurpose } from '#contract/place-values'
+import { idsOf } from '../accesses/records'
 import { makeShortId } from '../accounts/people'
 import { nextHiddenId } from '../core/hidden-ids'
 import { columnOfAllId } from '../core/table'
@@ -80,25 +81,27 @@ const isHeld = 'released_at IS NULL AND NOT isRefused'
 export const findHolds = (database: Database, fileId: number): Hold[] =>
   database.prepare(`SELECT * FROM fileHolds WHERE fileId = ? AND ${isHeld}`).all(fileId) as unknown as Hold[]
 
-export interface HeldFile extends FoundFile {
-  holds: Hold[]
-}
-/** With all that holds them among the files of this list or workspace. */
-export function readFilesOf(database: Database, place: keyof ShownIn, id: number): HeldFile[] {
-  const rows = database
+/** What holds a file, with all that decides its place among others. */
+export type HeldFile = Hold &
+  Pick<StoredFile, 'fileName' | 'mimetype' | 'size' | 'created_at' | 'userDisplayName'> &
+  Pick<FoundFile, 'userId'>
+/** Each file among those of this list or workspace, of which there can be many thousands. */
+export const findFileIdsAt = (database: Database, place: keyof ShownIn, id: number): number[] =>
+  idsOf(database, `SELECT DISTINCT fileId AS id FROM fileHolds WHERE ${place} = ? AND ${isHeld}`, id)
+export const readHeldFiles = (
+  database: Database,
+  place: keyof ShownIn,
+  id: number,
+  fileIds: readonly number[],
+): HeldFile[] =>
+  database
     .prepare(
-      `SELECT ${columns}, holder, holderId, part, fileHolds.listId, fileHolds.workspaceId
-      FROM fileHolds JOIN files ON files.id = fileId ${withPerson} WHERE fileHolds.${place} = ? AND ${isHeld}`,
+      `SELECT fileId, holder, holderId, part, fileHolds.listId, fileHolds.workspaceId, files.userId, fileName, mimetype, size,
+        fullname AS userDisplayName, coalesce(origin_created_at, files.created_at) AS created_at
+      FROM fileHolds JOIN files ON files.id = fileId ${withPerson}
+      WHERE fileId IN (SELECT value FROM json_each(?)) AND fileHolds.${place} = ? AND ${isHeld}`,
     )
-    .all(id) as unknown as (FileRow & Hold)[]
-  const files = new Map<number, HeldFile>()
-  for (const { holder, holderId, part, listId, workspaceId, ...row } of rows) {
-    const held = files.get(row.id) ?? { ...toFound(row), holds: [] }
-    held.holds.push({ fileId: row.id, holder, holderId, part, listId, workspaceId })
-    files.set(row.id, held)
-  }
-  return [...files.values()]
-}
+    .all(JSON.stringify(fileIds), id) as unknown as HeldFile[]
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */
 export function addFile(database: Database, file: NewFile, userId: number | undefined, now: string): StoredFile {
