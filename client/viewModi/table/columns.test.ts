@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { rowsOf, VirtualScrollerLogic } from '#client/ui'
 import { aField } from '#shared/entries/testing'
-import { buildColumns, columnsThatFit, countFrozenColumns, orderWithMoved } from './columns'
+import { buildColumns, columnsThatFit, countFrozenColumns, orderWithMoved, shareRoom } from './columns'
 import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
 import { makeFrameRow, type TableViewRow } from './rows'
 
@@ -28,6 +28,18 @@ test('columns stand in the order of the view, new fields last, none narrower tha
     'b',
   ])
   expect(orderWithMoved(elements, { ...settings, elementOrder: ['gone', 'a', 'c'] }, 'b', 'a')).toEqual(['a', 'b', 'c'])
+})
+
+test.each([
+  ['none to those that show all', 900, {}, {}],
+  ['what each lacks, and the rest to the longest', 900, { a: 340, d: 480 }, { a: 56, d: 222 }],
+  ['even shares where it is scarce', 722, { a: 480, d: 480 }, { a: 50, d: 50 }],
+  ['nothing where there is no room', 500, { a: 340, d: 480 }, { a: 0, d: 0 }],
+  ['nothing to a column that somebody has sized', 900, { a: 340, c: 400 }, { a: 56 }],
+])('free room beside the columns goes to texts that are cut: %s', (_case, room, wholeWidths, shares) => {
+  const sized = { c: { width: '70px' }, wholeWidths }
+  const fields = [...elements.filter(({ uuid }) => uuid !== 'b'), aField('Textfield', 'd')]
+  expect(shareRoom(buildColumns(1, fields, sized, false), sized, room)).toEqual(shares)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 /** The columns of a table: which there are, how wide, and which of them stand still. */
-import { sortBy } from 'es-toolkit'
+import { sortBy, sumBy } from 'es-toolkit'
 import { elementConfigOf, type ViewSettings } from '#client/lists'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
@@ -39,6 +39,8 @@ const amountWidth = 136
 /** By the uuid of their fields, in pixels. */
 export interface FittedColumns {
   fittedWidths?: Readonly<Record<string, number>>
+  /** Of titles and texts: what they would take to show all. */
+  wholeWidths?: Readonly<Record<string, number>>
 }
 interface TableSettings extends FittedColumns {
   elementOrder?: readonly string[]
@@ -100,6 +102,29 @@ export function buildColumns(
     width: rowNumberColumnWidth ?? 48,
   }
   return isNarrow ? columns : [rowNumbers, ...columns]
+}
+
+/**
+ * What is free beside the columns, for texts that are cut and that nobody has sized: by the uuid of their fields, in
+ * pixels. Those that lack least get all of that.
+ */
+export function shareRoom(
+  columns: readonly TableViewColumn[],
+  settings: ViewSettings,
+  room: number,
+): Readonly<Record<string, number>> {
+  const { wholeWidths = {} } = settingsOf(settings)
+  let free = room - sumBy(columns, ({ width }) => width)
+  const cut = columns.flatMap(({ element, width }) => {
+    const lack = element ? (wholeWidths[element.uuid] ?? 0) - width : 0
+    return element && lack > 0 && !elementConfigOf(settings, element).width ? [{ uuid: element.uuid, lack }] : []
+  })
+  const shares = sortBy(cut, ['lack']).map(({ uuid, lack }, place) => {
+    const share = Math.max(0, Math.min(lack, Math.floor(free / (cut.length - place))))
+    free -= share
+    return [uuid, share]
+  })
+  return Object.fromEntries(shares)
 }
 
 /** What stands still must leave room for what moves. */

@@ -49,6 +49,12 @@ function widthOfValue(name: FieldTypeName, text: string): number {
   return padding + letter * text.length
 }
 
+/** In pixels: longer lines are hard to read. */
+const maxWhole = 480
+/** Where there is room to spare: so wide that no text is cut. */
+export const fitWholeTexts = (texts: readonly string[]): number =>
+  Math.min(Math.max(...texts.map(text => Math.ceil(padding + letter * text.length))), maxWhole)
+
 /** `texts`: what its cells show, and what stands below them. */
 export function fitWidth(element: ListElement, texts: readonly string[]): number {
   const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]

@@ -4,7 +4,7 @@
  */
 import { followPermission, makeCellContext } from '#client/controls'
 import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
+import { countEntries, elementConfigOf, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { getEntryDefaultsForElement } from '#shared/entries/defaults'
@@ -17,6 +17,7 @@ import {
   minColumnWidthPx,
   newColumnWidthPx,
   orderWithMoved,
+  shareRoom,
 } from './columns'
 import { buildFilterForGroup, findGroup, getAllGroupKeys, groupKeyOf, pathTo } from './groups'
 import { holdTicked } from './hold-ticked'
@@ -62,9 +63,29 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     (elements, settings, elementOrder = settings.elementOrder as readonly string[] | undefined) =>
       buildColumns(listId, elements, { ...settings, elementOrder }, tavrikIsOnMobilePhone),
   )
+  const shownKeys$ = scope.ComputedObservableValue(
+    () =>
+      allColumns$
+        .getValue()
+        .map(({ key }) => key)
+        .sort(),
+    { distinctUntilChanged: true },
+  )
+  const wholeWidths$ = scope.ComputedObservableValue(() => settings$.getValue().wholeWidths, {
+    distinctUntilChanged: true,
+  })
+  // Not worked out anew for a width that somebody sets: the other columns keep still.
+  const shares$ = scope.ComputedObservableValue([viewport.viewportWidth$, shownKeys$, wholeWidths$], width =>
+    shareRoom(peek(allColumns$), peek(settings$), width - newColumnWidthPx),
+  )
   const columns$ = beside
     ? scope.ComputedObservableValue([allColumns$, viewport.viewportWidth$], columnsThatFit)
-    : allColumns$
+    : scope.ComputedObservableValue([allColumns$, shares$], (columns, shares) =>
+        columns.map(column => {
+          const isSized = column.element && elementConfigOf(peek(settings$), column.element).width
+          return isSized ? column : { ...column, width: column.width + (shares[column.key] ?? 0) }
+        }),
+      )
   scope.own(
     columns$.stream(columns => {
       const title = columns.find(({ element }) => element)

@@ -21,7 +21,7 @@ import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sum
 import type { FittedColumns } from './columns'
 import { makeEntryGrouping } from './entry-grouping'
 import { arrangeTree, type EntryTree } from './entry-tree'
-import { fitWidth, sampleOf } from './fitting-widths'
+import { fitWholeTexts, fitWidth, sampleOf } from './fitting-widths'
 import { canGroupBy, firstGroupKeyOf } from './groups'
 import { buildTableRows } from './rows'
 
@@ -54,6 +54,8 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
 const soon = 100
 /** In pixels: what the deepest entry of a tree keeps of the title's column. */
 const minTitleWidthPx = 160
+/** The same: of the tick, the numbers and the button that stand in its cell. */
+const signsOfTitlePx = 64
 
 interface TableDataInputs {
   context: TableContext
@@ -205,7 +207,8 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   scope.own(ObservableValue.stream([summedColumns$, groupByElements$, context.filterTree$, entries.entries$], addUpAll))
 
   // ---- Columns whose width nobody has set are as wide as what they hold. They only grow: nothing moves while people write.
-  const fittedWidths$ = ObservableValue<Readonly<Record<string, number>>>({})
+  const unfitted: Required<FittedColumns> = { fittedWidths: {}, wholeWidths: {} }
+  const fitted$ = ObservableValue(unfitted)
   function writeSum(element: ListElement, sample: readonly ListEntry[], count: number): string {
     const key = `${element.uuid}_number`
     const number = sumBy(sample, entry => Number((entry as unknown as Record<string, unknown>)[key] ?? 0))
@@ -218,31 +221,35 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   function fitColumns(all: readonly ListEntry[], elements: readonly ListElement[]): void {
     const sample = sampleOf(all)
     const context = peek(cellContext$)
-    const before = peek(fittedWidths$)
-    const isShown = (element: ListElement) =>
-      !element.isPrimary && !elementConfigOf(peek(settings$), element).isHidden && sample.length > 0
-    const widths = elements.filter(isShown).map(element => {
+    const before = peek(fitted$)
+    const next = { fittedWidths: { ...before.fittedWidths }, wholeWidths: { ...before.wholeWidths } }
+    const grow = (widths: Record<string, number>, { uuid }: ListElement, width: number) => {
+      widths[uuid] = Math.max(width, widths[uuid] ?? 0)
+    }
+    for (const element of sample.length ? elements : []) {
+      if (elementConfigOf(peek(settings$), element).isHidden) continue
       const texts = sample.map(entry => getValueText({ entry, element, context }))
-      const width = fitWidth(element, [...texts, writeSum(element, sample, all.length)])
-      return [element.uuid, Math.max(width, before[element.uuid] ?? 0)]
-    })
-    const next = { ...before, ...Object.fromEntries(widths) }
-    if (!isEqual(before, next)) fittedWidths$.setValue(next)
+      if (!element.isPrimary)
+        grow(next.fittedWidths, element, fitWidth(element, [...texts, writeSum(element, sample, all.length)]))
+      if (element.elementcategory === elementcategoriesByName.Textfield.id)
+        grow(next.wholeWidths, element, fitWholeTexts(texts) + (element.isPrimary ? signsOfTitlePx : 0))
+    }
+    if (!isEqual(before, next)) fitted$.setValue(next)
   }
   let forgetFitting = () => {}
   scope.own(
     ObservableValue.stream([entries.entries$, listElements$], (all, elements) => {
       forgetFitting()
       // The first ones are laid out with their widths; later, whoever writes comes first.
-      if (isEqual(peek(fittedWidths$), {})) fitColumns(all, elements)
+      if (peek(fitted$) === unfitted) fitColumns(all, elements)
       else forgetFitting = scope.after(soon, () => fitColumns(all, elements))
     }),
   )
 
   return {
     settings$: scope.ComputedObservableValue(
-      [settings$, fittedWidths$],
-      (settings, fittedWidths): TableSettings & FittedColumns => ({ ...settings, fittedWidths }),
+      [settings$, fitted$],
+      (settings, fitted): TableSettings & FittedColumns => ({ ...settings, ...fitted }),
     ),
     groupByElements$,
     subentriesElement$,
