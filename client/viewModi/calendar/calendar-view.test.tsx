@@ -284,6 +284,16 @@ test('an entry that is pulled to the next day keeps its time, and its end goes t
   await expect.poll(async () => ((await entry.load()) as EntryValues).due_endDate).toBe(at(1, '12:00'))
 })
 
+test('what began in the evening before the week says until when it goes on, not the hour of that evening', async () => {
+  const sunday = Temporal.PlainDate.from(middleOfWeek).subtract({ days: 3 })
+  const at = (day: Temporal.PlainDate, plainTime: string) =>
+    day.toZonedDateTime({ timeZone: 'Europe/Berlin', plainTime }).toInstant().toString()
+  const night = { due_date: at(sunday.subtract({ days: 1 }), '22:00'), due_endDate: at(sunday, '06:00') }
+  const { place } = await open(['Night watch'], 'week', undefined, [{ ...night, due_hasTime: true } as EntryValues])
+  const read = () => place.querySelector('[data-event]')?.textContent?.replaceAll('\u202f', ' ')
+  await expect.poll(read).toMatch(/^Night watch until 0?6:00/)
+})
+
 test('the words of a night shift stand in sight, though it began above the hours that are', async () => {
   const at = (plainTime: string) =>
     Temporal.PlainDate.from(middleOfWeek)
