@@ -302,7 +302,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                     </span>
                     {drawBar(project)}
                     <span class="tavrik-project__amount ui-muted">
-                      {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
+                      {figures &&
+                        figures.total > 0 &&
+                        text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
                     </span>
                     <button
                       type="button"
