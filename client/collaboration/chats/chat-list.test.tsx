@@ -4,7 +4,9 @@ import { ObservableValue } from '#client/core'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { aList } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
+import { getDefaultChatSettings } from '#shared/settings/settings'
 import { openTestPage } from '../../testing'
+import type { Chat } from './chat'
 import { ChatList } from './chat-list'
 
 test('a search that fails is no "nothing found", and can be tried again', async () => {
@@ -49,4 +51,16 @@ test('a last message that got lost is no "No messages yet", and comes by itself'
   server.cut(true)
   server.cut(false)
   await expect.element(page.getByText('See you at nine')).toBeVisible()
+})
+
+test('lists in which nobody has written stand last, but for those that are pinned', async () => {
+  const { show } = await openTestPage()
+  const chat = (name: string, more: Partial<Chat> = {}): Chat => ({
+    ...getDefaultChatSettings(),
+    ...{ uuid: name, listId: 1, list: aList({ name }), isWrittenIn: false, ...more },
+  })
+  const chats = [chat('Silent'), chat('Pinned', { pinned_at: '2031-03-04' }), chat('Joined', { isWrittenIn: true })]
+  const shown = show(<ChatList chats$={ObservableValue(chats)} />)
+  const read = () => [...shown.querySelectorAll('h3, .tavrik-chat-list__title')].map(({ textContent }) => textContent)
+  await expect.poll(read).toEqual(['Pinned', 'Joined', 'Nothing written yet', 'Silent'])
 })

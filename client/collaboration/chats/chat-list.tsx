@@ -1,6 +1,6 @@
 /** `tavrikChatList`: the user's chats under four tabs, and a search for chats, people and messages. */
 import './chat-list.css'
-
+import { partition } from 'es-toolkit'
 import {
   anyStringMatches,
   component,
@@ -31,7 +31,7 @@ import type { User } from '#contract/users'
 import { withoutMovedOriginals } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
-import { type Chat, isPersonalChat, isPrivateChat } from './chat'
+import { type Chat, isPersonalChat, isPrivateChat, isSilent } from './chat'
 import { ChatRows } from './chat-rows'
 import { MessageResults } from './message-results'
 
@@ -83,8 +83,16 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
   const isUnread = (chat: Chat) =>
     service.isChatMarkedAsUnread(chat) || (service.notificationCountsPerChat$.getValue()[chat.uuid]?.total ?? 0) > 0
   const limit$ = ObservableValue(chatsPerStep)
-  const ofTab$ = scope.ComputedObservableValue(() => getChatsOfTab(chats$.getValue(), tab$.getValue(), isUnread))
-  const shown$ = scope.ComputedObservableValue(() => ofTab$.getValue().slice(0, limit$.getValue()))
+  /** Among all, those in which nobody has written stand behind the others. */
+  const isLast = (chat: Chat) => tab$.getValue() === 'all' && isSilent(chat) && !chat.pinned_at && !isUnread(chat)
+  const ofTab$ = scope.ComputedObservableValue(() =>
+    partition(getChatsOfTab(chats$.getValue(), tab$.getValue(), isUnread), chat => !isLast(chat)),
+  )
+  const shown$ = scope.ComputedObservableValue(() => ofTab$.getValue()[0].slice(0, limit$.getValue()))
+  const silent$ = scope.ComputedObservableValue(() => {
+    const [written, silent] = ofTab$.getValue()
+    return silent.slice(0, Math.max(0, limit$.getValue() - written.length))
+  })
   const hidden$ = scope.ComputedObservableValue(() => getChatsOfTab(chats$.getValue(), 'hidden', isUnread))
   scope.own(hidden$.onChange(hidden => !hidden.length && peek(tab$) === 'hidden' && stored$.setValue('all')))
   const countOf = (id: TabId) => {
@@ -235,14 +243,20 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
               ))}
           </Tabs>
           <div class="tavrik-chat-list__scroll ui-scroll">
-            {shown$.getValue().length > 0 ? (
-              <ChatRows chats$={shown$} onChatClicked={onChatClicked} selected$={selected$} />
+            {ofTab$.getValue().flat().length > 0 ? (
+              <>
+                <ChatRows chats$={shown$} onChatClicked={onChatClicked} selected$={selected$} />
+                {silent$.getValue().length > 0 && <h3 class="ui-nav-label">{text('CHATS.NOTHING_WRITTEN')}</h3>}
+                <ChatRows chats$={silent$} onChatClicked={onChatClicked} selected$={selected$} />
+              </>
             ) : service.loading$.getValue() ? (
               <SkeletonRows />
             ) : (
               <Empty icon="message-circle" title={text(tabs[tab$.getValue()].empty)} />
             )}
-            {more(ofTab$.getValue().length > limit$.getValue(), () => limit$.setValue(peek(limit$) + chatsPerStep))}
+            {more(ofTab$.getValue().flat().length > limit$.getValue(), () =>
+              limit$.setValue(peek(limit$) + chatsPerStep),
+            )}
           </div>
         </>
       )}

@@ -17,7 +17,7 @@ import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { Workspace } from '#contract/lists'
 import { isComment } from '#shared/activities/feed'
-import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { type ActivityFilter, activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import type { ChatSettings } from '#shared/settings/settings'
 import {
@@ -95,7 +95,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     (await TavrikStore.getListSynchronization({ listId })) ??
     (await TavrikStore.getDeactivatedListSynchronizations())[listId]
 
-  async function loadChat(settings: ChatSettings, latest: LatestActivities): Promise<Chat> {
+  async function loadChat(settings: ChatSettings, latest: LatestActivities, comments: LatestActivities): Promise<Chat> {
     const { workspaceId = 0, listId, listEntryUuid } = settings
     const lastActivity = findLatest(settings, latest)
     try {
@@ -116,11 +116,19 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       const isKnown = lastActivity
         ? !isFromBelow || (listId && settings.areEntryCommentsVisible)
         : !synchronization?.wasSynchronizedAtLeastOnce && !isKeptOnServerOnly(chat)
-      if (isKnown) return chat
-      return { ...chat, lastActivity: null, ...(await loadLast(chat)) }
+      const known = isKnown ? chat : { ...chat, lastActivity: null, ...(await loadLast(chat)) }
+      return { ...known, isWrittenIn: await findOutWhetherWritten(known, findLatest(settings, comments)) }
     } catch (error) {
       return { ...settings, error: TavrikError.from(error) }
     }
+  }
+
+  /** `latest`: the newest comment there or further down. The newest activity can be that somebody has joined since. */
+  async function findOutWhetherWritten(chat: Chat, latest: Activity | null): Promise<boolean> {
+    const isThere = [chat.lastActivity, latest].some(comment => comment && isCommentOf(chat, comment))
+    if (isThere || !latest) return isThere
+    // What is not known keeps its place.
+    return loadLastComment(chat, activityTypes.FILTER.COMMENTS).then(Boolean, () => true)
   }
 
   /** The entry was deleted. Of a list that is out of sight nobody can tell: it may come back with its entries. */
@@ -132,18 +140,21 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     loading$.setValue(true)
     const wanted = peek(chatSettings$)
     try {
-      const latest = await TavrikStore.currentUser().loadLatestActivities({
+      const places = {
         listIds: wanted.flatMap(({ listId, listEntryUuid }) => (listId && !listEntryUuid ? listId : [])),
         workspaceIds: wanted.flatMap(({ workspaceId, listId }) => (workspaceId && !listId ? workspaceId : [])),
         listEntryIdentifiers: wanted.flatMap(({ listId, listEntryUuid }) =>
           listId && listEntryUuid ? { listId, uuid: listEntryUuid } : [],
         ),
-        filter: activityTypes.FILTER.CHAT,
-      })
+      }
+      const loadLatest = (filter: ActivityFilter) =>
+        TavrikStore.currentUser().loadLatestActivities({ ...places, filter })
+      const { CHAT, COMMENTS } = activityTypes.FILTER
+      const [latest, comments] = await Promise.all([loadLatest(CHAT), loadLatest(COMMENTS)])
       const held = new Map(peek(chats$).map(chat => [chat.uuid, chat]))
       const missing = wanted.filter(({ uuid }) => !held.has(uuid) || held.get(uuid)?.error)
       const loaded = new Map(
-        (await Promise.all(missing.map(each => loadChat(each, latest)))).map(chat => [chat.uuid, chat]),
+        (await Promise.all(missing.map(each => loadChat(each, latest, comments)))).map(chat => [chat.uuid, chat]),
       )
       if (run !== latestRun) return
       const present = new Map(peek(chats$).map(chat => [chat.uuid, chat]))
@@ -175,11 +186,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     if (awaited !== current) await whenBuilt()
   }
 
-  async function loadLastComment(chat: Chat): Promise<Activity | null> {
+  async function loadLastComment(chat: Chat, filter: ActivityFilter = getFilterOfChat(chat)): Promise<Activity | null> {
     const { workspaceId = 0, listId, listEntryUuid } = chat
     const { created_in } = getActivityFilterParams(chat)
     const levels = created_in === undefined ? {} : { created_in: [created_in] }
-    const question = { limit: 1, filter: getFilterOfChat(chat), ...levels }
+    const question = { limit: 1, filter, ...levels }
     const feed = listId
       ? listEntryUuid
         ? TavrikStore.entry({ listId, uuid: listEntryUuid })
@@ -233,7 +244,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     apply(chat => {
       const lastActivity = newest.find(comment => isCommentOf(chat, comment))
       const isOlder = (chat.lastActivity?.created_at ?? '') > (lastActivity?.created_at ?? '')
-      return lastActivity && !isOlder ? { lastActivity, lastActivityError: null } : undefined
+      return lastActivity && !isOlder ? { lastActivity, lastActivityError: null, isWrittenIn: true } : undefined
     })
     for (const comment of newest.filter(({ enrichments }) => enrichments?.some(({ listEntryUUID }) => listEntryUUID))) {
       const enrichmentListEntries = await loadEnrichmentEntries(comment)

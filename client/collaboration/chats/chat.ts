@@ -16,6 +16,8 @@ export interface Chat extends ChatSettings {
   synchronization?: ListSynchronization | WorkspaceSynchronization | null
   /** The newest message. */
   lastActivity?: Activity | null
+  /** Somebody has written there, however long ago. */
+  isWrittenIn?: boolean
   /** The newest message could not be loaded, and is asked for again. The chat can be used all the same. */
   lastActivityError?: TavrikError | null
   workspace?: Workspace | null
@@ -35,6 +37,9 @@ export interface ChatPlace {
 
 export const isPrivateChat = ({ workspace }: Pick<Chat, 'workspace'>): boolean =>
   Boolean(workspace && isWorkspacePrivateChat(workspace))
+/** That of a list or folder in which nobody has ever written: its people know nothing else of it than that it was made. */
+export const isSilent = (chat: Chat): boolean =>
+  !chat.isWrittenIn && !chat.listEntryUuid && !chat.error && !isPersonalChat(chat)
 export const isPersonalChat = ({ workspace }: Pick<Chat, 'workspace'>): boolean =>
   Boolean(workspace && isWorkspaceChat(workspace))
 
