@@ -36,7 +36,7 @@ test('on a phone Back closes the front sheet first, and takes one press a screen
   await sheet.waitFor({ state: 'detached' })
 
   // A sheet from which the next screen is opened leaves no step behind.
-  await page.getByRole('navigation').getByRole('button', { name: 'Folders' }).tap()
+  await page.getByRole('navigation').getByRole('button', { name: 'Menu' }).tap()
   await sheet.getByRole('treeitem', { name: 'Errands' }).tap()
   await page.waitForURL(/errands$/)
   await sheet.waitFor({ state: 'detached' })

@@ -45,7 +45,7 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
 
   // What stands there moves down.
   const before = await placesOf(page)
-  const handle = page.getByRole('region', { name: 'My day' }).locator('header')
+  const handle = page.getByRole('region', { name: 'Done today' }).locator('header')
   const from = await handle.boundingBox()
   const goal = await page.getByRole('region', { name: 'Projects' }).boundingBox()
   if (!from || !goal) throw new Error('There are no widgets')

@@ -122,7 +122,7 @@ test('each screen shows all, or names what is missing, and heals by itself', asy
     ...personal.map(({ shortId }) => `/u/${shortId}`),
     ...lists.slice(0, 2).map(({ shortId }) => `/c/${shortId}`),
   ]
-  // The first visit of all tells when this person's weeks begin: "My week" counts anew then, maybe between two looks.
+  // The first visit of all tells when this person's weeks begin: "Done this week" counts anew then, maybe between two looks.
   const first = await app.visit('/home')
   await expect.poll(async () => (await ask('GET auth/currentuser')).settings?.startOfTheWeek).toBeTruthy()
   await first.context().close()

@@ -260,7 +260,7 @@ test(
 test('on a phone the tree rises from the footer, and a finger that rests moves a row', slowly, async () => {
   const { errors, visit } = await openStudio()
   const page = await visit('phone')
-  const footer = page.getByRole('navigation').getByRole('button', { name: 'Folders' })
+  const footer = page.getByRole('navigation').getByRole('button', { name: 'Menu' })
   await footer.tap()
   await canDrag(page)
   expect(await findViolations(page, '.tavrik-footer, [role=dialog]')).toEqual([])
