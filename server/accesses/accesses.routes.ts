@@ -18,36 +18,32 @@ import { readAccesses, readOwnAccesses, readRecipients, toRead } from './read'
 import { findAccessOf, toAccess } from './records'
 import { checkAdmission, requireSharing } from './sharing'
 
-const listOf = ({ database, path }: ReadContext & { path: { listAllId: AllId } }) =>
-  getId(database, 'lists', path.listAllId)
-const workspaceOf = ({ database, path }: ReadContext & { path: { workspaceAllId: AllId } }) =>
-  getId(database, 'workspaces', path.workspaceAllId)
-const uuidIn = ({ path }: { path: { accessAllId: AllId } }) => String(path.accessAllId)
+const inList = ({ database, path }: ReadContext & { path: { listAllId: AllId } }) =>
+  listTarget(getId(database, 'lists', path.listAllId))
+const inWorkspace = ({ database, path }: ReadContext & { path: { workspaceAllId: AllId } }) =>
+  workspaceTarget(getId(database, 'workspaces', path.workspaceAllId))
+const inOrganization = ({ path }: { path: { organizationId: AllId } }) =>
+  organizationTarget(Number(path.organizationId))
 
 function read(from: ReadContext, place: AccessTarget) {
   requireRight(from, place, toRead[place.resourceType])
   return readAccesses(from, place)
 }
 
-/** The one access that a request was about, once its action is done. */
-async function answer(
+/** Answers with the one access that a request is about, once its action is done. */
+async function change(
   { database }: ReadContext,
   { resourceType, resourceId }: AccessTarget,
-  uuid: string,
-  acting: Promise<readonly Access[]>,
+  access: AllId,
+  act: (placeId: number, uuid: string) => Promise<readonly Access[]>,
 ): Promise<CreatedAccess> {
-  await acting
-  const [found] = findRecords(
-    database,
-    'accesses',
-    'uuid = ? AND resourceType = ? AND resourceId = ?',
-    uuid,
-    resourceType,
-    resourceId,
-  )
+  const uuid = String(access)
+  await act(resourceId, uuid)
+  const where = 'uuid = ? AND resourceType = ? AND resourceId = ?'
+  const [found] = findRecords(database, 'accesses', where, uuid, resourceType, resourceId)
   if (!found) throw new TavrikError('NOT_FOUND')
-  const access = toAccess(found)
-  return { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) }
+  const changed = toAccess(found)
+  return { access: changed, ...readRecipients(database, changed.deprecated_at ? [] : [changed]) }
 }
 
 async function inviteInto(
@@ -70,99 +66,65 @@ async function inviteInto(
 export default defineRoutes({
   'GET users/me/sync-accesses': readOwnAccesses,
 
-  'GET lists/:listAllId/accesses': call => read(call, listTarget(listOf(call))),
-  'POST lists/:listAllId/accesses'(call) {
-    const listId = listOf(call)
-    return answer(call, listTarget(listId), call.body.uuid, call.act('CREATE_LIST_ACCESS', { listId }, call.body))
-  },
-  'PUT lists/:listAllId/accesses/:accessAllId'(call) {
-    const listId = listOf(call)
-    const uuid = uuidIn(call)
-    return answer(call, listTarget(listId), uuid, call.act('UPDATE_LIST_ACCESS', { listId }, { ...call.body, uuid }))
-  },
-  'DELETE lists/:listAllId/accesses/:accessAllId'(call) {
-    const listId = listOf(call)
-    const uuid = uuidIn(call)
-    return answer(call, listTarget(listId), uuid, call.act('DELETE_LIST_ACCESS', { listId }, { uuid }))
-  },
+  'GET lists/:listAllId/accesses': call => read(call, inList(call)),
+  'POST lists/:listAllId/accesses': call =>
+    change(call, inList(call), call.body.uuid, listId => call.act('CREATE_LIST_ACCESS', { listId }, call.body)),
+  'PUT lists/:listAllId/accesses/:accessAllId': call =>
+    change(call, inList(call), call.path.accessAllId, (listId, uuid) =>
+      call.act('UPDATE_LIST_ACCESS', { listId }, { ...call.body, uuid }),
+    ),
+  'DELETE lists/:listAllId/accesses/:accessAllId': call =>
+    change(call, inList(call), call.path.accessAllId, (listId, uuid) =>
+      call.act('DELETE_LIST_ACCESS', { listId }, { uuid }),
+    ),
   async 'PUT lists/:listAllId/users/:userId/replace'(call) {
-    const listId = listOf(call)
-    await call.act('REPLACE_LIST_USER', { listId }, { ...call.body, userId: Number(call.path.userId) })
-    return readAccesses(call, listTarget(listId))
+    const place = inList(call)
+    await call.act(
+      'REPLACE_LIST_USER',
+      { listId: place.resourceId },
+      { ...call.body, userId: Number(call.path.userId) },
+    )
+    return readAccesses(call, place)
   },
-  'PUT lists/:listAllId/publish': call => call.act('PUBLISH_LIST', { id: listOf(call) }, call.body),
-  'PUT lists/:listAllId/unpublish': call => call.act('UNPUBLISH_LIST', { id: listOf(call) }, call.query),
+  'PUT lists/:listAllId/publish': call => call.act('PUBLISH_LIST', { id: inList(call).resourceId }, call.body),
+  'PUT lists/:listAllId/unpublish': call => call.act('UNPUBLISH_LIST', { id: inList(call).resourceId }, call.query),
   'GET lists/:listAllId/invites': call =>
-    read(call, listTarget(listOf(call))).users.filter(({ registered_at, emailCount }) => !registered_at && emailCount),
-  'POST lists/:listAllId/invites': call => inviteInto(call, listTarget(listOf(call)), call.body),
+    read(call, inList(call)).users.filter(({ registered_at, emailCount }) => !registered_at && emailCount),
+  'POST lists/:listAllId/invites': call => inviteInto(call, inList(call), call.body),
 
-  'GET workspaces/:workspaceAllId/accesses': call => read(call, workspaceTarget(workspaceOf(call))),
-  'POST workspaces/:workspaceAllId/accesses'(call) {
-    const workspaceId = workspaceOf(call)
-    return answer(
-      call,
-      workspaceTarget(workspaceId),
-      call.body.uuid,
+  'GET workspaces/:workspaceAllId/accesses': call => read(call, inWorkspace(call)),
+  'POST workspaces/:workspaceAllId/accesses': call =>
+    change(call, inWorkspace(call), call.body.uuid, workspaceId =>
       call.act('CREATE_WORKSPACE_ACCESS', { workspaceId }, call.body),
-    )
-  },
-  'PUT workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
-    const workspaceId = workspaceOf(call)
-    const uuid = uuidIn(call)
-    return answer(
-      call,
-      workspaceTarget(workspaceId),
-      uuid,
+    ),
+  'PUT workspaces/:workspaceAllId/accesses/:accessAllId': call =>
+    change(call, inWorkspace(call), call.path.accessAllId, (workspaceId, uuid) =>
       call.act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { ...call.body, uuid }),
-    )
-  },
-  'DELETE workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
-    const workspaceId = workspaceOf(call)
-    const uuid = uuidIn(call)
-    return answer(
-      call,
-      workspaceTarget(workspaceId),
-      uuid,
+    ),
+  'DELETE workspaces/:workspaceAllId/accesses/:accessAllId': call =>
+    change(call, inWorkspace(call), call.path.accessAllId, (workspaceId, uuid) =>
+      call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }),
+    ),
+  'DELETE workspaces/:workspaceAllId/users/:userAllId'(call) {
+    const place = inWorkspace(call)
+    const access = findAccessOf(call.database, place, getAccount(call.database, call.path.userAllId).id)
+    return change(call, place, access?.uuid ?? '', (workspaceId, uuid) =>
       call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }),
     )
   },
-  'DELETE workspaces/:workspaceAllId/users/:userAllId'(call) {
-    const workspaceId = workspaceOf(call)
-    const place = workspaceTarget(workspaceId)
-    const uuid = findAccessOf(call.database, place, getAccount(call.database, call.path.userAllId).id)?.uuid ?? ''
-    return answer(call, place, uuid, call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }))
-  },
-  'POST workspaces/:workspaceAllId/invites': call => inviteInto(call, workspaceTarget(workspaceOf(call)), call.body),
+  'POST workspaces/:workspaceAllId/invites': call => inviteInto(call, inWorkspace(call), call.body),
 
-  'GET organizations/:organizationId/accesses': call =>
-    read(call, organizationTarget(Number(call.path.organizationId))),
-  'POST organizations/:organizationId/accesses'(call) {
-    const organizationId = Number(call.path.organizationId)
-    return answer(
-      call,
-      organizationTarget(organizationId),
-      call.body.uuid,
+  'GET organizations/:organizationId/accesses': call => read(call, inOrganization(call)),
+  'POST organizations/:organizationId/accesses': call =>
+    change(call, inOrganization(call), call.body.uuid, organizationId =>
       call.act('CREATE_ORGANIZATION_ACCESS', { organizationId }, call.body),
-    )
-  },
-  'PUT organizations/:organizationId/accesses/:accessAllId'(call) {
-    const organizationId = Number(call.path.organizationId)
-    const uuid = uuidIn(call)
-    return answer(
-      call,
-      organizationTarget(organizationId),
-      uuid,
+    ),
+  'PUT organizations/:organizationId/accesses/:accessAllId': call =>
+    change(call, inOrganization(call), call.path.accessAllId, (organizationId, uuid) =>
       call.act('UPDATE_ORGANIZATION_ACCESS', { organizationId }, { ...call.body, uuid }),
-    )
-  },
-  'DELETE organizations/:organizationId/accesses/:accessAllId'(call) {
-    const organizationId = Number(call.path.organizationId)
-    const uuid = uuidIn(call)
-    return answer(
-      call,
-      organizationTarget(organizationId),
-      uuid,
+    ),
+  'DELETE organizations/:organizationId/accesses/:accessAllId': call =>
+    change(call, inOrganization(call), call.path.accessAllId, (organizationId, uuid) =>
       call.act('DELETE_ORGANIZATION_ACCESS', { organizationId }, { uuid }),
-    )
-  },
+    ),
 })
