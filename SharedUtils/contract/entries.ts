@@ -2,7 +2,7 @@
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
 import { type Based, based, basedAsBefore } from '#contract/base'
-import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { anyJson, ids, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
@@ -118,7 +118,6 @@ export interface EntryMap {
 /** A tree of conditions; its inner form belongs to the filters. */
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
-/** So many can be named, or made, in one request. */
 /** What an entry holds is checked against the fields of its list. */
 const newEntries = { type: 'array', items: anyJson, max: maxEntriesPerRequest } as const
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
@@ -620,9 +619,6 @@ export const entryLoaders = loaders({
     },
   },
 })
-
-export const isSameEntry = (entry: ListEntry, allId: AllId): boolean =>
-  entry.uuid === allId || entry.id === allId || entry.shortId === allId
 
 declare module '#contract/define' {
   interface Resources {

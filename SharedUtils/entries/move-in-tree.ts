@@ -1,7 +1,7 @@
 /** Moves an entry, with all that lies below it, to another place in the tree. */
 import { baseOf } from '#contract/base'
 import type { ActionObject, AllId, PayloadOf } from '#contract/define'
-import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
 import { noteLeftAlone } from '../utils/left-alone'
@@ -28,7 +28,7 @@ function getTree(data: EntryData, { listId, elementAllId }: Move): SubentryTree 
 
 function findByAllId(data: EntryData, listId: number, allId: AllId): ListEntry | undefined {
   const entries = data.entries(listId)
-  return entries?.get(String(allId)) ?? [...(entries?.values() ?? [])].find(entry => isSameEntry(entry, allId))
+  return entries?.get(String(allId)) ?? [...(entries?.values() ?? [])].find(entry => hasAllId(entry, allId))
 }
 
 /**

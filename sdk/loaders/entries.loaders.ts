@@ -1,6 +1,7 @@
 /** The entries of one list: from the copy on this device where the list is kept here, else from the server. */
 import type { BodyOf } from '#contract/define'
-import { isSameEntry, type ListEntry, type NewEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import { hasAllId } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
@@ -50,7 +51,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByR
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       // What is held may be outdated: the loader of single entries decides on that.
       for (const entry of heldIn(listId)?.values() ?? [])
-        if (isSameEntry(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
+        if (hasAllId(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
       const asked = tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
         listAllId: listId,
         entryAllId: listEntryAllId,

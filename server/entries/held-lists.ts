@@ -6,7 +6,6 @@
  * whatever another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
-import { nextRound } from '../core/pieces'
 import 'temporal-polyfill/global'
 import { constants, PerformanceObserver } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -23,6 +22,7 @@ import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-path
 import type { Choice } from '#shared/queries/readable-list'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
+import { nextRound } from '../core/pieces'
 import { remembered } from '../core/remembered'
 import { readElements } from '../elements/elements'
 import { findFile } from '../files/records'
