@@ -13,6 +13,7 @@ import { depthOf, isPage } from '#shared/notebook/outline'
 import { matchPartialPageNameForAutocomplete, matchPartialTaskNameForAutocomplete } from '#shared/notebook/references'
 import { showTaskTitles } from '#shared/notebook/save-text'
 import { toPageTitle } from '#shared/notebook/titles'
+import { followTakenBackFiles } from './editor/taken-back-files'
 import { makeWritingField } from './editor/writing'
 import { shareNotes } from './notes/notes'
 import { childrenOf, hasChildren, walkBelow } from './notes/tree'
@@ -83,6 +84,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   /** Where the caret goes when an undo takes its block away: to the nearest of these that is still there. */
   let above: readonly ListEntry[] = []
 
+  const takenBackFiles = followTakenBackFiles(scope, notes)
   const writing = makeWritingField(scope, {
     canWrite: () => peek(canEdit$),
     getText(uuid) {
@@ -100,8 +102,11 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       const next = above.flatMap(({ uuid }) => notes.get(uuid) ?? [])[0]
       if (next) focus({ uuid: next.uuid, caret: writtenTextOf(next).length })
     },
-    onLeave: () => {},
-    onFocus: () => selected.resetSelection({ listId }),
+    onLeave: uuid => takenBackFiles.end(uuid, visibleBlocks()),
+    onFocus(uuid) {
+      takenBackFiles.begin(uuid)
+      selected.resetSelection({ listId })
+    },
   })
 
   function save(uuid: string, written: string): boolean {
@@ -189,7 +194,9 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   }
   scope.own(
     writing.writing$.onChange(({ text: now }, before) => {
-      if (now !== before?.text) above = []
+      if (now === before?.text) return
+      above = []
+      takenBackFiles.note(now)
     }),
   )
   function findAbove(): readonly ListEntry[] {

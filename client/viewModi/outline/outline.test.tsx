@@ -3,6 +3,7 @@ import { page as browser, userEvent } from 'vitest/browser'
 import { mount, ObservableValue } from '#client/core'
 import { typeKeys } from '#client/ui'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
 import { writeSegment } from '#shared/entries/subentry-paths'
 import { aField, aList, anEntry } from '#shared/entries/testing'
@@ -26,6 +27,13 @@ const elements: ListElement[] = [
   aField('Files', 'files', { resourceRole: 'files' }),
   aField('Textfield', 'task', { isPrimary: true, resourceRole: 'title', listId: 2 }),
 ]
+
+interface ForEntry {
+  listId: number
+  entryUUID: string
+  elementUUID: string
+  files: readonly File[]
+}
 
 /** All blocks stand right below the page. */
 async function openNotebook(
@@ -293,6 +301,39 @@ test('a long list that is pasted leaves people at its end, in sight', async () =
   await userEvent.keyboard(' and more')
   await expect.poll(() => show().at(-1)).toBe('  item 79 and more')
   await expect.poll(() => field.getBoundingClientRect().bottom).toBeLessThan(place.getBoundingClientRect().bottom)
+})
+
+test('a picture that was pasted and taken back leaves its block, another one stays', async () => {
+  const { press, place, store, application } = await openNotebook(['Ink'])
+  const upload = async ({ listId, entryUUID: uuid, elementUUID: elementUuid, files }: ForEntry) => {
+    const stored = files.map(({ name = '' }, index) => ({
+      id: name.length + index,
+      uuid: name,
+      shortId: name.slice(0, 3),
+      fileName: name,
+      listId,
+      mimetype: 'image/png',
+    }))
+    await store.dispatch(store.entry({ listId, uuid }).addFiles({ files: stored, elementUuid }))
+    return stored
+  }
+  vi.spyOn(application.get('TavrikFileUploadService'), 'uploadFilesForEntry').mockImplementation(upload as never)
+  press('Ink')
+  const field = place.querySelector('textarea') as HTMLTextAreaElement
+  const paste = async (name: string) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['…'], name, { type: 'image/png' }))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    await expect.poll(() => field.value).toContain(name)
+  }
+  await paste('nib.png')
+  await paste('payroll.png')
+  await userEvent.keyboard('{Control>}z{/Control}{Escape}')
+  const names = async () =>
+    ((await store.entries({ listId: 1 }).load({})).flatMap(entry => entry.files_filesData ?? []) as StoredFile[]).map(
+      ({ fileName }) => fileName,
+    )
+  await expect.poll(names).toEqual(['nib.png'])
 })
 
 test('one undo takes back one step, words before it, and the caret stays where people write', async () => {
