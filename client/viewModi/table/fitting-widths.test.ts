@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FieldTypeName } from '#shared/elements/element-categories'
-import { aField } from '#shared/entries/testing'
-import { fitWidth } from './fitting-widths'
+import { aField, anEntry } from '#shared/entries/testing'
+import { findTelling, fitWidth } from './fitting-widths'
 
 const widthOf = (type: FieldTypeName, ...texts: string[]) => fitWidth(aField(type, 'Due'), texts)
 
@@ -16,4 +16,21 @@ test('a column is as wide as its longest value, within the bounds of its type', 
   // Several people are their faces alone.
   expect(widthOf('Persons', 'Mara Lindqvist, Tomasz Zieliński')).toBeLessThan(widthOf('Persons', 'Mara Lindqvist'))
   expect(widthOf('Textfield', 'A long text '.repeat(30))).toBe(240)
+})
+
+test('one of many that is longer than all others makes its column wide enough', () => {
+  const entries = Array.from({ length: 500 }, (_, row) =>
+    anEntry(`${row}`, {
+      paid_number: row === 77 ? -1_234_567.89 : 5,
+      due_date: '2027-01-12T10:15:00.000Z',
+      due_hasTime: true,
+      ...(row === 133 && { due_endDate: '2027-01-14T10:15:00.000Z' }),
+    } as object),
+  )
+  const find = (type: FieldTypeName, uuid: string) => findTelling(aField(type, uuid), entries).map(entry => entry.uuid)
+  expect([find('Number', 'paid'), find('Date', 'due')]).toEqual([
+    expect.arrayContaining(['77']),
+    expect.arrayContaining(['133']),
+  ])
+  expect(widthOf('Date', '01/12/2027 9:15 AM')).toBe(widthOf('Date', '01/12/2027 10:15 AM'))
 })

@@ -1,20 +1,21 @@
 /** How wide columns have to be for what stands in them. Estimated by letters, so that nothing has to be in the page. */
-import { clamp, range } from 'es-toolkit'
+import { clamp, compact, maxBy, minBy, range, uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 
 /** In pixels. */
 const letter = 7.3
-/** Dates are written in figures of one width: these, and the signs between them. */
-const figure = 8.5
-const sign = 4.8
+/** In dates and amounts, of which nothing is ever cut. Digits are all of one width there. */
+const signs = { digit: 8.3, mark: 5, other: 10 }
 const padding = 22
 const signOfHead = 24
 const face = { alone: 26, amongOthers: 22 }
 const label = 18
 const maxHead = 170
 const maxForSeveralLabels = 136
+
+const holdFigures: readonly FieldTypeName[] = ['Date', 'Number', 'Formula']
 
 /** Least and most, in pixels. Texts can be cut: they go on in the details. */
 const bounds: { readonly [Name in FieldTypeName]?: readonly [number, number] } = {
@@ -23,15 +24,43 @@ const bounds: { readonly [Name in FieldTypeName]?: readonly [number, number] } =
   References: [120, 200],
   Categories: [90, 220],
   Persons: [90, 190],
+  ...Object.fromEntries(holdFigures.map(name => [name, [72, 480]])),
 }
 const usualBounds = [72, 260] as const
 
-/** So many entries tell enough of the others. */
+/** So many texts tell enough of the others. */
 const maxSampled = 60
-export const sampleOf = (entries: readonly ListEntry[]): readonly ListEntry[] =>
+const sampleOf = (entries: readonly ListEntry[]): readonly ListEntry[] =>
   entries.length <= maxSampled
     ? entries
     : range(maxSampled).map(place => entries[Math.floor((place * entries.length) / maxSampled)] as ListEntry)
+
+/** Of the values that are written alike, one: all others of its kind are as long. */
+function findLongest(element: ListElement, entries: readonly ListEntry[]): readonly ListEntry[] {
+  const read = (entry: ListEntry, key: string) =>
+    (entry as unknown as Record<string, unknown>)[`${element.uuid}_${key}`]
+  const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]
+  if (name === 'Date')
+    return uniqBy(entries, entry => {
+      const [start, end] = ['date', 'endDate'].map(key => String(read(entry, key) ?? '').slice(0, 10))
+      return [!start, !end, start === end, read(entry, 'hasTime'), read(entry, 'duration')].join()
+    })
+  const numberOf = (entry: ListEntry) => Number(read(entry, name === 'Formula' ? 'value' : 'number') ?? 0)
+  return holdFigures.includes(name) ? compact([minBy(entries, numberOf), maxBy(entries, numberOf)]) : []
+}
+/** Those whose texts say how wide a column has to be. */
+export const findTelling = (element: ListElement, entries: readonly ListEntry[]): readonly ListEntry[] => [
+  ...sampleOf(entries),
+  ...findLongest(element, entries),
+]
+
+/** With two digits for each hour: none of those that were not written is longer. */
+function widthOfFigures(written: string): number {
+  const text = written.replace(/(?<!\d)\d:/g, '0$&')
+  const digits = text.replace(/\D/g, '').length
+  const marks = text.replace(/[^\s.,:/’]/g, '').length
+  return padding + signs.digit * digits + signs.mark * marks + signs.other * (text.length - digits - marks)
+}
 
 function widthOfValue(name: FieldTypeName, text: string): number {
   const parts = text.split(', ')
@@ -42,11 +71,7 @@ function widthOfValue(name: FieldTypeName, text: string): number {
     // Those that have no room there are counted.
     return parts.length > 1 ? Math.min(width, maxForSeveralLabels) : width
   }
-  if (name === 'Date') {
-    const { length: signs } = text.match(/[\s/.:]/g) ?? []
-    return padding + figure * (text.length - signs) + sign * signs
-  }
-  return padding + letter * text.length
+  return holdFigures.includes(name) ? widthOfFigures(text) : padding + letter * text.length
 }
 
 /** In pixels: longer lines are hard to read. */

@@ -1,5 +1,5 @@
 /** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
-import { isEqual, sumBy } from 'es-toolkit'
+import { isEqual } from 'es-toolkit'
 import { type CellContext, getValueText } from '#client/controls'
 import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { elementConfigOf, type OpenEntries, reportVisibleEntries, type ViewSettings } from '#client/lists'
@@ -7,6 +7,7 @@ import { SubentriesLogic } from '#client/viewModi/framework'
 import type { ListEntry, OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
+import { isUnknown } from '#shared/expressions/gaps'
 import {
   type TableViewAggregationId,
   tableViewAggregations,
@@ -21,7 +22,7 @@ import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sum
 import type { FittedColumns } from './columns'
 import { makeEntryGrouping } from './entry-grouping'
 import { arrangeTree, type EntryTree } from './entry-tree'
-import { fitWholeTexts, fitWidth, sampleOf } from './fitting-widths'
+import { findTelling, fitWholeTexts, fitWidth } from './fitting-widths'
 import { canGroupBy, firstGroupKeyOf } from './groups'
 import { buildTableRows } from './rows'
 
@@ -206,31 +207,55 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   }
   scope.own(ObservableValue.stream([summedColumns$, groupByElements$, context.filterTree$, entries.entries$], addUpAll))
 
+  /** What stands below a column, or in it beside the title of a group of the first level. */
+  function readSum(element: ListElement, groupKey?: string): { text: string; title: string } | undefined {
+    const sums = sums$.getValue()
+    const column = sums.columns.findIndex(each => each.element.uuid === element.uuid)
+    const number = column < 0 ? undefined : sums.read(column, groupKey)
+    const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
+    if (number === undefined || !kind || isUnknown(element)) return undefined
+    const write = (value: number) => {
+      if (!counts.includes(kind.id))
+        return getFormattedNumberText({
+          number: value,
+          listElement: element,
+          decimalFormat: decimalFormat$.getValue(),
+        })
+      const count = value.toLocaleString(getLocale())
+      return text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })
+    }
+    const ofAll = sumsOfAll$.getValue()
+    const whole = ofAll?.columns === sums.columns ? ofAll.read(column, groupKey) : undefined
+    const percentage = whole ? Math.round((number / whole) * 100) : 100
+    return {
+      text: write(number),
+      title:
+        whole === undefined
+          ? `${text(kind.translateId)} (${element.name})`
+          : text('TABLE_VIEW.AGGREGATION.FILTERED_TITLE', { percentage, amount: write(whole) }),
+    }
+  }
+
   // ---- Columns whose width nobody has set are as wide as what they hold. They only grow: nothing moves while people write.
   const unfitted: Required<FittedColumns> = { fittedWidths: {}, wholeWidths: {} }
   const fitted$ = ObservableValue(unfitted)
-  function writeSum(element: ListElement, sample: readonly ListEntry[], count: number): string {
-    const key = `${element.uuid}_number`
-    const number = sumBy(sample, entry => Number((entry as unknown as Record<string, unknown>)[key] ?? 0))
-    const isSummed = element.elementcategory === elementcategoriesByName.Number.id && number !== 0
-    const sum = Math.round((number * count) / sample.length)
-    return isSummed
-      ? getFormattedNumberText({ number: sum, listElement: element, decimalFormat: peek(decimalFormat$) })
-      : ''
+  /** Of the whole column, and of each group, whose sum can be the longer one. */
+  function writeSums(element: ListElement): string[] {
+    const isSum = aggregationOf(element, peek(settings$)) === 'sum'
+    const keys = [undefined, ...(isSum ? peek(groups$).map(({ key }) => key) : [])]
+    return keys.map(key => readSum(element, key)?.text ?? '')
   }
   function fitColumns(all: readonly ListEntry[], elements: readonly ListElement[]): void {
-    const sample = sampleOf(all)
     const context = peek(cellContext$)
     const before = peek(fitted$)
     const next = { fittedWidths: { ...before.fittedWidths }, wholeWidths: { ...before.wholeWidths } }
     const grow = (widths: Record<string, number>, { uuid }: ListElement, width: number) => {
       widths[uuid] = Math.max(width, widths[uuid] ?? 0)
     }
-    for (const element of sample.length ? elements : []) {
+    for (const element of all.length ? elements : []) {
       if (elementConfigOf(peek(settings$), element).isHidden) continue
-      const texts = sample.map(entry => getValueText({ entry, element, context }))
-      if (!element.isPrimary)
-        grow(next.fittedWidths, element, fitWidth(element, [...texts, writeSum(element, sample, all.length)]))
+      const texts = findTelling(element, all).map(entry => getValueText({ entry, element, context }))
+      if (!element.isPrimary) grow(next.fittedWidths, element, fitWidth(element, [...texts, ...writeSums(element)]))
       if (element.elementcategory === elementcategoriesByName.Textfield.id)
         grow(next.wholeWidths, element, fitWholeTexts(texts) + (element.isPrimary ? signsOfTitlePx : 0))
     }
@@ -238,7 +263,8 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   }
   let forgetFitting = () => {}
   scope.own(
-    ObservableValue.stream([entries.entries$, listElements$], (all, elements) => {
+    // With what stands below the columns, which follows the entries.
+    ObservableValue.stream([entries.entries$, listElements$, sums$], (all, elements) => {
       forgetFitting()
       // The first ones are laid out with their widths; later, whoever writes comes first.
       if (peek(fitted$) === unfitted) fitColumns(all, elements)
@@ -263,33 +289,6 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     collapseGroups: (keys: readonly string[]) => ownFolds$.setValue(keys),
     sums$: sums$.readOnly(),
     isInTree: () => peek(subentriesElement$) !== null,
-    /** What stands below a column, or in it beside the title of a group of the first level. */
-    readSum(element: ListElement, groupKey?: string): { text: string; title: string } | undefined {
-      const sums = sums$.getValue()
-      const column = sums.columns.findIndex(each => each.element.uuid === element.uuid)
-      const number = column < 0 ? undefined : sums.read(column, groupKey)
-      const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
-      if (number === undefined || !kind) return undefined
-      const write = (value: number) => {
-        if (!counts.includes(kind.id))
-          return getFormattedNumberText({
-            number: value,
-            listElement: element,
-            decimalFormat: decimalFormat$.getValue(),
-          })
-        const count = value.toLocaleString(getLocale())
-        return text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })
-      }
-      const ofAll = sumsOfAll$.getValue()
-      const whole = ofAll?.columns === sums.columns ? ofAll.read(column, groupKey) : undefined
-      const percentage = whole ? Math.round((number / whole) * 100) : 100
-      return {
-        text: write(number),
-        title:
-          whole === undefined
-            ? `${text(kind.translateId)} (${element.name})`
-            : text('TABLE_VIEW.AGGREGATION.FILTERED_TITLE', { percentage, amount: write(whole) }),
-      }
-    },
+    readSum,
   }
 }
