@@ -81,13 +81,18 @@ function parseCopied(text: string): Partial<CopiedValues> {
     return {}
   }
 }
-/** Numbers and days are the same in another field, however its texts would be read. A text also tells what it loses there. */
+/**
+ * Numbers and days are the same in another field, however its texts would be read, and so is a text with its formats where
+ * these are shown. Other texts also tell what they lose there.
+ */
 function canTakeOver(
   { type, currency, values = [], elementUuid }: Partial<CopiedValues>,
   element: ListElement,
 ): boolean {
   if (type !== typeNameOf(element)) return false
   if (type === 'Date') return true
+  const isFormatted = (each: unknown) => Object(each)[`${elementUuid}_textType`] === 'html'
+  if (type === 'Textfield') return element.businessData?.textType === 'html' && values.some(isFormatted)
   const own = findCurrencyFormat(element)?.code
   const numbers = values.map(each => Object(each)[`${elementUuid}_number`])
   return (

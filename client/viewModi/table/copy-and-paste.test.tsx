@@ -15,6 +15,7 @@ const elements = [
   aField('Checkbox', 'paid'),
   aField('Checkbox', 'sent'),
   aField('Link', 'site'),
+  aField('Textfield', 'letter', { businessData: { textType: 'html' } }),
 ]
 const address = 'Harbour Street 5\n20457 Hamburg'
 
@@ -106,6 +107,9 @@ test('a formatted text is copied with all its lines, and as it is for other text
   await select('Label', 'title')
   tell('paste', copied)
   await expect.poll(async () => (await read('title_text'))[1]).toBe('Rich words\n\n- a\n- b')
+  await select('Box', 'letter')
+  tell('paste', copied)
+  await expect.poll(async () => (await read('letter_text'))[2]).toContain('<b>words</b>')
 })
 
 test.each([
