@@ -78,7 +78,7 @@ test('an app from another origin may send its headers, and read the time of the 
   expect(asked.headers.get('access-control-allow-methods')).toContain('PUT')
   const alive = await fetch(`${server.url}/alive`, { headers })
   expect(alive.headers.get('access-control-allow-origin')).toBe('*')
-  expect(alive.headers.get('access-control-expose-headers')).toBe('date, tavrik-out-of-sight')
+  expect(alive.headers.get('access-control-expose-headers')).toBe('date, tavrik-out-of-sight, tavrik-left-alone')
   expect(Date.parse(alive.headers.get('date') ?? '')).toBeGreaterThan(0)
 })
 
