@@ -135,7 +135,7 @@ test('what stands in an open note when its page goes is offered afterwards, unle
   context.setDefaultTimeout(maxTestWaitMs)
   await context.addCookies([tokenCookieFor(url, signInSample())])
   async function write(page: Page, words: string): Promise<void> {
-    await page.getByText('Write something').first().click()
+    await page.getByRole('button', { name: 'Edit Notes' }).press('Enter')
     await page.getByRole('textbox', { name: 'Notes' }).waitFor()
     await page.keyboard.type(words)
   }

@@ -9,14 +9,20 @@ import { text } from '../text/texts'
 export function makeLeaving(scope: Scope) {
   const questions = new Set<{ shouldConfirm?: () => unknown }>()
   const hasUnsavedChanges = () => [...questions].some(({ shouldConfirm }) => shouldConfirm?.() !== false)
+  const savers = new Set<{ save: () => unknown }>()
+  const saveAll = () => savers.forEach(({ save }) => void save())
   /** Since somebody has typed last. We send such events, too, to find out whether the page may be loaded anew. */
   let isToldByBrowser = false
   scope.listen<BeforeUnloadEvent>(window, 'beforeunload', event => {
     if (event.isTrusted) isToldByBrowser = true
-    if (!hasUnsavedChanges()) return
-    event.preventDefault()
-    event.returnValue = text('UNSAVED_CHANGES_CONFIRM_LEAVE')
+    if (hasUnsavedChanges()) {
+      event.preventDefault()
+      event.returnValue = text('UNSAVED_CHANGES_CONFIRM_LEAVE')
+    }
+    saveAll()
   })
+  // Before all that listen later: they send or write down what is saved here.
+  scope.listen(window, 'pagehide', () => isToldByBrowser || saveAll())
   for (const type of ['beforeinput', 'input'])
     scope.listen(window, type, () => (isToldByBrowser = false), { capture: true })
 
@@ -29,11 +35,9 @@ export function makeLeaving(scope: Scope) {
     },
     /** Whatever is answered. */
     saveBeforeUnload(save: () => unknown): Stop {
-      const life = scope.child('saves before the page goes')
-      life.listen(window, 'beforeunload', () => void save())
-      // First of all: the store's own line ends with this event.
-      life.listen(window, 'pagehide', () => void (isToldByBrowser || save()), { capture: true })
-      return () => life.end()
+      const saver = { save }
+      savers.add(saver)
+      return () => savers.delete(saver)
     },
     /** For the moment in which the page goes. */
     hasChangesNobodyWasAskedAbout: () => !isToldByBrowser && hasUnsavedChanges(),

@@ -49,8 +49,7 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
   }
   scope.own(save)
   const events = scope.service('TavrikGlobalEventService')
-  const isUnsaved = () => peek(typed$) !== null && peek(typed$) !== (read<string>('text') ?? '')
-  scope.own(events.confirmUnsavedChangesBeforeUnload(isUnsaved))
+  scope.own(events.confirmUnsavedChangesBeforeUnload(() => ![null, began].includes(peek(typed$))))
   scope.own(events.saveBeforeUnload(save))
 
   const beginsWriting = directive<HTMLTextAreaElement>(field => {
