@@ -20,7 +20,7 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
  * the pointer. On a new device their number tells it.
  */
 export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 0 }
-const headingHeightPx = 37
+const headingHeightPx = tavrikIsOnMobilePhone ? 44 : 37
 const viewHeightPx = tavrikIsOnMobilePhone ? 44 : 28
 /** Until they are counted. */
 const likelyHeightPx = headingHeightPx + 6 * viewHeightPx
