@@ -1,5 +1,6 @@
 /** What an organization lets the server do by itself. */
 import type { ActivityPage } from '#contract/activities'
+import { based } from '#contract/base'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Numbered } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
@@ -79,6 +80,7 @@ export const automationActions = actions({
       actions: { ...steps, type: ['array', 'absent'] },
       /** As they were when the user began to change them: what others have saved since then stays. */
       seenActions: { ...steps, type: ['array', 'absent'] },
+      ...based,
     },
   },
   DEPRECATE_AUTOMATION: { ...ofAutomation, payload: {} },

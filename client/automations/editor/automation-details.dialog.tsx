@@ -1,5 +1,5 @@
 import './automations.css'
-import { omit, uniq } from 'es-toolkit'
+import { omit, pick, uniq } from 'es-toolkit'
 import { carryOut, joinNames, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
@@ -95,7 +95,11 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         const sent = await send(
           isNew
             ? accessor.create(copy.readFields() as never)
-            : accessor.update({ ...changes, ...(changes.actions && { seenActions: given.actions }) } as never),
+            : accessor.update({
+                ...changes,
+                ...(changes.actions && { seenActions: given.actions }),
+                base: { values: pick(given, ['name', 'description']) },
+              } as never),
         )
         isSaving$.setValue(false)
         if (sent) resolve(null)

@@ -60,7 +60,8 @@ export function makeFilterDialogService(injector: Injector) {
     async updateFilter(filter: ListFilter, before: FilterJSON): Promise<ListFilter> {
       const values: Partial<StoredFilter> = pick(written(filter), filterKeys)
       const changes = pickBy(values, (value, name) => !isEqual(value, before[name]))
-      return keep(read(await store.dispatch(accessorOf(filter).update(changes))))
+      const base = { values: pick(before, Object.keys(changes) as never[]) }
+      return keep(read(await store.dispatch(accessorOf(filter).update({ ...changes, base }))))
     },
 
     /** Asks first, and rejects when people keep it. */
