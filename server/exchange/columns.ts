@@ -1,9 +1,8 @@
 /** What an export tells of each entry, as texts: its fields, and what it has besides. */
-import { groupBy, uniq } from 'es-toolkit'
+import { uniq } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
-import type { ExportedList } from '#contract/list-exchange'
 import { hasAllId, type ListElement } from '#contract/lists'
 import { nameAuthor } from '#shared/activities/author'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
@@ -11,6 +10,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { Translate } from '../texts'
+import type { GatheredList } from './gather'
 
 export interface ExportColumn {
   name: string
@@ -77,11 +77,10 @@ function writeRule({ frequency, interval, byDay, byMonthDay, count, until }: Rec
 
 /** Each only where some entry has something for it. */
 export function columnsBesides(
-  { entries, comments = [], recurrenceRules = [] }: ExportedList,
+  { entries, comments, recurrenceRules = [] }: GatheredList,
   manner: Manner,
   translate: Translate,
 ): ExportColumn[] {
-  const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
   const writeComment = (comment: Activity) => {
     const time = writeDate(comment.origin_created_at ?? comment.created_at, true, manner)
     return `${nameAuthor(comment, translate)} (${time}): ${comment.message ?? ''}`.trim()
@@ -93,7 +92,7 @@ export function columnsBesides(
       write: ({ occurrence }) => (occurrence && rules.get(occurrence.ruleId)) ?? '',
     },
     { name: translate('EXCHANGE.ARCHIVED'), write: ({ deprecated_at }) => writeDate(deprecated_at, true, manner) },
-    { name: translate('EXCHANGE.COMMENTS'), write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '' },
+    { name: translate('EXCHANGE.COMMENTS'), write: entry => comments?.about(entry).map(writeComment).join('\n') ?? '' },
   ]
   return columns.filter(({ write }) => entries.some(write))
 }

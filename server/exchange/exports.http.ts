@@ -55,7 +55,7 @@ const asJson = async ({ work }: HttpCall, answer: object) =>
 
 async function asPdf(
   { work }: HttpCall,
-  { list, entries: { length: count } }: ExportedList,
+  { list, entries: { length: count } }: Pick<ExportedList, 'list' | 'entries'>,
   outlined: Iterable<SimpleExport['entries'][number]>,
   user: User,
 ): Promise<Response> {

@@ -1,14 +1,13 @@
 /** What goes into an export, whatever its format: only what the person sees. */
-import { chunk, pick } from 'es-toolkit'
+import { groupBy, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { AllId } from '#contract/define'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ExportedList, ExportedWorkspace } from '#contract/list-exchange'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { byHand, findEntries } from '#shared/queries/readable-list'
-import { idsOf } from '../accesses/records'
 import { type ActivityPlaces, openActivityReadScope } from '../activities/read-scope'
-import { findActivities } from '../activities/records'
+import { findActivity } from '../activities/records'
 import { divide, MadeInParts } from '../core/formats'
 import { inPieces, type Work } from '../core/pieces'
 import { readListsIn, readWorkspacesIn } from '../lists/changing'
@@ -28,31 +27,45 @@ export interface ExportContents {
 /** Not the settings: add-ons keep their keys there, and files travel. */
 const described = ['uuid', 'name', 'description', 'resourceType', 'created_at'] as const
 
-/** Others are answered after so many. */
-const commentsAtOnce = 500
-
-function* findComments(from: ReadContext, places: ActivityPlaces): Generator<void, Activity[]> {
-  const { whereSeen, show } = openActivityReadScope(from)
-  const { conditions, values } = whereSeen(places)
-  const isComment = `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`
-  const inOrder = 'ORDER BY happened_at, id'
-  const where = [...conditions, isComment].join(' AND ')
-  const found: Activity[] = []
-  for (const ids of chunk(
-    idsOf(from.database, `SELECT id FROM activities WHERE ${where} ${inOrder}`, ...values),
-    commentsAtOnce,
-  )) {
-    const some = findActivities(from.database, `id IN (SELECT value FROM json_each(?)) ${inOrder}`, JSON.stringify(ids))
-    for (const each of some) found.push(show(each))
-    yield
-  }
-  return found
+interface FoundComment {
+  id: number
+  listEntryId: number | null
 }
-const readComments = (from: ExportContext, places: ActivityPlaces) => inPieces(from.work, findComments(from, places))
+/** They are read one after the other while they go out: together they would fill the memory. */
+export class GatheredComments extends MadeInParts {
+  readonly #byEntry: Record<number, FoundComment[]>
+  readonly #read: (found: readonly FoundComment[]) => Iterable<Activity>
 
+  constructor(from: ReadContext, places: ActivityPlaces, isWanted: (found: FoundComment) => boolean = () => true) {
+    const { whereSeen, show } = openActivityReadScope(from)
+    const { conditions, values } = whereSeen(places)
+    const isComment = `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`
+    const rows = from.database
+      .prepare(
+        `SELECT id, listEntryId FROM activities WHERE ${[...conditions, isComment].join(' AND ')} ORDER BY happened_at, id`,
+      )
+      .all(...values) as unknown as FoundComment[]
+    const found = rows.filter(isWanted)
+    function* read(some: readonly FoundComment[]): Generator<Activity> {
+      for (const { id } of some) {
+        const comment = findActivity(from.database, id)
+        if (comment) yield show(comment)
+      }
+    }
+    super(read(found))
+    this.#byEntry = groupBy(found, ({ listEntryId }) => listEntryId ?? 0)
+    this.#read = read
+  }
+
+  about({ id = 0 }: ListEntry): Activity[] {
+    return [...this.#read(this.#byEntry[id] ?? [])]
+  }
+}
+
+export type GatheredList = Omit<ExportedList, 'comments'> & { comments?: GatheredComments }
 export type ExportContext = ReadContext & { work: Work }
 
-export async function gatherList(from: ExportContext, listAllId: AllId, wanted: ExportContents): Promise<ExportedList> {
+export async function gatherList(from: ExportContext, listAllId: AllId, wanted: ExportContents): Promise<GatheredList> {
   const seen = await openSeenList(from, listAllId)
   const { listId, elements } = seen
   const criteria = [wanted.orderBy ?? []].flat()
@@ -70,13 +83,13 @@ export async function gatherList(from: ExportContext, listAllId: AllId, wanted: 
     }
   }
   await inPieces(from.work, show())
-  const uuids = new Set(entries.map(({ uuid }) => uuid))
-  const isAboutThese = ({ listEntryUUID }: Activity) => !listEntryUUID || uuids.has(listEntryUUID)
+  const ids = new Set(entries.map(({ id }) => id))
+  const isAboutThese = ({ listEntryId }: FoundComment) => listEntryId === null || ids.has(listEntryId)
   return {
     list: pick(getRecord(from.database, 'lists', listId), described),
     elements,
     entries,
-    ...(wanted.includeComments && { comments: (await readComments(from, { listIds: [listId] })).filter(isAboutThese) }),
+    ...(wanted.includeComments && { comments: new GatheredComments(from, { listIds: [listId] }, isAboutThese) }),
     ...(wanted.includeRecurrences && { recurrenceRules: readSeenRules(from, listId) }),
   }
 }
@@ -88,9 +101,6 @@ export async function gatherList(from: ExportContext, listAllId: AllId, wanted: 
 export function gatherWorkspace(from: ExportContext, id: number, wanted: ExportContents) {
   const { database } = from
   requireRight(from, workspaceTarget(id), 'getWorkspace')
-  async function* gatherComments() {
-    yield* await readComments(from, { workspaceIds: [id] })
-  }
   async function* gatherLists() {
     for (const { id: listId = 0 } of readListsIn(database, id))
       if (permits(findRight(from, listTarget(listId)), 'getListEntries')) yield await gatherList(from, listId, wanted)
@@ -102,7 +112,7 @@ export function gatherWorkspace(from: ExportContext, id: number, wanted: ExportC
   }
   return {
     workspace: pick(getRecord(database, 'workspaces', id), described),
-    ...(wanted.includeComments && { comments: new MadeInParts(gatherComments()) }),
+    ...(wanted.includeComments && { comments: new GatheredComments(from, { workspaceIds: [id] }) }),
     lists: new MadeInParts(gatherLists()),
     workspaces: new MadeInParts(gatherWorkspaces()),
   } satisfies Partial<Record<keyof ExportedWorkspace, unknown>>

@@ -13,7 +13,7 @@ type OutlinedEntry = SimpleExport['entries'][number]
 
 /** One after the other: together they may be longer than what fits into memory. */
 export function* outlineEntries(
-  { list, elements, entries }: ExportedList,
+  { list, elements, entries }: Omit<ExportedList, 'comments'>,
   columns: readonly ExportColumn[],
   options: Options,
 ): Generator<OutlinedEntry> {
