@@ -49,9 +49,17 @@ export default async function longLists(): Promise<Figure[]> {
       id => (window as unknown as { tavrikApi: Api }).tavrikApi.router.goToState('list', { listShortId: id }),
       String(listId),
     )
-  const timeFirstRows = (token: string, listId: number) =>
-    visit(token, async page => {
-      await page.waitForTimeout(2000)
+  let copied = 0
+  server.faults.loseEach(request => {
+    if (request === 'POST lists/:listAllId/entries/sync') copied++
+    return false
+  })
+  const timeFirstRows = (token: string, listId: number, { isCopying }: { isCopying: boolean }) => {
+    copied = 0
+    return visit(token, async page => {
+      // Before the third page is asked for, and when most lists are there, the device is at rest.
+      if (!isCopying) await page.waitForTimeout(2000)
+      while (isCopying && copied < 3) await page.waitForTimeout(5)
       const began = performance.now()
       await openList(page, listId)
       await page
@@ -61,6 +69,7 @@ export default async function longLists(): Promise<Figure[]> {
         .waitFor()
       return performance.now() - began
     })
+  }
   const timeAll = (token: string, listId: number) =>
     visit(token, async page => {
       await page.waitForTimeout(2000)
@@ -101,7 +110,10 @@ export default async function longLists(): Promise<Figure[]> {
   const short = await makeList(server.runtime, [calm], 1000)
   const times: [number, number][] = []
   for (const _ of range(runs))
-    times.push([await timeFirstRows(busy, long.listId), await timeFirstRows(calm, short.listId)])
+    times.push([
+      await timeFirstRows(busy, long.listId, { isCopying: true }),
+      await timeFirstRows(calm, short.listId, { isCopying: false }),
+    ])
   const first = compareTimes('first-rows-10000', times)
 
   // Belongs to somebody who has no other list, so that nothing else is copied meanwhile.
