@@ -296,6 +296,16 @@ test('what is archived counts as long as a field holds it: a finished job stays 
     await change()
     expect((await read(invoice, invoices.id))[`${billed.uuid}_number`], name).toBe(number)
   }
+
+  const field = { ...list, elementAllId: hours.uuid }
+  const uuids = [invoice, await create({}, invoices.id)]
+  const readBilled = () =>
+    Promise.all(uuids.map(async each => (await read(each, invoices.id))[`${billed.uuid}_number`] ?? null))
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', field)
+  uuids.push(await create({}, invoices.id))
+  expect(await readBilled(), 'without the field that they add up').toEqual([null, null, null])
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', field)
+  expect(await readBilled(), 'with it again, also those without a job').toEqual([5, 0, 0])
 })
 
 test('a formula finds nothing by titles of a third list that its author does not see', async () => {

@@ -13,7 +13,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { findFormulasBy, followCategories, readFormulas } from '../elements/formulas'
 import { findUserIds } from '../rights/rights'
 import { followReferences, leaveOutdated } from './follow-references'
-import { followGaps, settingNothingOff } from './gaps'
+import { findTurned, followGaps, settingNothingOff } from './gaps'
 import { heldLists } from './held-lists'
 import { noteLeaving, promptForLeaving, promptForReferences } from './leaving'
 import outdatedReferences from './outdated-references.service'
@@ -58,7 +58,8 @@ const formulasReadOf = (element: ListElement | undefined) =>
  */
 function workOut({ database, user, now }: Consequence, listIds: readonly number[]): ResourceChange[] {
   if (!listIds.length) return []
-  const { changes } = changeEntries({ database, caller: { user }, now }, step => step.workOut(uniq(listIds)))
+  const outdatedIn = uniq([...listIds, ...findTurned(database, listIds)])
+  const { changes } = changeEntries({ database, caller: { user }, now }, step => step.workOut(outdatedIn))
   return [...changes.map(settingNothingOff), ...followGaps({ database, now }, listIds)]
 }
 
