@@ -18,6 +18,7 @@ async function openWindow(uuid: string) {
   const Areas = { addAfterHome() {} }
   await keepTypedCopies({
     AuthenticationService: { currentUser$, isAuthenticated$ },
+    TavrikGlobalEventService: application.get('TavrikGlobalEventService'),
     ToastService,
     Areas,
     PageScope,
@@ -76,4 +77,22 @@ test('what stood unsaved in a window that crashed is offered to its author, unti
   await beside.signOut()
   await next.signOut()
   expect(await readDevice()).toBe('[]')
+})
+
+test('a message that stands in this tab again after a reload is not offered', async () => {
+  const composer = document.createElement('div')
+  composer.className = 'ui-composer'
+  composer.innerHTML = '<textarea></textarea>'
+  composer.addEventListener('input', noteTyping)
+  document.body.append(composer)
+  const first = await openWindow('mara')
+  await userEvent.type(composer.firstElementChild as Element, 'Thanks, Lena')
+  await expect.poll(readDevice).toContain('Thanks, Lena')
+  first.crash()
+  composer.remove()
+  sessionStorage.setItem('draft', 'Thanks, Lena ')
+  onTestFinished(() => sessionStorage.removeItem('draft'))
+  const next = await openWindow('mara')
+  await expect.poll(readDevice).toBe('[]')
+  expect(next.offered()).toEqual([])
 })
