@@ -19,8 +19,8 @@ const lastPerson = `SELECT userId FROM activities WHERE listEntryId = ? AND elem
 const lastTold = 'SELECT max(happened_at) AS happened_at FROM activities WHERE listEntryId = ?'
 
 /**
- * What its person saw, but for the values that no colleague has decided on since: those count as seen. Where a change does
- * not say since when, the last one who changed a value has decided on it.
+ * What its person saw, but for the values that no colleague has decided on since: those count as seen. Whoever was the last
+ * one has decided, whatever the change says of when it was made.
  */
 export function seenBeforeColleagues(
   { database, caller }: ReadContext,
@@ -38,9 +38,10 @@ export function seenBeforeColleagues(
     if (entry.updated_by !== userId && !isLastChangeTold()) return true
     const element = elementsByUuid[name.slice(0, name.indexOf('_'))]
     if (!element) return false
-    if (until) return database.prepare(colleagueSince).get(entry.id as number, element.id, userId, until) !== undefined
     const last = database.prepare(lastPerson).get(entry.id as number, element.id)
-    return last !== undefined && last.userId !== userId
+    if (last && last.userId !== userId) return true
+    const decided = until && database.prepare(colleagueSince).get(entry.id as number, element.id, userId, until)
+    return Boolean(decided)
   }
   /** Whoever asks for former words from the history gets them back whole where nobody else has written since. */
   const isLost = (name: string, versions: Versions): boolean => {
