@@ -4,7 +4,7 @@ import type { Enrichment } from '#contract/activities'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { madeAt } from '../clock'
-import { findReadable } from '../files/rights'
+import { findAttachable, findReadable } from '../files/rights'
 import type { WriteContext } from '../rights/rights'
 
 export function toStored(commenting: WriteContext, given: Enrichment): Enrichment {
@@ -15,7 +15,7 @@ export function toStored(commenting: WriteContext, given: Enrichment): Enrichmen
   if (type !== enrichmentTypes.FILE) return { ...common, data }
   if (typeof fileId !== 'number')
     throw new TavrikError('API_VALIDATION_FAILED', 'A file is uploaded before the comment that carries it')
-  const file = findReadable(commenting, fileId)
+  const file = findAttachable(commenting, fileId)
   return { ...common, fileId: file.id, file }
 }
 

@@ -402,6 +402,24 @@ test.each([
   expect(await readers(attached)).toBe(onceAttached)
 })
 
+test('a guest who may only comment attaches a file for all who read that', async () => {
+  const { ask, signIn, fetchAs, list, readers } = await openPlaces()
+  const uuid = createUUID()
+  const password = 'green7kettle'
+  const providerData = { name: 'Guests', password, expires_at: null }
+  const access = { uuid, roleId: 'commentOnlyListUser', provider: 'password', providerData }
+  await ask('POST lists/:listAllId/accesses', access, list)
+  const { token } = await signIn('')('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: uuid })
+  const body = new FormData()
+  body.set('purpose', 'attachment')
+  body.set('file', new File(['Plan'], 'plan.txt'))
+  const path = `lists/${list.listAllId}/files`
+  const file: StoredFile = await (await fetchAs(token, path, { method: 'POST', body })).json()
+  const enrichments = [{ type: 'File', fileId: file.id }] as never
+  await signIn(token)('POST users/me/lists/:listAllId/activities', { message: 'See', enrichments }, list)
+  expect(await readers(file)).toBe('mara jonas')
+})
+
 test('a name that a file gets in one task is read by nobody who has it elsewhere', async () => {
   const places = await openPlaces()
   const { ask, act, addEntry, listId, other, file, field, fetchAs, amira, entriesOf, readers, archiveAndDelete } =

@@ -2,6 +2,7 @@
 import { memoize } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { findRight, listTarget, permits, workspaceTarget } from '../rights/rights'
 import { type FileHolder, type FileReadContext, type Hold, holderParts } from './holder'
@@ -35,9 +36,8 @@ export function isLeftByGuest(from: FileReadContext, fileId: number): boolean {
   const left = from.database
     .prepare("SELECT holderId FROM fileHolds WHERE fileId = ? AND holder = 'lists' AND part = ?")
     .get(fileId, holderParts.waiting) as { holderId: number } | undefined
-  return (
-    !from.caller.user && left !== undefined && permits(findRight(from, listTarget(left.holderId)), 'createListFiles')
-  )
+  const right = left && findRight(from, listTarget(left.holderId))
+  return !from.caller.user && neededRights.UPLOAD_LIST_FILE.oneOf.some(permission => permits(right, permission))
 }
 
 /** Out of an entry that the caller reads: whoever undoes that brings it back, whoever did it. */
@@ -71,6 +71,12 @@ export function findReadable(from: FileReadContext, allId: AllId): StoredFile {
   const found = findFile(from.database, allId)
   if (!found || !mayOpen(from, found)) throw new TavrikError('NOT_FOUND')
   return found.file
+}
+
+/** One that somebody may open, or that a guest has brought for this. */
+export function findAttachable(from: FileReadContext, id: number): StoredFile {
+  const found = findFile(from.database, id)
+  return found && isLeftByGuest(from, id) ? found.file : findReadable(from, id)
 }
 
 /** Together with the places whose files the caller may change. The picture of a list changes with the list only. */
