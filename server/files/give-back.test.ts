@@ -14,7 +14,7 @@ const former = `
     AND fileId IN (SELECT fileId FROM fileHolds WHERE part NOT IN ('files', 'upload', 'settings'));
   UPDATE fileHolds SET part = 'upload', released_at = '2025-12-01' WHERE part = 'settings';
   UPDATE fileHolds SET released_at = NULL WHERE holder = 'listViews';
-  UPDATE tableSteps SET done = done - 1 WHERE area = 'fileHolds'`
+  UPDATE tableSteps SET done = 3 WHERE area = 'fileHolds'`
 
 test('files that a link took out of their list lie there again, and what was attached stays where it is', async () => {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-files-'))

@@ -198,6 +198,8 @@ const others: Record<string, [Step, string][]> = {
       },
       'mara jonas',
     ],
+    [({ act, notes }) => act('UPDATE_LIST_ENTRY', series, values({ [notes]: '' })), 'mara'],
+    [({ act, notes, picture }) => act('UPDATE_LIST_ENTRY', series, values({ [notes]: picture })), 'mara jonas'],
     [({ act }) => act('DEPRECATE_LIST_ENTRY', series, {}), 'mara jonas'],
     [
       async ({ act, ask, list }) => {

@@ -67,6 +67,11 @@ export default defineTables(
     ALTER TABLE files DROP COLUMN isPlaced`,
 
     giveBack,
+
+    // Each task hands on to the next what it holds then. What was taken out of it stayed open by what its rule had begun with.
+    `UPDATE fileHolds SET released_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')
+      WHERE holder = 'recurrenceRules' AND released_at IS NULL AND NOT isRefused
+        AND holderId IN (SELECT id FROM recurrenceRules WHERE type = 'task')`,
   ],
   {
     after: [

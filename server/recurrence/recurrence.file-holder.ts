@@ -2,7 +2,7 @@ import { defineFileHolders, findNamedIn } from '../files/holder'
 import { findRight, listTarget, permits } from '../rights/rights'
 import { recurrenceRules } from './rules'
 
-/** The next entry of a series is made from what its rule says. */
+/** By the calendar, the next entry of a series is made from what its rule says. A task that is done hands on what it holds. */
 export default defineFileHolders({
   table: 'recurrenceRules',
   openReader:
@@ -15,6 +15,6 @@ export default defineFileHolders({
   records: {
     resources: ['RECURRENCE_RULE'],
     endsWhenDeprecated: true,
-    findNamed: rule => findNamedIn(rule, { texts: ['template'] }),
+    findNamed: rule => (rule.type === 'task' ? { template: [] } : findNamedIn(rule, { texts: ['template'] })),
   },
 })
