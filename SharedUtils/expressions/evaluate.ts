@@ -194,7 +194,8 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
     const listElement = findField(value, scope)?.element ?? { elementData: { format: { name: 'integer' } } }
     const { decimalFormat } = scope.data
     spend(stepsPerNumber)
-    return number == null ? '' : scope.escape(getLastingNumberText({ decimalFormat, number, listElement }))
+    // Divided by nothing it is endless.
+    return Number.isFinite(number) ? scope.escape(getLastingNumberText({ decimalFormat, number, listElement })) : ''
   },
   'format-date-element-value'({ value, dateFormat, timeFormat, locale, timezone }, scope) {
     const { date, ...rest } = readDate(value, scope)

@@ -139,6 +139,11 @@ test('formulas give what people expect of them', async () => {
     ['Textfield', textOf([constant('<i>'), titles], 'html'), '<i>&lt;b&gt;, Two, Three'],
     ['Textfield', textOf([{ type: 'format-number-element-value', value: held(price) }]), '-2'],
     [
+      'Textfield',
+      textOf([constant('Rate: '), { type: 'format-number-element-value', value: quotient(constant(0)) }]),
+      'Rate: ',
+    ],
+    [
       'Categories',
       { type: 'categories-element-value', categories: aggregate('categories', 'union', subentries, labels) },
       [red, blue],
