@@ -68,8 +68,8 @@ function readSpan(text: string, notation: ReadingNotation, order: DateOrder): Da
   if (duration) return { ...start, duration }
   const end = readStart(hasDayOfStart ? `${splitTime(first).day} ${second}` : second, notation, order)
   if (!end?.date || end.hasTime !== start.hasTime) return undefined
-  const isPastMidnight = hasDayOfStart && end.date < start.date
-  return { ...start, endDate: isPastMidnight ? onNextDay(end.date, notation.timezone) : end.date }
+  if (start.date <= end.date) return { ...start, endDate: end.date }
+  return hasDayOfStart ? { ...start, endDate: onNextDay(end.date, notation.timezone) } : undefined
 }
 
 function readDate(written: string, notation: ReadingNotation, order: DateOrder): DateValue | undefined {
@@ -81,7 +81,7 @@ function readDate(written: string, notation: ReadingNotation, order: DateOrder):
     readSpan(text, notation, order) ??
     completePeriod(text)
       .map(period => readSpan(period, notation, order))
-      .find(span => span?.date && span.endDate && span.date <= span.endDate)
+      .find(span => span?.endDate)
   )
 }
 

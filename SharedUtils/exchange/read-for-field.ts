@@ -81,7 +81,7 @@ const readersByType: {
 } = {
   // Never read cell by cell: whether it holds markup shows in the whole column.
   Textfield: () => [],
-  Number({ element, notation: { hasDecimalComma, region }, cells }) {
+  Number({ element, notation: { hasDecimalComma, region, isSeen }, cells }) {
     const ofField = notationOfField(element)
     const unit = findCommonUnit(cells, ofField)
     // Of $ 6, £ 8 and CHF 900 nobody may make 6, 8 and 900.
@@ -91,7 +91,10 @@ const readersByType: {
       return cell => {
         if (areMixed && keyOf(cell)) return undefined
         const number = readNumber(withoutUnit(cell, unit), { ...ofField, hasDecimalComma: comma })
-        return number === undefined ? undefined : { number: fitNumberToField(number, element) }
+        if (number === undefined) return undefined
+        const fitting = fitNumberToField(number, element)
+        // Of 7.5 hours nobody may make 7 unseen.
+        return isSeen || fitting === number ? { number: fitting } : undefined
       }
     })
   },

@@ -62,7 +62,7 @@ export type Writer = keyof typeof writers
 
 type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'duration'>>
 
-/** `isShort`: a date only for whoever sees it at once. */
+/** `isShort`: only for whoever sees at once what became of it. */
 export interface WrittenCase<Value> {
   writer: Writer
   text: string
@@ -144,6 +144,7 @@ export const numberCases: readonly WrittenCase<number>[] = numbers.map(([writer,
   writer,
   text,
   value,
+  isShort: more === inWhole,
   ...(typeof more === 'string' ? { name: more } : { elementData: more ?? {} }),
 }))
 
@@ -242,6 +243,7 @@ const dates: readonly (readonly [Writer, string, (string | DateValue)?, (typeof 
   // On the next day, on which the clocks change.
   ['american', '03/08/2031 22:00 - 03:30', { date: '2031-03-09T03:00:00.000Z', endDate: '2031-03-09T07:30:00.000Z' }],
   ['german', '27.12.2026-24.12.2026'],
+  ['german', '27.12.2026 - 24.12.2026'],
   ['german', '13.05.2031 - soon'],
   ['american', '1.2.2030 for Anna'],
   // What nobody would guess in a file.

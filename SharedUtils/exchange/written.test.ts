@@ -25,7 +25,7 @@ function read({ writer, text }: WrittenCase<unknown>, element: ListElement, isSe
 test.each(numberCases)('$writer "$text" is the number $value', written => {
   const element = aField('Number', 'f', written)
   const numbers = [true, false].map(isSeen => read(written, element, isSeen)?.number)
-  expect(numbers).toEqual([written.value, written.value])
+  expect(numbers).toEqual([written.value, written.isShort ? undefined : written.value])
 })
 
 test.each(dateCases)('$writer "$text" is the date $value', written => {

@@ -100,6 +100,9 @@ export function addNumbers(numbers: readonly number[]): number {
   return Number(sum.toFixed(clamp(14 - Math.floor(Math.log10(size)), 0, 100))) + 0
 }
 
+export const holdsWholeNumbers = (listElement: NumberElement): boolean =>
+  settingsOf(listElement).format?.name === 'integer'
+
 /** A field for whole numbers takes no decimals, whether they are typed or converted. */
 export const fitNumberToField = (number: number, listElement: NumberElement): number =>
-  settingsOf(listElement).format?.name === 'integer' ? Math.trunc(number) : number
+  holdsWholeNumbers(listElement) ? Math.trunc(number) : number

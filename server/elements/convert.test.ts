@@ -13,17 +13,20 @@ import { convert, makeSay } from './convert'
 const said = (text: string) => ({ texts: [text] })
 const findNamed = () => undefined
 
-test.each(numberCases)('a text converted to a number: $writer "$text"', ({ writer, text, value, ...field }) => {
-  const element = aField('Number', 'f', field)
-  const { hasDecimalComma, ...settings } = writers[writer]
-  const reader = {
-    settings: { ...settings, decimalFormat: hasDecimalComma ? 0 : 1 },
-    timezone: settings.timezone,
-  } as const
-  expect(convert([said(text)], { element, reader, parameters: {}, findNamed })).toEqual([
-    value === undefined ? undefined : { f_number: value },
-  ])
-})
+test.each(numberCases)(
+  'a text converted to a number: $writer "$text"',
+  ({ writer, text, value, isShort, ...field }) => {
+    const element = aField('Number', 'f', field)
+    const { hasDecimalComma, ...settings } = writers[writer]
+    const reader = {
+      settings: { ...settings, decimalFormat: hasDecimalComma ? 0 : 1 },
+      timezone: settings.timezone,
+    } as const
+    expect(convert([said(text)], { element, reader, parameters: {}, findNamed })).toEqual([
+      value === undefined || isShort ? undefined : { f_number: value },
+    ])
+  },
+)
 
 const orders = { 'MM/DD/YYYY': 'month', 'DD/MM/YYYY': 'day', 'DD.MM.YYYY': 'day', 'YYYY-MM-DD': 'year' } as const
 test.each(dateCases)('a text converted to a date: $writer "$text"', ({ writer, text, value, isShort }) => {

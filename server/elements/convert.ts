@@ -151,7 +151,7 @@ const isMoment = (number: number): boolean => Math.abs(number) >= 1e10
 function makeFromNumber(number: number, element: ListElement): FieldValues | undefined {
   switch (typeNameOf(element)) {
     case 'Number':
-      return { number: fitNumberToField(number, element) }
+      return fitNumberToField(number, element) === number ? { number } : undefined
     case 'Checkbox':
       return { checked: number !== 0 }
     case 'Date':

@@ -38,6 +38,7 @@ import { canFillFromFile, type FieldColumn, type FindEntries, readForField } fro
 import { withoutTitleLines } from '#shared/exchange/title-lines'
 import type { ReadingNotation } from '#shared/exchange/write-values'
 import { textEllipsis } from '#shared/formats/entries'
+import { holdsWholeNumbers } from '#shared/text/numbers'
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
 import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
@@ -304,7 +305,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
               <p class="ui-field__error" role="alert">
                 {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
                   rows: filled.column.unread.length,
-                  type: typeNameOf(element),
+                  type: holdsWholeNumbers(element) ? 'Integer' : typeNameOf(element),
                 })}
               </p>
               <p class="ui-small ui-muted" dir="auto">
