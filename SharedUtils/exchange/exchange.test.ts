@@ -47,6 +47,8 @@ test.each<[string, string[], ReadingNotation, string, object?]>([
   ],
   ['nothing first', ['$ -', '$ (18.90)', '$ 1,240.00'], american, 'Number', { number: 0 }],
   ['what is owed, without its currency', ['(18.90)', '-', '40.00'], american, 'Number', { number: -18.9 }],
+  ['variances in dollars', ['($1,200)', '$850'], american, 'Number', { number: -1200 }],
+  ['variances, without their currency', ['(500)', '1,200'], american, 'Number', { number: -500 }],
   ['notes', ['(1)', '(2)'], american, 'Textfield'],
   ['temperatures, one not taken', ['21.5', '-'], american, 'Textfield'],
   ['points of an agenda', ['TOP 1', 'TOP 2'], german, 'Textfield'],

@@ -79,6 +79,9 @@ const areYears = (cells: readonly string[]) =>
 const areLabels = (cells: readonly string[]) =>
   cells.every(cell => /^(\d{9,})?$/.test(cell)) && new Set(cells.filter(Boolean).map(cell => cell.length)).size === 1
 
+/** Beside bare numbers, (500) is what is owed. */
+const areNotes = (cells: readonly string[]) => cells.every(cell => /^(\(\d+\))?$/.test(cell))
+
 /**
  * Fields of numbers show two decimals. Concentrations such as 3.2E-09 would all read 0.00, and the gravities 1.041, 1.040
  * and 1.039 of three beers 1.04.
@@ -101,7 +104,7 @@ function spellOutDashes(cells: readonly string[]): readonly string[] {
 
 const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   const cells = spellOutDashes(given)
-  if (areYears(cells) || areLabels(cells) || areChapters(cells)) return undefined
+  if (areYears(cells) || areLabels(cells) || areNotes(cells) || areChapters(cells)) return undefined
   const first = cells.find(cell => cell && cell !== nothing) ?? ''
   const areAmounts = () =>
     cells.every(cell => !cell || hasCents.test(cell)) || cells.some(cell => hasThousands.test(cell))
@@ -111,7 +114,7 @@ const guessNumbers: Guess = (given, { hasDecimalComma, region }) => {
   if (!currency && cells.some(cell => ![key, ''].includes(findCurrencyKey(cell, region)))) return undefined
   const areSpaced = cells.some(cell => spacedDecimal.test(cell)) || areGrouped(cells)
   const isAmount = (cell: string) =>
-    currency || areSpaced || spacedNumber.test(cell) || /^-?[\d.,]+(?:e[+-]\d+)?$/i.test(cell)
+    currency || areSpaced || spacedNumber.test(cell) || /^[-(]?[\d.,]+(?:\)|e[+-]\d+)?$/i.test(cell)
   const notations = hasDecimalComma || !mayBeLists(cells) ? [hasDecimalComma, !hasDecimalComma] : [false]
   const column = readAll(
     'Number',

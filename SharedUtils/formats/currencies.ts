@@ -198,6 +198,11 @@ export function findCurrencyKey(amount: string, region?: string): string {
 
 /** Spreadsheets fill the place of the digits with blanks. */
 const dash = new RegExp(`^(?:(${currencySign})\\p{Zs}{0,40}[-–—]|[-–—]\\p{Zs}{0,40}(${currencySign}))$`, 'u')
+/** "($18.90)", as spreadsheets write what is owed. */
+const signInBrackets = new RegExp(
+  `^\\((${currencySign})?\\p{Zs}?(\\d[\\d.,'’\\p{Zs}]{0,40}?)\\p{Zs}?(${currencySign})?\\)$`,
+  'u',
+)
 const signOfWord: Readonly<Record<string, string>> = { 円: '¥', 원: '₩', руб: '₽' }
 const wordBehindNumber = /(?<=\d\s?)(円|원|руб)\.?$/u
 /** What is longer is no amount, and takes its time. */
@@ -212,6 +217,7 @@ export function tidyAmount(written: string): string {
   return spellOutLargeNumber(toHalfWidth(amount))
     .replace(/^(-?)\\(?=\d)/, '$1')
     .replace(wordBehindNumber, (_, word) => signOfWord[word] ?? word)
+    .replace(signInBrackets, '$1($2)$3')
     .replace(dash, (_, inFront = '', behind = '') => `0.– ${inFront}${behind}`.trim())
 }
 

@@ -32,7 +32,7 @@ export const tidyNumber = (typed: string): string =>
     .replace(/^\s*[△▲ー−]\s*(?=\d)/, '-')
     .replace(/(?<![\d.,])\d\d?(?:,\d\d)+,\d{3}(?![\d,])/, digits => digits.replaceAll(',', ''))
     .replace(/^\s*(\d[\d.,'’\p{Zs}]*[.,]\d\d)-\s*$/u, '-$1')
-    .replace(/^\s*\((\d[\d.,'’\p{Zs}]*[.,]\d\d)\)\s*$/u, '-$1')
+    .replace(/^\s*\((\d[\d.,'’\p{Zs}]*)\)\s*$/u, '-$1')
     .replace(/^(\s*-)\p{Zs}+(?=\d[\d.,'’\p{Zs}]*$)/u, '$1')
     .replace(/(?<![\d.,])\d{1,3}(?:[\p{Zs}'’]\d{3})+(?!\d)/u, digits => digits.replace(/\D/g, ''))
     .replace(/(?<=\d)[.,][-–—]{1,2}(?!\d)/, '')
