@@ -7,7 +7,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { nameReadersOfOne } from '#client/lists'
+import { describeDependents, nameReadersOfOne } from '#client/lists'
 import { makeSending } from '#client/shell'
 import {
   CheckboxRow,
@@ -73,13 +73,16 @@ export const CloneListDialog = defineDialog<CloneListInput>(
     const form = makeForm(scope)
     /** Customers, for example, whose turnover is the sum of these orders. */
     const partners$ = ObservableValue('')
-    if (list && !isTemplate)
+    const emptyTotals$ = ObservableValue('')
+    if (list && !isTemplate) {
       carryOut(
         store
           .elements({ listId: list.id })
           .load()
           .then(elements => partners$.setValue(namePartnerLists(scope, elements))),
       )
+      carryOut(describeDependents(store, [list], 'copied').then(said => emptyTotals$.setValue(said)))
+    }
     const { send, renderFailure } = makeSending(scope)
 
     async function findFolderId(): Promise<number | undefined> {
@@ -196,6 +199,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
                       text('CLONE_LIST_DIALOG.WHAT_STAYS'),
                       partners$.getValue() &&
                         text('CLONE_LIST_DIALOG.KNOW_ONLY_ORIGINAL', { lists: partners$.getValue() }),
+                      emptyTotals$.getValue(),
                     ])
               }
             >

@@ -78,13 +78,18 @@ test.each([
   await dialogsHaveLeft()
 })
 
-test('whoever copies a list reads which others will know only the original', async () => {
+test('whoever copies a list reads which others will know only the original, and which totals stay empty', async () => {
   const lists = [aList(), aList({ id: 2, uuid: 'customers', name: 'Customers' })]
   const elementData = { childListUUID: 'customers', childList: { id: 2 }, mirrorElementUUID: 'orders' }
-  const { application } = await openTestPage({ lists, elements: [aField('References', 'customer', { elementData })] })
+  const { application, server } = await openTestPage({
+    lists,
+    elements: [aField('References', 'customer', { elementData })],
+  })
+  server.answer('POST multiple-lists/dependents', () => ({ totals: [], unreadable: ['Tasks / Cost'], automations: [] }))
   void application
     .get('TavrikUiDialogService')
     .show('CloneListDialog', { list: aList() })
     .catch(() => {})
   await expect.poll(() => document.body.textContent).toContain('Customers will go on showing and adding up')
+  await expect.poll(() => document.body.textContent).toContain('are empty in the copy: Tasks / Cost')
 })

@@ -1,4 +1,4 @@
-import { findOut, type Injector, joinNames, joinSentences, text } from '#client/core'
+import { findOut, joinNames, joinSentences, type Services, text } from '#client/core'
 import type { Dependents } from '#contract/dependents'
 import type { List } from '#contract/lists'
 
@@ -22,11 +22,11 @@ const sayings: Readonly<Record<Fate, (dependents: Dependents) => (string | false
 
 /** What happens elsewhere when lists are archived, lose entries for good, are deleted or copied. Empty where nothing does. */
 export async function describeDependents(
-  injector: Injector,
+  store: Pick<Services['TavrikStore'], 'findDependents'>,
   lists: readonly Pick<List, 'id'>[],
   fate: Fate,
 ): Promise<string> {
-  const asking = injector.get('TavrikStore').findDependents({ listIds: lists.map(({ id }) => id) })
+  const asking = store.findDependents({ listIds: lists.map(({ id }) => id) })
   const found = await findOut(asking, { automations: [], totals: [], unreadable: [] })
   return found ? joinSentences(sayings[fate](found)) : text('PLACES.DEPENDENTS_UNKNOWN')
 }

@@ -39,7 +39,7 @@ export function makeListActions(injector: Injector) {
 
   async function confirmArchiving(list: List): Promise<true> {
     const [dependents, forms] = await Promise.all([
-      describeDependents(injector, [list], 'archived'),
+      describeDependents(injector.get('TavrikStore'), [list], 'archived'),
       findFormsOffering(injector, list.id),
     ])
     if (!dependents && !forms.length) return confirms.confirmDeprecateList(list)
@@ -54,7 +54,7 @@ export function makeListActions(injector: Injector) {
     })
   }
   async function confirmDeleting(list: List): Promise<true> {
-    const dependents = await describeDependents(injector, [list], 'deleted')
+    const dependents = await describeDependents(injector.get('TavrikStore'), [list], 'deleted')
     if (!dependents) return confirms.confirmDeleteList(list)
     return confirms.confirmDelete({
       title: text('CONFIRM_DELETION.DELETE_LIST.TITLE', named(list)),
@@ -102,7 +102,7 @@ export function makeListActions(injector: Injector) {
           title: verb,
           text: joinSentences([
             text('CLONE_RESOURCE_CONFIRMATION', { name }),
-            await describeDependents(injector, [list], 'copied'),
+            await describeDependents(injector.get('TavrikStore'), [list], 'copied'),
           ]),
           okButtonText: verb,
         }))

@@ -31,7 +31,7 @@ export function makeWorkspaceActions(injector: Injector) {
   }
   async function confirmArchiving(workspace: Workspace): Promise<true> {
     const confirms = injector.get('TavrikConfirmService')
-    const dependents = await describeDependents(injector, findListsIn(workspace), 'archived')
+    const dependents = await describeDependents(injector.get('TavrikStore'), findListsIn(workspace), 'archived')
     if (!dependents) return confirms.confirmDeprecateWorkspace(workspace)
     return confirms.confirmDelete({
       title: text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.TITLE', named(workspace)),
@@ -74,7 +74,7 @@ export function makeWorkspaceActions(injector: Injector) {
         title: verb,
         text: joinSentences([
           text('CLONE_RESOURCE_CONFIRMATION', { name }),
-          await describeDependents(injector, findListsIn(workspace), 'copied'),
+          await describeDependents(injector.get('TavrikStore'), findListsIn(workspace), 'copied'),
         ]),
         okButtonText: verb,
       }

@@ -334,7 +334,7 @@ export function makeBulkOperationService(injector: Injector) {
         title: text('LIST_ENTRIES.DELETE_ENTRIES', { entryName: nameInSentence(list, count), count }),
         text: joinSentences([
           text('LIST_ENTRIES.CONFIRM_DELETION', { entryNamePlural }),
-          await describeDependents(injector, [{ id: listIdOf(list) }], 'emptied'),
+          await describeDependents(injector.get('TavrikStore'), [{ id: listIdOf(list) }], 'emptied'),
         ]),
       })
       const action = store
