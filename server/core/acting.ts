@@ -163,8 +163,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const records = made.map(keyOf)
       const { resource } = findAction(asked.action) as { resource: RecordKey[0] }
       const left = nameLeft(noted, [resource, prepared.call.identifiers])
-      const answer = onRepeat ? null : withPlaces(asked.action, result, made)
-      if (uuid) repeats.keep(caller, uuid, now, { records, answer, left })
+      // Only the last step of a large action has one. The others may answer with what they left as it was.
+      if (uuid) {
+        const answer = onRepeat ? null : withPlaces(asked.action, result, made)
+        repeats.keep(caller, uuid, now, { records, answer, left })
+      }
       const done: WriteResult = { result, records, left }
       if (!onRepeat) answers.push(done)
       return done
