@@ -5,6 +5,7 @@
  */
 import * as Y from 'yjs'
 import type { RichText } from '#contract/documents'
+import { type GridCell, gridOf, tableKey } from './tables'
 
 /** Where the editor keeps its text. */
 export const fragmentName = 'default'
@@ -73,7 +74,8 @@ export function writeLook(element: Y.XmlElement, { type, attrs, depth, list, isA
     ...(isApart && { '#apart': true }),
   }
   const known = (element.doc ? element.getAttributes() : {}) as Attributes
-  for (const name of Object.keys(known)) if (!(name in wanted)) element.removeAttribute(name)
+  for (const name of Object.keys(known))
+    if (!(name in wanted) && !name.startsWith(tableKey)) element.removeAttribute(name)
   for (const [name, value] of Object.entries(wanted))
     if (!isSame(known[name], value)) element.setAttribute(name, value as string)
 }
@@ -139,67 +141,19 @@ export function readLines<Known = never>(
   return lines.length ? lines : [{ ...plain, marker: null, content: [] }]
 }
 
-const readCell = (cell: Y.XmlElement): RichText => {
-  const { '#type': type = 'tableCell', [columnKey]: _column, ...attrs } = cell.getAttributes() as Attributes
-  return { type: String(type), attrs, content: readBlocks(cell.get(0) as Y.XmlText) }
+function readCell({ element, from, to, rowspan }: GridCell): RichText {
+  if (!element) return { type: 'tableCell', content: [{ type: 'paragraph' }] }
+  const { '#type': type = 'tableCell', ...all } = element.getAttributes() as Attributes
+  const attrs = Object.fromEntries(Object.entries(all).filter(([name]) => !name.startsWith('#')))
+  const colspan = to - from + 1
+  // Others may have added or removed a column or row among those that it covers.
+  for (const [name, value] of Object.entries({ colspan, rowspan }))
+    if ((attrs[name] ?? 1) !== value) attrs[name] = value
+  if (Array.isArray(attrs.colwidth) && attrs.colwidth.length !== colspan) delete attrs.colwidth
+  return { type: String(type), attrs, content: readBlocks(element.get(0) as Y.XmlText) }
 }
-
-/** Under it a cell says to which column it belongs, once somebody has added or removed rows or columns. */
-export const columnKey = '#column'
-const elementsOf = (element: Y.XmlElement) => element.toArray() as Y.XmlElement[]
-const spanOf = (cell: Y.XmlElement, name: 'colspan' | 'rowspan') => Number(cell.getAttribute(name) ?? 1)
-const columnOf = (cell: Y.XmlElement) => cell.getAttribute(columnKey) as string | undefined
-
-interface MissingCell {
-  /** Its index, once those before it are there. */
-  at: number
-  column: string | undefined
-}
-/** Of each row. Where one has added a row and somebody else a column, a cell is missing. */
-function findMissing(table: Y.XmlElement): MissingCell[][] {
-  const rows = elementsOf(table).map(elementsOf)
-  const widths = rows.map(cells => cells.reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0))
-  // Merged cells reach into the rows below.
-  for (const [index, cells] of rows.entries())
-    for (const cell of cells)
-      for (let below = index + 1; below < Math.min(index + spanOf(cell, 'rowspan'), rows.length); below++)
-        widths[below] = (widths[below] ?? 0) + spanOf(cell, 'colspan')
-  const width = Math.max(0, ...widths)
-  const order = rows[widths.indexOf(width)]?.map(columnOf) ?? []
-  return rows.map((cells, index) => {
-    const columns = cells.map(columnOf)
-    const unknown = order.filter(column => column !== undefined && !columns.includes(column))
-    return Array.from({ length: width - (widths[index] ?? 0) }, (_, number) => {
-      const column = unknown[number]
-      const next = column ? columns.findIndex(each => order.indexOf(each) > order.indexOf(column)) : -1
-      const at = next < 0 ? columns.length : next
-      columns.splice(at, 0, column)
-      return { at, column }
-    })
-  })
-}
-/** Writes the cells that are missing. Answers whether there were any. */
-export function fillUp(table: Y.XmlElement): boolean {
-  const missing = findMissing(table)
-  for (const [index, cells] of missing.entries())
-    for (const { at, column } of cells) {
-      const cell = new Y.XmlElement('tableCell')
-      if (column) cell.setAttribute(columnKey, column)
-      cell.insert(0, [new Y.XmlText()])
-      ;(table.get(index) as Y.XmlElement).insert(at, [cell])
-    }
-  return missing.some(cells => cells.length > 0)
-}
-/** With those that are missing, until the server has written them: else each editor would repair the table, and the next one that. */
-function readRows(table: Y.XmlElement): RichText[] {
-  const missing = findMissing(table)
-  return elementsOf(table).map((row, index) => {
-    const cells = elementsOf(row).map(readCell)
-    for (const { at } of missing[index] ?? [])
-      cells.splice(at, 0, { type: 'tableCell', content: [{ type: 'paragraph' }] })
-    return { type: 'tableRow', content: cells }
-  })
-}
+const readRows = (table: Y.XmlElement): RichText[] =>
+  gridOf(table).rows.map(cells => ({ type: 'tableRow', content: cells.map(readCell) }))
 
 /** A line as it stands among others. */
 export interface PlacedLine<Block> extends Pick<Look, 'type' | 'depth' | 'list' | 'isApart'> {

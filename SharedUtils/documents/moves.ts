@@ -6,8 +6,9 @@
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { findFormerBlocks } from './former'
-import { fillUp, isMarker, lineName, movesOf, textIn } from './lines'
+import { isMarker, lineName, movesOf, textIn } from './lines'
 import { sharedParts } from './schema-names'
+import { findChangedTables, tidyTable } from './tables'
 
 /** These letters in a row stand for those. */
 interface Copy {
@@ -139,9 +140,13 @@ function keepLost(change: Y.Transaction, { structs, ds }: ReturnType<typeof Y.de
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item => {
     if (!(item instanceof Y.Item && item.content instanceof Y.ContentString) || Y.isDeleted(ds, item.id)) return
     let above = (item.parent as Y.XmlText)._item
-    while (above && above.parent !== root) above = (above.parent as Y.XmlText)._item
+    let isInGone = above?.deleted
+    while (above && above.parent !== root) {
+      above = (above.parent as Y.XmlText)._item
+      isInGone ||= above?.deleted
+    }
     const isKnown = item.id.clock < (beforeState.get(item.id.client) ?? 0)
-    if (above?.deleted && isKnown) lost.push({ id: item.id, words: item.content.str, origin: null, above })
+    if (isInGone && isKnown) lost.push({ id: item.id, words: item.content.str, origin: null, above })
   })
   for (const { id, words, origin, above } of lost) {
     const place = origin && moves.findPresent(doc, origin)
@@ -191,10 +196,9 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   const moves = movesIn(doc)
   const fresh = moves.read()
   const hasTaken = takeFormer(change)
-  let hasWritten = keepLost(change, Y.decodeUpdate(update)) || hasTaken
-  for (const type of [...change.changedParentTypes.keys()])
-    if (type instanceof Y.XmlElement && type.nodeName === 'table' && !type._item?.deleted)
-      hasWritten = fillUp(type) || hasWritten
+  let hasWritten = hasTaken
+  for (const table of findChangedTables(change)) hasWritten = tidyTable(change, table) || hasWritten
+  hasWritten = keepLost(change, Y.decodeUpdate(update)) || hasWritten
   /** Puts letters behind the one that stands for that now. */
   function bring(item: Y.Item, behind: Y.ID): void {
     const { str } = item.content as Y.ContentString

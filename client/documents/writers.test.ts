@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { withinEffort } from '#shared/utils/effort'
+import { makeRandom } from '#shared/utils/random'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 import { sharedIn } from './schema/shared-text'
 
@@ -779,6 +780,17 @@ test.each<[string, (mara: Writer) => void, (jonas: Writer) => void, expected: st
 test.each<[string, (mara: Writer) => void, expected: string]>([
   ['the row above it', ({ editor }) => editor.commands.deleteRow(), 'Title|Milk|Tea, and more|'],
   ['the line before the table', ({ editor }) => editor.commands.deleteTable(), 'Title, and more|'],
+  [
+    'the cell before it',
+    writer => {
+      writer.editor.commands.addColumnBefore()
+      writer.editor.commands.goToPreviousCell()
+      writer.type('Tin')
+      writer.select(endOf(writer, 'Cups'))
+      writer.editor.commands.deleteColumn()
+    },
+    'Title||Tea|Tin, and more|Pots|',
+  ],
 ])('whoever writes in a row that somebody else removes goes on in %s', (_case, remove, expected) => {
   const { mara, jonas } = openWriters(['Title'])
   const rowOf = (...all: string[]) => ({
@@ -799,4 +811,104 @@ test.each<[string, (mara: Writer) => void, expected: string]>([
   jonas.type(', and more')
   settle([mara, jonas])
   for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toBe(expected)
+})
+
+const makeTable = (...rows: string[][]) => ({
+  type: 'table',
+  content: rows.map(cells => ({
+    type: 'tableRow',
+    content: cells.map(text => ({
+      type: 'tableCell',
+      content: [{ type: 'paragraph', ...(text && { content: [{ type: 'text', text }] }) }],
+    })),
+  })),
+})
+
+test.each(['deleteRow', 'deleteColumn'] as const)(
+  'words that somebody types in a table stay when somebody else has not heard of them yet: %s',
+  command => {
+    const { mara, jonas } = openWriters(['Title'])
+    mara.editor.commands.insertContentAt(endOf(mara, 'Title') + 1, makeTable(['Milk', 'Tea'], ['Cups', 'Pots']))
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) writer.select(endOf(writer, 'Pots'))
+    for (const letter of ' and pans') {
+      jonas.type(letter)
+      jonas.send()
+    }
+    mara.editor.commands[command]()
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toContain(' and pans')
+  },
+)
+
+/** The places behind the words of each cell. */
+function readCells({ editor }: Writer): { words: string; end: number }[][] {
+  const rows: { words: string; end: number }[][] = []
+  editor.state.doc.descendants((node, place) => {
+    if (node.type.name !== 'tableRow') return
+    const cells: { words: string; end: number }[] = []
+    node.forEach((cell, offset) => {
+      cells.push({ words: cell.textContent, end: place + 3 + offset + cell.textContent.length })
+    })
+    rows.push(cells)
+  })
+  return rows
+}
+/** Each value names the column and the row in which it was written. */
+function runTable(seed: number): string[] {
+  const random = makeRandom(seed)
+  const { server, mara, jonas } = openWriters([])
+  const amira = openWriter(server, 'amira', random.pick([900, 1100]))
+  onTestFinished(amira.destroy)
+  const writers = [mara, jonas, amira]
+  mara.editor.commands.insertContent(makeTable(['-', 'c1', 'c2'], ['r1', '', ''], ['r2', '', '']))
+  settle(writers)
+  let count = 2
+  const written = new Set<string>()
+  const change = (writer: Writer) => {
+    const cells = readCells(writer)
+    const [row, column] = [random.below(cells.length), random.below(cells[0]?.length ?? 0)]
+    const { words = '', end = 0 } = cells[row]?.[column] ?? {}
+    const write = (row: number, column: number, name: string) => {
+      writer.select(readCells(writer)[row]?.[column]?.end ?? 0)
+      writer.type(name)
+    }
+    writer.select(end)
+    const { commands } = writer.editor
+    const what = random.below(6)
+    if (what === 0 && commands.addColumnAfter()) write(0, column + 1, `c${++count}`)
+    else if (what === 1 && commands.addRowAfter()) write(row + 1, 0, `r${++count}`)
+    else if (what === 2 && column && cells[0]?.[2]) commands.deleteColumn()
+    else if (what === 3 && row && cells[2]) commands.deleteRow()
+    else if (what > 3 && row && column && !words) {
+      const value = `${cells[0]?.[column]?.words}${cells[row]?.[0]?.words}`
+      written.add(value)
+      writer.type(value)
+    }
+  }
+  const faults: string[] = []
+  for (let round = 0; round < 3; round++) {
+    for (const writer of writers) if (random.below(2)) writer.leave()
+    for (let step = 0; step < 6; step++) change(random.pick(writers))
+    for (const writer of writers) if (!writer.isOnline()) writer.comeBack(random.below(2) === 0)
+    settle(writers)
+    const [cells = [], ...others] = writers.map(readCells)
+    if (others.some(each => JSON.stringify(each) !== JSON.stringify(cells))) faults.push('They differ')
+    const [head = [], ...rows] = cells
+    if (head.some(({ words }) => !words)) faults.push('A column is too much')
+    for (const [first, ...values] of rows)
+      for (const [index, { words }] of values.entries()) {
+        const expected = `${head[index + 1]?.words}${first?.words}`
+        if (words.replaceAll(expected, '')) faults.push(`${words} stands at ${expected}`)
+      }
+    const all = mara.getWords().join()
+    const isThere = (name: string) =>
+      [...head, ...rows.flatMap(([first]) => first ?? [])].some(each => each.words === name)
+    for (const value of written)
+      if (!all.includes(value) && (value.match(/[cr]\d+/g) ?? []).every(isThere)) faults.push(`${value} is gone`)
+  }
+  return faults
+}
+test('values keep their columns and rows while several add and remove these', () => {
+  for (let seed = 1; seed <= 12; seed++) expect([seed, runTable(seed)]).toEqual([seed, []])
 })

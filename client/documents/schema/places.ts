@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { elementIn, isMarker, readLines } from '#shared/documents/lines'
 import { findMoved } from '#shared/documents/moves'
+import { gridOf } from '#shared/documents/tables'
 import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
 
 export type LetterBefore = Y.ID | null
@@ -20,8 +21,7 @@ function findCell(line: ShownLine, table: Y.XmlElement, position: number): Cell 
   const shownRow = childrenOf(line)[row]
   const cell = shownRow ? find(shownRow) : -1
   const shown = shownRow && childrenOf(shownRow)[cell]
-  // One that was filled up has no text yet.
-  const element = (table.get(row) as Y.XmlElement | undefined)?.get(cell) as Y.XmlElement | undefined
+  const element = gridOf(table).rows[row]?.[cell]?.element
   return shown && element ? { ...shown, text: element.get(0) as Y.XmlText } : null
 }
 
@@ -101,7 +101,10 @@ function findLines(
   if (!cell || !row || !table || table.deleted) return { lines: linesOf(doc), markers }
   const outer = findLines(root, markers, doc, table.parent as Y.XmlText)
   const line = outer.lines[outer.markers.indexOf(table)]
-  const shownRow = line && childrenOf(line)[(elementIn(table) as Y.XmlElement).toArray().indexOf(row)]
-  const shown = shownRow && childrenOf(shownRow)[row.toArray().indexOf(cell)]
+  const element = elementIn(table) as Y.XmlElement
+  const number = element.toArray().indexOf(row)
+  const shownRow = line && childrenOf(line)[number]
+  const shown =
+    shownRow && childrenOf(shownRow)[gridOf(element).rows[number]?.findIndex(each => each.element === cell) ?? -1]
   return { lines: shown ? linesOf(shown.node, shown.from + 1) : [], markers: markersIn(text) }
 }

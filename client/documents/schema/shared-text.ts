@@ -7,6 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import * as Y from 'yjs'
 import { blockOf, elementIn, isMarker, type Look, type Nested, nest, readLines, textIn } from '#shared/documents/lines'
 import { followRestored, followWritten } from '#shared/documents/moves'
+import { columnsKey } from '#shared/documents/tables'
 import { revertTo } from '../versions/revert'
 import { findPlace, findPosition, type LetterBefore } from './places'
 import { linesOf } from './shown-lines'
@@ -76,6 +77,8 @@ function staysLine(marker: Y.Item, isOwn: (item: Y.Item) => boolean): boolean {
 
 /** A step back leaves what others have written since: the line that they have begun, and in tables all that came with it. */
 function isSpared(item: Y.Item, { insertions }: Step): boolean {
+  // By them others have placed their cells.
+  if (item.parentSub === columnsKey) return true
   if (!(item.content instanceof Y.ContentType)) return false
   const isTable = elementIn(item)?.nodeName === 'table'
   if (item.parent instanceof Y.XmlText && !isTable)

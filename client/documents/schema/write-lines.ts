@@ -4,9 +4,7 @@ import { TableMap } from '@tiptap/pm/tables'
 import type { StepMap } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import {
-  columnKey,
   elementIn,
-  fillUp,
   isMarker,
   type Look,
   lineName,
@@ -16,6 +14,7 @@ import {
   writeLook,
 } from '#shared/documents/lines'
 import { type Move, movesIn } from '#shared/documents/moves'
+import { addCell, columnsKey, firstNames, type Grid, gridOf, nameBetween, noteGone } from '#shared/documents/tables'
 import { align, followPlace, type Part } from './align'
 import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
 
@@ -249,75 +248,80 @@ function makeLeaf({ type, attrs }: Node): Y.ContentType {
 
 // ---- Tables
 
-/** What goes on is written by `write`, as is what is new. */
-function writeChildren(
-  { maps }: Input,
-  parent: Y.XmlElement,
-  old: NodePlace | null,
-  next: NodePlace,
-  write: (element: Y.XmlElement, old: NodePlace | null, next: NodePlace) => void,
-): void {
-  const rest = old ? childrenOf(old) : []
-  for (const [index, child] of childrenOf(next).entries()) {
+/** Of each the number of the one that it was, or -1. */
+function findFormer(old: readonly NodePlace[], next: readonly NodePlace[], maps: readonly StepMap[]): number[] {
+  let start = 0
+  return next.map(({ from }) => {
     // Its kind may be another one, with the same words in it.
-    const isSame = ({ from }: NodePlace) =>
-      followPlace(from, maps) === child.from || followPlace(from + 1, maps) === child.from + 1
-    const found = rest.findIndex(isSame)
-    if (found > 0) parent.delete(index, found)
-    const [former = null] = found < 0 ? [] : rest.splice(0, found + 1).slice(-1)
-    if (!former)
-      parent.insert(index, [new Y.XmlElement(child.node.type.name === 'tableRow' ? 'tableRow' : 'tableCell')])
-    if (former?.node !== child.node) write(parent.get(index) as Y.XmlElement, former, child)
-  }
-  if (rest.length) parent.delete(next.node.childCount, rest.length)
+    const isSame = (place: number) => followPlace(place, maps) === from || followPlace(place + 1, maps) === from + 1
+    const found = old.findIndex((each, index) => index >= start && isSame(each.from))
+    start = Math.max(start, found + 1)
+    return found
+  })
 }
 
-/** So that a row which somebody else adds meanwhile gets its missing cells in the right places. */
-function nameColumns(table: Y.XmlElement, { node }: NodePlace, makeName: (column: number) => string): void {
-  const map = TableMap.get(node)
-  const columns = new Map<number, Y.XmlElement[]>()
-  node.forEach((row, place, index) => {
-    row.forEach((_, offset, number) => {
-      const { left } = map.findCell(place + 1 + offset)
-      const cell = (table.get(index) as Y.XmlElement).get(number) as Y.XmlElement
-      columns.set(left, [...(columns.get(left) ?? []), cell])
-    })
-  })
-  for (const [column, cells] of columns) {
-    const known = cells.map(cell => cell.getAttribute(columnKey)).find(Boolean)
-    const name = known ?? makeName(column)
-    for (const cell of cells) if (!cell.getAttribute(columnKey)) cell.setAttribute(columnKey, name)
-  }
-}
+const emptyGrid: Pick<Grid, 'columns' | 'rows'> = { columns: [], rows: [] }
 
 function writeRows(input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void {
-  const { doc } = input.change
-  const sizeOf = ({ node }: NodePlace) => `${TableMap.get(node).width} ${node.childCount}`
-  const isReshaped = old !== null && sizeOf(old) !== sizeOf(next)
-  if (old) fillUp(table)
-  // Whoever does so at the same time gives them the same names.
-  if (isReshaped) nameColumns(table, old, String)
-  writeCells(input, table, old, next)
-  const time = Y.getState(doc.store, doc.clientID)
-  if (isReshaped) nameColumns(table, next, column => `${doc.clientID} ${time} ${column}`)
+  const { change, maps } = input
+  const { columns, rows } = old ? gridOf(table) : emptyGrid
+  const { map, width } = TableMap.get(next.node)
+  const lefts = new Map(map.map((place, index) => [place, index % width] as const).reverse())
+  const names: (string | undefined)[] = old ? (width === columns.length ? [...columns] : []) : firstNames(width)
+  const written: { cell: Y.XmlElement; left: number; colspan: number }[] = []
+
+  const oldRows = old ? childrenOf(old) : []
+  const nextRows = childrenOf(next)
+  const formerRows = findFormer(oldRows, nextRows, maps)
+  const staying = new Set(formerRows)
+  for (const [number, row] of table.toArray().entries()) if (!staying.has(number)) row._item?.delete(change)
+  for (const [index, nextRow] of nextRows.entries()) {
+    const number = formerRows[index] as number
+    const oldRow = oldRows[number]
+    if (!oldRow) table.insert(index, [new Y.XmlElement('tableRow')])
+    // Most of them, with each keystroke.
+    if (oldRow?.node === nextRow.node && width === columns.length) continue
+    const row = table.get(index) as Y.XmlElement
+    const [oldCells, nextCells] = [oldRow ? childrenOf(oldRow) : [], childrenOf(nextRow)]
+    const formerCells =
+      oldRow?.node === nextRow.node ? nextCells.map((_, index) => index) : findFormer(oldCells, nextCells, maps)
+    const known = rows[number] ?? []
+    for (const [number, { element }] of known.entries())
+      if (!formerCells.includes(number)) element?._item?.delete(change)
+    let before: Y.XmlElement | null = null
+    for (const [index, nextCell] of nextCells.entries()) {
+      const former = formerCells[index] as number
+      const { element = null, from = 0, to = 0 } = known[former] ?? {}
+      const left = lefts.get(nextCell.from - next.from - 1) as number
+      const colspan = Number(nextCell.node.attrs.colspan)
+      if (known[former])
+        for (let at = 0; at < (to - from + 1 === colspan ? colspan : 1); at++) names[left + at] ??= columns[from + at]
+      const isChanged = oldCells[former]?.node !== nextCell.node
+      // What a row lacks is written by the server, or by whoever writes in it.
+      if (!element && !isChanged) continue
+      const cell: Y.XmlElement = element ?? addCell(row, before)
+      before = cell
+      written.push({ cell, left, colspan })
+      if (isChanged) writeCell(input, cell, oldCells[former] ?? null, nextCell)
+    }
+  }
+
+  const ending = `${change.doc.clientID}${Y.getState(change.doc.store, change.doc.clientID)}1`
+  for (let at = 0; at < width; at++) names[at] ??= nameBetween(names[at - 1], names.slice(at).find(Boolean), ending)
+  for (const name of columns) if (!names.includes(name)) noteGone(table, name)
+  for (const { cell, left, colspan } of written) {
+    const covered = names.slice(left, left + colspan).join(' ')
+    if (cell.getAttribute(columnsKey) !== covered) cell.setAttribute(columnsKey, covered)
+  }
 }
-const writeCells = (input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void =>
-  writeChildren(input, table, old, next, (row, oldRow, nextRow) =>
-    writeChildren(input, row, oldRow, nextRow, (cell, oldCell, { node, from }) => {
-      const column = cell.getAttribute(columnKey)
-      const attrs = {
-        ...given(node.attrs),
-        ...(node.type.name !== 'tableCell' && { '#type': node.type.name }),
-        ...(column && { [columnKey]: column }),
-      }
-      writeLook(cell, { type: 'tableCell', attrs, depth: 0, list: null, isApart: false })
-      if (!oldCell) cell.insert(0, [new Y.XmlText()])
-      const text = cell.get(0) as Y.XmlText
-      const markers = oldCell ? readLines(text).map(({ marker }) => marker) : []
-      const places = { start: (oldCell?.from ?? 0) + 1, nextStart: from + 1 }
-      writeLines({ ...input, text, before: oldCell?.node ?? null, after: node, markers, ...places })
-    }),
-  )
+function writeCell(input: Input, cell: Y.XmlElement, old: NodePlace | null, { node, from }: NodePlace): void {
+  const attrs = { ...given(node.attrs), ...(node.type.name !== 'tableCell' && { '#type': node.type.name }) }
+  writeLook(cell, { type: 'tableCell', attrs, depth: 0, list: null, isApart: false })
+  const text = cell.get(0) as Y.XmlText
+  const markers = old ? readLines(text).map(({ marker }) => marker) : []
+  const places = { start: (old?.from ?? 0) + 1, nextStart: from + 1 }
+  writeLines({ ...input, text, before: old?.node ?? null, after: node, markers, ...places })
+}
 
 // ---- Words that are cut, and pasted elsewhere
 
