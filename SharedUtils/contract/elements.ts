@@ -203,9 +203,9 @@ export const elementRequests = requests({
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
   /**
    * Whether whoever led a field to another list may still refer there: entries there name those that others link here
-   * without knowing that list.
+   * without knowing that list. `mayAdopt`: whether whoever asks may read what the formula of the field reads.
    */
-  'GET lists/:listAllId/elements/:elementAllId/reach': { answer: type<{ isLost: boolean }>() },
+  'GET lists/:listAllId/elements/:elementAllId/reach': { answer: type<{ isLost: boolean; mayAdopt: boolean }>() },
   'POST lists/:listAllId/category-sort-orders': { isOpenToGuests: true, body: {}, answer: type<CategorySortOrder[]>() },
 })
 

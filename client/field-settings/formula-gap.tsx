@@ -1,18 +1,30 @@
 import { explainFormulaGap } from '#client/controls'
-import { component, joinNames, peek, text } from '#client/core'
+import { component, ifRefused, joinNames, ObservableValue, peek, text } from '#client/core'
 import { Button, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { findFormulaGap } from '#shared/expressions/gaps'
 
 /**
- * In the settings of a formula whose values are missing: why. Whoever may change the field can let it go on with their own
- * rights, once they have read what it shows, and to whom.
+ * In the settings of a formula whose values are missing: why. Whoever may change the field, and read what it reads, can let it
+ * go on with their own rights, once they have read what it shows, and to whom.
  */
 export const FormulaGap = component<{ element: ListElement; canChange: boolean }>(
   'tavrikFormulaGap',
   ({ element$, canChange$ }, scope) => {
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const store = scope.service('TavrikStore')
+    const http = scope.service('HttpService')
+
+    const ask = ({ listId, uuid }: ListElement) =>
+      http.ask('GET lists/:listAllId/elements/:elementAllId/reach', { listAllId: listId, elementAllId: uuid })
+    const none = { mayAdopt: false }
+    const reach$ = scope.AsyncComputedObservableValue(
+      [element$, canChange$],
+      (element, canChange) =>
+        canChange && findFormulaGap(element) === 'noRight' ? ask(element).catch(ifRefused(none)) : none,
+      none,
+    )
+    const isTakenOver$ = ObservableValue(false)
 
     async function goOn(): Promise<void> {
       const { listId, uuid, name, formulaData } = peek(element$)
@@ -33,17 +45,16 @@ export const FormulaGap = component<{ element: ListElement; canChange: boolean }
       })
       if (!(await isConfirmed(question))) return
       await store.dispatch(store.element({ listId, uuid }).update({ formulaData: { expression, adopts: true } }))
+      isTakenOver$.setValue(true)
     }
     return () => {
       const element = element$.getValue()
       const reason = explainFormulaGap(element)
-      if (!reason) return null
+      if (!reason || isTakenOver$.getValue()) return null
       return (
         <>
           <p class="ui-muted">{reason}</p>
-          {canChange$.getValue() && findFormulaGap(element) === 'noRight' && (
-            <Button onPress={goOn}>{text('CONTROLS.FORMULA_GAPS.GO_ON')}</Button>
-          )}
+          {reach$.getValue().mayAdopt && <Button onPress={goOn}>{text('CONTROLS.FORMULA_GAPS.GO_ON')}</Button>}
         </>
       )
     }

@@ -1,7 +1,7 @@
 import { pick } from 'es-toolkit'
 import type { AllId, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
-import { isPaired } from '#shared/elements/elements'
+import { hasFormula, isPaired } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
 import { seesElement } from '#shared/lists/sees-element'
 import { createUUID } from '#shared/utils/random'
@@ -12,6 +12,7 @@ import { defineRoutes } from '../routes'
 import { readColumnOrders } from './column-orders'
 import { showColumnOrder } from './column-sight'
 import { getElementFor, readArchivedElements, readSeenElements } from './elements'
+import { findGap, readFormula } from './formulas'
 
 type InList = ReadContext & { path: { listAllId: AllId } }
 type OfElement = InList & { path: { elementAllId: AllId } }
@@ -40,7 +41,10 @@ export default defineRoutes({
   },
   'GET lists/:listAllId/elements/:elementAllId/reach'(call) {
     const element = elementOf(call)
-    return { isLost: isPaired(element) && !mayAuthorRefer(call.database, element) }
+    return {
+      isLost: isPaired(element) && !mayAuthorRefer(call.database, element),
+      mayAdopt: hasFormula(element) && !findGap(call.database, readFormula(call.database, element), call),
+    }
   },
   'POST lists/:listAllId/elements'(call) {
     const [element, ...others] = Array.isArray(call.body) ? call.body : []

@@ -384,6 +384,9 @@ test.each(['CLONE_LIST', 'COPY_LIST_ELEMENT', 'CLONE_WORKSPACE'] as const)(
     expect([read(early), read(late)]).toEqual([action === 'CLONE_WORKSPACE' ? 7 : null, null])
     const { formulaData } = findRecords(runtime.database, 'elements', 'uuid = ?', late.uuid)[0] as ListElement
     expect(findFormulaGap({ formulaData })).toBe('noRight')
+    const place = { listAllId: late.listId, elementAllId: late.uuid }
+    const asked = [ask, jonas.ask].map(askAs => askAs('GET lists/:listAllId/elements/:elementAllId/reach', place))
+    expect((await Promise.all(asked)).map(({ mayAdopt }) => mayAdopt ?? false)).toEqual([true, false])
     await act('UPDATE_LIST_ELEMENT', late, { formulaData: { ...formulaData, adopts: true } })
     expect(read(late)).toBe(7)
   },
