@@ -121,7 +121,7 @@ export function readLines<Known = never>(
     else line.content.push(part)
   }
   const readMarks = () =>
-    marks.size ? { marks: [...marks].sort().map(([key, attrs]) => ({ type: markNameOf(key), attrs })) } : {}
+    marks.size ? { marks: [...marks.keys()].sort().map(key => ({ type: markNameOf(key), attrs: marks.get(key) })) } : {}
   for (let item = text._start; item; item = item.right) {
     if (item.deleted) continue
     const { content } = item

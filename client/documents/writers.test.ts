@@ -813,6 +813,17 @@ test.each<[string, (mara: Writer) => void, expected: string]>([
   for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toBe(expected)
 })
 
+test('words that have several marks follow what others write beside them', () => {
+  const { mara, jonas } = openWriters([line])
+  mara.select(1, 1 + monday.length)
+  for (const key of ['Mod-b', 'Mod-i']) mara.press(key)
+  settle([mara, jonas])
+  jonas.select(endOf(jonas, line))
+  jonas.type(' Bye.')
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual([`${line} Bye.`])
+})
+
 const makeTable = (...rows: string[][]) => ({
   type: 'table',
   content: rows.map(cells => ({
