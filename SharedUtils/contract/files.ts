@@ -4,6 +4,13 @@ import type { Stored } from '#contract/lists'
 import { pickedFile, uploadToPlace } from '#contract/place-values'
 import { anyJson, ids, optionalUuid, uuid } from '#contract/values'
 
+export interface FormerFile {
+  id: number
+  uuid: string
+  shortId: string
+  copyOf?: FormerFile | undefined
+}
+
 /** A file that lies here, or a link to one that lies elsewhere: then it has a `provider`. */
 export interface StoredFile extends Stored {
   id: number
@@ -22,8 +29,8 @@ export interface StoredFile extends Stored {
   /** Who brought it. Nobody for a guest; older servers don't say. */
   broughtBy?: number | null
   userDisplayName: string | null
-  /** In an entry: the record that it had there until somebody gave it a name that others are not to read. */
-  copyOf?: { id: number; uuid: string; shortId: string }
+  /** The record that it had until somebody gave it a name that others are not to read. */
+  copyOf?: FormerFile
   /** Where files of many places stand together: the entry that names this one, and its field. */
   listEntryUUID?: string | null
   elementId?: number | null

@@ -20,13 +20,12 @@ export function nameUploader(
   return fullname && fullname !== file.userDisplayName ? { ...file, userDisplayName: fullname } : file
 }
 
-/** By any of its ids, or by one that it had here before: whoever takes back a change, or was offline, knows no other. */
+const wasOnce = ({ copyOf }: Pick<StoredFile, 'copyOf'>, allId: AllId): boolean =>
+  copyOf !== undefined && (hasAllId(copyOf, allId) || wasOnce(copyOf, allId))
+/** By any of its ids, or by one that it had before: whoever takes back a change, or was offline, knows no other. */
 export const findFileOf = (files: unknown, allId: AllId): StoredFile | undefined => {
   const held = (files ?? []) as readonly StoredFile[]
-  return (
-    held.find(file => hasAllId(file, allId)) ??
-    held.find(({ copyOf }) => copyOf !== undefined && hasAllId(copyOf, allId))
-  )
+  return held.find(file => hasAllId(file, allId)) ?? held.find(file => wasOnce(file, allId))
 }
 
 export interface FilesOfEntry {

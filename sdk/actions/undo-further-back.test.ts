@@ -3,9 +3,10 @@ import { difference, isEqual } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { EntryValues } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import { planValueUndo } from '#shared/activities/undo-change'
 import { toValue } from '#shared/entries/rules'
-import { makeRandom } from '#shared/utils/random'
+import { createUUID, makeRandom } from '#shared/utils/random'
 import type { AnyAction } from '../interfaces'
 import { openTeam } from '../testing/team'
 
@@ -84,6 +85,37 @@ test('of several labels only the own one goes, from the history too, and comes b
     expect(new Set((await at(uuid, label)) as number[])).toEqual(new Set([...held, two, three]))
   }
   expect(told()).toEqual([])
+  mara.end()
+})
+
+test('a file that was copied between its names goes back through all of them, and then out of its task', async () => {
+  const { mara, create, act, undo, read, told, field, listId } = await openTask()
+  const elementUuid = field('files').uuid
+  const [uuid] = await create('Offer')
+  const at = { listId, uuid }
+  const held = () => (mara.find(uuid)?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+  const names = async () => ((await read(uuid))[`${elementUuid}_filesData`] as StoredFile[]).map(file => file.fileName)
+  const ofFile = (action: string, payload: object = {}) =>
+    act({ action, identifiers: at, payload: { fileId: held()[0]?.id, elementUuid, ...payload } } as AnyAction)
+  const done = [
+    await act({
+      action: 'UPLOAD_FILE_FOR_LIST_ENTRY',
+      identifiers: at,
+      payload: { uuid: createUUID(), file: new File(['Offer'], 'offer.txt'), elementUUID: elementUuid },
+    }),
+  ]
+  for (const fileName of ['May.txt', 'June.txt']) {
+    const copying = { listEntryUuids: [uuid], targetListId: listId, deprecateSourceEntries: false }
+    await act({ action: 'MOVE_LIST_ENTRIES_TO_LIST', identifiers: { listId }, payload: copying } as AnyAction)
+    done.push(await ofFile('UPDATE_LIST_ENTRY_FILE', { updateParams: { fileName } }))
+  }
+  done.push(await ofFile('DEPRECATE_LIST_ENTRY_FILE'))
+  const seen = []
+  for (const action of done.toReversed()) {
+    await undo(action)
+    seen.push(await names())
+  }
+  expect([seen, told()]).toEqual([[['June.txt'], ['May.txt'], ['offer.txt'], []], []])
   mara.end()
 })
 

@@ -23,4 +23,7 @@ export default defineTables('files', [
   // Copies keep who brought the file, and when. Whoever copied it owns the copy: it counts as theirs.
   `ALTER TABLE files ADD COLUMN origin_userId INTEGER REFERENCES users;
   ALTER TABLE files ADD COLUMN origin_created_at TEXT`,
+
+  // The ids of the record that it had before somebody gave it another name.
+  'ALTER TABLE files ADD COLUMN copyOf TEXT',
 ])

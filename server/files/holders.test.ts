@@ -452,6 +452,21 @@ test('a name that a file gets in one task is read by nobody who has it elsewhere
   expect(entriesOf(listId).Offer?.[`${elementUuid}_files`]).toEqual([])
 })
 
+test('a name that a file gets in one field of a task stands for it in no other', async () => {
+  const { ask, act, addField, addEntry, list, listId, file, field, entriesOf } = await openPlaces()
+  const [signed, sent] = [field('files').uuid, (await addField('Files')).uuid]
+  const { uuid } = await addEntry('Offer', { [`${signed}_files`]: [file.id], [`${sent}_files`]: [file.id] })
+  const naming = { fileId: file.id, elementUuid: signed, updateParams: { fileName: 'signed.png' } }
+  await act('UPDATE_LIST_ENTRY_FILE', { listId, uuid }, naming)
+  const shown = [signed, sent].flatMap(field => entriesOf(listId).Offer?.[`${field}_filesData`] as StoredFile[])
+  const listed = (await ask('POST users/me/files', { listIds: [list.listAllId] })).files
+  const namesOf = (files: readonly StoredFile[]) => files.map(({ fileName }) => fileName).sort()
+  expect([namesOf(shown), namesOf(listed)]).toEqual([
+    ['plum.png', 'signed.png'],
+    ['plum.png', 'signed.png'],
+  ])
+})
+
 test('what lies in a folder stays there when a task elsewhere names it as well, until it is deleted there', async () => {
   const { ask, addEntry, upload, workspaceId, listId } = await openPlaces()
   const { id } = await upload(`workspaces/${workspaceId}/files`, new File(['Plan'], 'plan.txt'))

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { pick } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { maxFileBytes, type StoredFile } from '#contract/files'
 import { type UploadPurpose, uploadToPlace } from '#contract/place-values'
@@ -99,7 +100,8 @@ export function copyFile(
       copyFileSync(source, target)
     }
   }
-  const copy = { uuid, mimetype, size, provider, fileUrl, metadata, origin: { broughtBy, created_at }, ...own }
+  const copyOf = pick(file, ['id', 'uuid', 'shortId', 'copyOf'])
+  const copy = { uuid, mimetype, size, provider, fileUrl, metadata, copyOf, origin: { broughtBy, created_at }, ...own }
   return addFile(database, copy, caller.user?.id, now)
 }
 

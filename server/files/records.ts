@@ -25,7 +25,7 @@ export const toFileName = (given: string): string =>
 export const toNameInFolder = (fileName: string): string => fileName.replace(/[/\\]|^\.+$/g, '_')
 
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
-  Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
+  Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata' | 'copyOf'>> &
   FileHome & {
     /** It can lie among the files of its list or folder, also where nothing names it. */
     isLaid?: boolean | undefined
@@ -34,7 +34,8 @@ export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'
     origin?: Pick<StoredFile, 'broughtBy' | 'created_at'>
   }
 
-interface FileRow extends Omit<StoredFile, 'metadata' | 'listId' | 'workspaceId'> {
+interface FileRow extends Omit<StoredFile, 'metadata' | 'listId' | 'workspaceId' | 'copyOf'> {
+  copyOf: string | null
   homeListId: number | null
   homeWorkspaceId: number | null
   origin_userId: number | null
@@ -55,7 +56,17 @@ const columns = `files.*, users.id AS broughtBy, fullname AS userDisplayName`
 const withPerson = `LEFT JOIN users ON users.id = ${whoBrought}`
 
 function toFound(row: FileRow): FoundFile {
-  const { width, height, userId, homeListId, homeWorkspaceId, origin_userId: _, origin_created_at, ...file } = row
+  const {
+    width,
+    height,
+    userId,
+    homeListId,
+    homeWorkspaceId,
+    origin_userId: _,
+    origin_created_at,
+    copyOf,
+    ...file
+  } = row
   return {
     file: {
       ...file,
@@ -63,6 +74,7 @@ function toFound(row: FileRow): FoundFile {
       workspaceId: homeWorkspaceId,
       created_at: origin_created_at ?? file.created_at,
       metadata: width && height ? { width, height } : null,
+      ...(copyOf && { copyOf: JSON.parse(copyOf) }),
     },
     userId,
   }
@@ -108,8 +120,8 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
   database
     .prepare(
       `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, homeListId, homeWorkspaceId,
-        origin_userId, origin_created_at, created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        origin_userId, origin_created_at, copyOf, created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       nextHiddenId(database, 'files', 2 ** 28),
@@ -127,6 +139,7 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
       file.workspaceId ?? null,
       file.origin?.broughtBy ?? null,
       file.origin?.created_at ?? null,
+      file.copyOf ? JSON.stringify(file.copyOf) : null,
       now,
       now,
     )

@@ -1,5 +1,4 @@
 /** Files that entries hold. */
-import { pick } from 'es-toolkit'
 import { type Based, baseOf } from '#contract/base'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
@@ -56,18 +55,22 @@ export function renameFile(
   const replaced = findReplacedName({ base }, before, after)
   const fileName = after.name
   if (fileName === file.fileName) return { file, changes: [], replaced }
+  const isOtherField = (part: string) =>
+    sight.list.elements.some(
+      element => element.uuid === part && part !== elementUuid && typeNameOf(element) === 'Files',
+    )
   const isElsewhere = findHolds(writing.database, file.id).some(
-    hold => hold.holder !== 'entries' || !holders.some(({ id }) => id === hold.holderId),
+    ({ holder, holderId, part }) =>
+      holder !== 'entries' || !holders.some(({ id }) => id === holderId) || isOtherField(part),
   )
   const copy = holders.length && isElsewhere ? copyFile(writing, file, { fileName, listId }) : undefined
   if (!copy)
     writing.database
       .prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?')
       .run(fileName, writing.now, file.id)
-  const renamed = copy ? { ...copy, copyOf: pick(file, ['id', 'uuid', 'shortId']) } : { fileName }
   const { changes } = changeEntries(writing, step => {
     for (const { uuid } of holders)
-      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId: file.id, updateParams: renamed })
+      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId: file.id, updateParams: copy ?? { fileName } })
   })
   return { file: copy ?? { ...file, fileName }, changes, replaced }
 }
