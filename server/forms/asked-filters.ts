@@ -10,18 +10,20 @@ import { controlsOf } from '#shared/forms/pages'
 import { isText } from '#shared/forms/stored'
 import { viewTypes } from '#shared/views/view-types'
 import type { Consequence } from '../consequences'
+import { findRecords } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { listFilterTable } from '../views/records'
 import { readFormPages } from './asked'
 
+/** Also by questions whose field is archived: it may come back. */
 const findNamed = (database: Database, form: ListView | undefined) =>
   form?.type === viewTypes.FORM
-    ? controlsOf(readFormPages(database, form)).flatMap(({ element, filterUUID }) => {
+    ? controlsOf(readFormPages(database, form)).flatMap(({ elementId, filterUUID }) => {
+        if (!elementId || !isText(filterUUID)) return []
+        const [element] = findRecords(database, 'elements', 'id = ? AND listId = ?', elementId, form.listId)
         const listId = getReferencedListIdFromElement(element)
-        return listId && isText(filterUUID)
-          ? listFilterTable.findAll(database, 'uuid = ? AND listId = ?', filterUUID, listId)
-          : []
+        return listId ? listFilterTable.findAll(database, 'uuid = ? AND listId = ?', filterUUID, listId) : []
       })
     : []
 

@@ -534,7 +534,9 @@ test('a form elsewhere opens the fields of a filter to guests only where its mak
     const elementId = (await askAs('POST lists/:listAllId/elements', [link], own)).find(each => each.uuid === uuid)?.id
     const pages = [page(makeControl('referencesInput', { elementId, filterUUID, allowCreation: true }))]
     const view = { uuid: createUUID(), type: viewTypes.FORM, name: 'Form', isPublic: true, settings: { pages } }
-    expect(await askAs('POST lists/:listAllId/views', view, own)).not.toHaveProperty('error')
+    const made = await askAs('POST lists/:listAllId/views', view, own)
+    expect(made).not.toHaveProperty('error')
+    return { view: { ...own, viewAllId: made.id as number }, field: { ...own, elementAllId: uuid } }
   }
   const readNames = async () =>
     (await guest('GET lists/:listAllId/elements', list)).flatMap(({ id, name }) =>
@@ -543,7 +545,12 @@ test('a form elsewhere opens the fields of a filter to guests only where its mak
   const elementRestrictions = { mode: 'denyList', elementIds: [field('notes').id] }
   await askFor((await share('jonas', 'listUser', { elementRestrictions })).ask)
   expect(await readNames()).toEqual([])
-  await askFor(ask)
+  const asking = await askFor(ask)
+  expect(await readNames()).toEqual([field('notes').name])
+  // A question whose field comes back asks as before, whatever became of the form meanwhile.
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', asking.field)
+  await ask('PUT lists/:listAllId/views/:viewAllId', { name: 'Orders' }, asking.view)
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', asking.field)
   expect(await readNames()).toEqual([field('notes').name])
 
   // The same holds for forms that are older than what notes it.
