@@ -4,6 +4,7 @@ import { withinEffort } from '#shared/utils/effort'
 import { makeRandom } from '#shared/utils/random'
 import { openServer, openWriter, run, settle } from '../../bench/writers/run'
 import { sharedIn } from './schema/shared-text'
+import { revertTo } from './versions/revert'
 
 type Writer = ReturnType<typeof openWriter>
 
@@ -811,6 +812,22 @@ test.each<[string, (mara: Writer) => void, expected: string]>([
   jonas.type(', and more')
   settle([mara, jonas])
   for (const writer of [mara, jonas]) expect(writer.getWords().join('|')).toBe(expected)
+})
+
+test('whoever goes back to a version has the lines of that again, and no others, also where somebody has removed some', () => {
+  const lines = ['Hello.', 'Milk', 'Cups', 'Tea', 'Bye.']
+  for (const isOwn of [true, false]) {
+    const { mara, jonas } = openWriters(lines)
+    const version = Y.encodeStateAsUpdate(mara.doc)
+    const remover = isOwn ? mara : jonas
+    remover.select(endOf(remover, 'Hello.'), endOf(remover, 'Tea'))
+    remover.press('Backspace')
+    remover.cut()
+    settle([mara, jonas])
+    revertTo(mara.doc, version)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(lines)
+  }
 })
 
 test('words that have several marks follow what others write beside them', () => {

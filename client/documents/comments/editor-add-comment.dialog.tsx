@@ -35,7 +35,11 @@ export const EditorAddCommentDialog = defineDialog<AddCommentInput, Activity>(
       <DialogContent class="tavrik-document__comment">
         <DynamicComponent
           component="tavrik-chat-comment-input"
-          attributes={{ chatInputLogic: state, autofocus: true, placeholder: text('DOCUMENT.COMMENT_PLACEHOLDER') }}
+          attributes={{
+            chatInputLogic: state,
+            autofocus: { onMobile: true },
+            placeholder: text('DOCUMENT.COMMENT_PLACEHOLDER'),
+          }}
         />
       </DialogContent>
     )

@@ -209,12 +209,12 @@ function makeMarker(name: string, look: Look): Y.ContentType {
 export function keepLines(change: Y.Transaction, text: Y.XmlText, removedLines: ReadonlyMap<string, Look>): void {
   const { doc, beforeState } = change
   const findRemoved = (item: Y.Item): Look | undefined => {
-    for (let { left } = item; left && (left.deleted || !left.countable); { left } = left)
-      for (let at = 0; at < left.length; at++) {
-        const look = removedLines.get(nameOf(behind(left.id, at)))
-        if (look) return look
-      }
-    return undefined
+    let look: Look | undefined
+    let { left } = item
+    for (; left && (left.deleted || !left.countable); { left } = left)
+      for (let at = 0; at < left.length; at++) look ??= removedLines.get(nameOf(behind(left.id, at)))
+    // They begin one: somebody has gone back to a version that had it.
+    return left && isMarker(left) ? undefined : look
   }
   const endsLine = ({ right }: Y.Item): boolean => {
     let next = right
