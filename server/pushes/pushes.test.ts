@@ -1,10 +1,14 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import 'temporal-polyfill/global'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { Activity } from '#contract/activities'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
+import { startServer } from '../testing'
 import { writePush } from './message'
 import { pushCourier } from './pushes.service'
 import { startPushService } from './testing'
@@ -94,4 +98,11 @@ test('a message stays within what the push service takes, however much was writt
   const message = writePush(user, notification, { message: long } as Activity, 3)
   expect(Buffer.byteLength(JSON.stringify(message))).toBeLessThan(4096)
   expect(JSON.parse(message.data.tavrikNotification ?? '')).toMatchObject({ id: 7, listEntryShortId: 'b' })
+})
+
+test('a server whose key for pushes is missing does not start', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-pushes-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  writeFileSync(join(data, 'settings.json'), JSON.stringify({ push_key: 'gone.json' }))
+  await expect(startServer({ data })).rejects.toThrow('"push_key"')
 })
