@@ -22,6 +22,7 @@ import {
 } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, elementcategoriesByName, type FieldTypeId } from '#shared/elements/element-categories'
+import { fitNumberToField } from '#shared/text/numbers'
 import { belowItsRow } from '../place-row'
 
 /** What can become of the values that the entries have, in the order of the tabs. */
@@ -92,9 +93,15 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
       if (!peek(modes$).includes(mode) || !form.check()) return
       const isUndoable = peek(props.canBeUndone$) !== false
       const effect = describeEffect(mode, listElement)
+      const given = peek(mode === 'replace' ? replaceWith$ : value$)
+      const losesDecimals = typeof given === 'number' && fitNumberToField(given, listElement) !== given
       const question = scope.service('TavrikConfirmService').confirm({
         title: isSearched(mode) ? text('BUTTONS.CHANGE') : title,
-        text: joinSentences([effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]),
+        text: joinSentences([
+          effect,
+          losesDecimals && text('BULK_OPERATIONS.ONLY_WHOLE'),
+          !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE'),
+        ]),
         okButtonText: text('BUTTONS.CHANGE'),
       })
       if (!(await isConfirmed(question))) return

@@ -7,7 +7,8 @@ import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 test('what is typed for many entries and is no number empties none of them, and a press takes the change back', async () => {
-  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'budget')]
+  const elementData = { format: { name: 'integer' } } as ElementData
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'budget', { elementData })]
   const entries = [anEntry('Logo', { title_text: 'Logo', budget_number: 5 } as EntryValues)]
   const { application, store } = await openTestPage({ elements, entries })
   const changed = application.get('BulkOperationService').openModalAndSetValues({
@@ -27,9 +28,9 @@ test('what is typed for many entries and is no number empties none of them, and 
   // Led back to the field instead of being asked.
   await expect.poll(() => document.activeElement).toBe(findInput())
 
-  await userEvent.fill(findInput() as HTMLElement, '12')
+  await userEvent.fill(findInput() as HTMLElement, '12.5')
   await userEvent.click(findButton())
-  await expect.poll(() => document.querySelector('[role=alertdialog]')).not.toBeNull()
+  await expect.poll(() => document.querySelector('[role=alertdialog]')?.textContent).toContain('decimals are left out')
   await userEvent.click(findButton())
   await changed
   const load = () => store.entry({ listId: 1, uuid: 'Logo' }).load()
