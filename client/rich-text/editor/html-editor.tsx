@@ -181,6 +181,8 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
     editor.on('update', () => {
       const html = readHtml(editor)
       onText(html === opened ? stored : html)
+      // Browsers tell of keys only. Whoever keeps what is unsaved has to hear of what was pasted or typed early as well.
+      editor.view.dom.dispatchEvent(new InputEvent('input', { bubbles: true }))
     })
     editor.on('transaction', () => active$.setValue(findActive(editor)))
     onReady(makeEngine(editor))

@@ -211,6 +211,19 @@ const pastePictures = (into: Element, ...names: string[]) =>
     for (const name of names) items.add(new File(['x'], name, { type: 'image/png' }))
   })
 
+test('whoever keeps unsaved texts hears of what was typed early, and of what is pasted', async () => {
+  const { place, focus, field } = open('<p>a</p>', 'html')
+  await focus()
+  await userEvent.keyboard('b')
+  const heard = new Set<EventTarget | null>()
+  place.addEventListener('input', ({ target }) => heard.add(target))
+  const editor = await field()
+  await vi.waitFor(() => expect(heard).toContain(editor))
+  heard.clear()
+  pasteText(editor, 'text/plain', 'c')
+  expect(heard).toContain(editor)
+})
+
 test('a dropped picture stands where it was dropped, however much is written meanwhile', async () => {
   let answer = (_: never) => {}
   const { written, field, focus } = open('ab', 'markdown', {
