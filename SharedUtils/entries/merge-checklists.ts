@@ -2,7 +2,7 @@
  * Two people change the checklists of an entry at the same time. A change comes with the checklists that its user saw,
  * so what they did can be told from what they merely passed on, and only that is done to those of now.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, omit, pickBy } from 'es-toolkit'
 import { type Base, baseOf } from '#contract/base'
 import type { Checklist, ChecklistsChange } from '#contract/entries'
 import { keepBothTexts } from '../text/join-texts'
@@ -49,13 +49,9 @@ function merge(present: readonly Checklist[], change: ChecklistsChange): Checkli
 
 function mergeChecklist(present: Checklist, wanted: Checklist, seen: Checklist, isUndo: boolean): Checklist {
   const base: Base = { values: seen, ...(isUndo && { undoes: 'value' }) }
-  const { items: _items, ...changed } = Object.fromEntries(
-    Object.entries(mergeValues(present, wanted, base)).filter(
-      ([name]) => !isEqual(wanted[name as keyof Checklist], seen[name as keyof Checklist]),
-    ),
-  )
+  const written = pickBy(omit(wanted, ['items']), (value, name) => !isEqual(value, seen[name]))
   const items = mergeItems(present.items ?? [], wanted.items ?? [], seen.items ?? [], isUndo)
-  return { ...present, ...changed, items }
+  return { ...present, ...mergeValues(present, written, base), items }
 }
 
 function mergeItems(present: Items, wanted: Items, seen: Items, isUndo: boolean): Checklist['items'] {

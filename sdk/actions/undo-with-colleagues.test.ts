@@ -310,6 +310,15 @@ test('what is taken back from the history of an entry leaves what others have do
   await change(steps('Book x', 'Pack x', 'Order paint'))
   await change({ checklists: steps('Book', 'Pack'), base: { undoes: 'value', values: steps('Book x', 'Pack x') } })
   expect((await read(uuid)).checklists).toEqual(steps('Book', 'Pack', 'Order paint'))
+  const packed = await change(steps('Book', 'Pack x', 'Order paint'))
+  const byColleague = steps('Book x', 'Pack x', 'Order paint').map(each => ({ ...each, name: 'Before the fair' }))
+  await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/checklists', byColleague, { ...list, entryAllId: uuid })
+  const known = told().length
+  await undo(packed)
+  expect([(await read(uuid)).checklists?.[0], told().slice(known)]).toEqual([
+    { ...steps('Book x', 'Pack', 'Order paint')[0], name: 'Before the fair' },
+    [],
+  ])
   const ticked = await change(steps('Book x', 'Pack', 'Order paint'))
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/checklists', [], { ...list, entryAllId: uuid })
   await undo(ticked)
