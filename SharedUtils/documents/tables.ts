@@ -66,6 +66,8 @@ const parts: ReadonlySet<string> = new Set(['table', 'tableRow', 'tableCell'])
 const grids = new WeakMap<Y.XmlElement, { grid: Grid | null }>()
 /** Each keystroke in a table asks for it several times. It stays the same until rows, cells or what these cover change. */
 export function gridOf(table: Y.XmlElement): Grid {
+  // The library tells nobody of what changes in one that is gone.
+  if (table._item?.deleted) return readGrid(table)
   const known = grids.get(table) ?? { grid: null }
   if (!grids.has(table)) {
     grids.set(table, known)
