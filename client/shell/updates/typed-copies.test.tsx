@@ -96,3 +96,22 @@ test('a message that stands in this tab again after a reload is not offered', as
   await expect.poll(readDevice).toBe('[]')
   expect(next.offered()).toEqual([])
 })
+
+test('a message is offered after its tab was closed, since no browser asks about it', async () => {
+  const place = document.createElement('div')
+  const draftThatIsBack = '<p contenteditable role="textbox">See you&nbsp; there</p>'
+  place.innerHTML = `<div class="ui-composer"><textarea></textarea>${draftThatIsBack}</div><textarea></textarea>`
+  place.addEventListener('input', noteTyping)
+  document.body.append(place)
+  const [message, answered] = place.querySelectorAll('textarea')
+  const closed = await openWindow('mara')
+  await userEvent.type(message as Element, 'Thanks, Lena')
+  await userEvent.type(answered as Element, 'Discarded')
+  dispatchEvent(new PageTransitionEvent('pagehide'))
+  closed.crash()
+  place.remove()
+  const next = await openWindow('mara')
+  await expect.poll(next.offered).toEqual(['Thanks, Lena\n\nSee you  there'])
+  next.read()
+  await expect.poll(readDevice).toBe('[]')
+})

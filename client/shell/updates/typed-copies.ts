@@ -27,21 +27,27 @@ const windowLock = 'tavrik-typing '
 /** Fields of codes and passwords. */
 const secret = '[type=password], [spellcheck=false], [autocomplete]:not([autocomplete=off])'
 /** What is typed in here stays unsaved when the focus goes elsewhere. The store has each key of a document already. */
-const keepsText = '.tavrik-ui-dialog-window, .ui-composer'
+const message = '.ui-composer'
+const keepsText = `.tavrik-ui-dialog-window, ${message}`
 const savesByItself = '.tavrik-document__text'
 
-/** What would be lost if the page were gone now. */
-const readUnsavedTexts = (): string[] =>
-  [...typedInto]
+/** What would be lost if the page were gone now, in fields that stand in `around`. */
+const readUnsavedTexts = (around = '*'): string[] =>
+  // After a reload a message stands in its field again without a key.
+  [...new Set([...typedInto, ...document.querySelectorAll<HTMLElement>(`${message} [role=textbox]`)])]
     .filter(
       field =>
         field.isConnected &&
+        field.closest(around) &&
         (field === document.activeElement || field.closest(keepsText)) &&
         !field.matches(secret) &&
         !field.closest(savesByItself),
     )
     .map(field =>
-      ('value' in field ? String(field.value) : getPlainTextValueOfContentEditableElement({ element: field })).trim(),
+      ('value' in field ? String(field.value) : getPlainTextValueOfContentEditableElement({ element: field }))
+        // As drafts have it, which are compared with it: browsers write the second of two spaces like this.
+        .replace(/\u00a0/g, ' ')
+        .trim(),
     )
     .filter(Boolean)
 
@@ -133,10 +139,10 @@ export async function keepTypedCopies({
     { edges: ['trailing'] },
   )
   for (const type of ['input', 'focusout'] as const) PageScope.listen(window, type, writeSoon, { capture: true })
-  // Whoever was asked about what is not saved has answered.
+  // Whoever was asked about what is not saved has answered. Nobody is asked about a message: its draft goes with the tab.
   PageScope.listen(window, 'pagehide', () => {
     writeSoon.cancel()
-    writeNow(hasChangesNobodyWasAskedAbout() ? readUnsavedTexts() : [])
+    writeNow(hasChangesNobodyWasAskedAbout() ? readUnsavedTexts() : readUnsavedTexts(message))
   })
 
   async function offerTextsOfGoneWindows(userUuid: string): Promise<void> {
