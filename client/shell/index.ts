@@ -39,6 +39,7 @@ export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
 export * from './themes'
 export { dismissUndoOffers, offerUndo } from './undo-offers'
+export { keyOfUnsentMessage } from './updates/unsent-messages'
 
 declare module '#client/core' {
   interface Texts extends ShellTexts {}

@@ -31,7 +31,7 @@ export interface ComposerState extends Required<ComposerPlace> {
   /** True at first. Nothing is sent until whoever shows the composer sets it to false. */
   disabled$: ObservableValue<boolean>
   modus: ActivityMode
-  /** For what is stored for this chat: `getUniqueKey('--message')`. */
+  /** For what is stored for this chat: `getUniqueKey('scroll-top')`. */
   getUniqueKey(postfix: string): string
   /** Hears of each comment that was sent, or waits to be. */
   onCommentCreated(callback: (comment: Activity) => void): Stop

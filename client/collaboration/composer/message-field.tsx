@@ -12,6 +12,7 @@ import {
   tavrikIsOnMobile,
   uniqueName,
 } from '#client/core'
+import { keyOfUnsentMessage } from '#client/shell'
 import { type Autofocus, autofocused, leaveField, mentions } from '#client/ui'
 import type { ComposerState } from './composer-state'
 import { findRemarks } from './who-sees'
@@ -34,9 +35,8 @@ interface MessageFieldProps {
   onReady: (handle: MessageFieldHandle) => void
 }
 
-/** Two windows of one browser may write in the same chat: each keeps its own text. */
 export const keyOfDraft = (state: ComposerState, userId: number | undefined) =>
-  `tavrik-user-${userId ?? 'guest'}--${state.getUniqueKey('--message')}`
+  keyOfUnsentMessage(userId, state.getUniqueKey(''))
 
 export const MessageField = component<MessageFieldProps>('tavrikMessageField', (props, scope) => {
   const state = peek(props.state$)

@@ -6,14 +6,15 @@ import { pageServices } from '../../core/testing'
 import toasts from '../../ui/toast/tavrik.ui.module'
 import { deleteTypedCopies, keepTypedCopies } from './typed-copies'
 import { noteTyping } from './unsaved-text'
+import { keyOfUnsentMessage } from './unsent-messages'
 
-async function openWindow(uuid: string) {
+async function openWindow(uuid: string, id?: number) {
   const application = pageServices()
   application.add([toasts])
   const ToastService = application.get('ToastService')
   const PageScope = new Scope('window')
   onTestFinished(() => PageScope.end())
-  const currentUser$ = ObservableValue({ uuid })
+  const currentUser$ = ObservableValue({ uuid, id })
   const isAuthenticated$ = ObservableValue(true)
   const Areas = { addAfterHome() {} }
   await keepTypedCopies({
@@ -43,7 +44,7 @@ async function readDevice(): Promise<string> {
 
 test('what stood unsaved in a window that crashed is offered to its author, until it was read', async () => {
   const form = document.createElement('div')
-  form.className = 'ui-composer'
+  form.className = 'tavrik-ui-dialog-window'
   form.innerHTML = '<input type="password"><textarea></textarea>'
   form.addEventListener('input', noteTyping)
   document.body.append(form)
@@ -79,39 +80,31 @@ test('what stood unsaved in a window that crashed is offered to its author, unti
   expect(await readDevice()).toBe('[]')
 })
 
-test('a message that stands in this tab again after a reload is not offered', async () => {
-  const composer = document.createElement('div')
-  composer.className = 'ui-composer'
-  composer.innerHTML = '<textarea></textarea>'
-  composer.addEventListener('input', noteTyping)
-  document.body.append(composer)
-  const first = await openWindow('mara')
-  await userEvent.type(composer.firstElementChild as Element, 'Thanks, Lena')
-  await expect.poll(readDevice).toContain('Thanks, Lena')
-  first.crash()
-  composer.remove()
-  sessionStorage.setItem('draft', 'Thanks, Lena ')
-  onTestFinished(() => sessionStorage.removeItem('draft'))
-  const next = await openWindow('mara')
+test('messages that are not sent are offered once their tab was closed, whatever stood on the screen', async () => {
+  const field = document.createElement('textarea')
+  field.addEventListener('input', noteTyping)
+  document.body.append(field)
+  const drafts = { [keyOfUnsentMessage(7, 'ropes')]: 'Thanks, Lena ', [keyOfUnsentMessage(8, 'ropes')]: 'See you' }
+  const closeTab = () => {
+    for (const key of Object.keys(drafts)) sessionStorage.removeItem(key)
+  }
+  onTestFinished(closeTab)
+  const reloaded = await openWindow('mara', 7)
+  for (const [key, message] of Object.entries(drafts)) sessionStorage.setItem(key, message)
+  await userEvent.type(field, 'Discarded')
+  const leave = ({ crash }: typeof reloaded) => {
+    dispatchEvent(new PageTransitionEvent('pagehide'))
+    crash()
+  }
+  leave(reloaded)
+  field.remove()
+  const closed = await openWindow('mara', 7)
   await expect.poll(readDevice).toBe('[]')
-  expect(next.offered()).toEqual([])
-})
-
-test('a message is offered after its tab was closed, since no browser asks about it', async () => {
-  const place = document.createElement('div')
-  const draftThatIsBack = '<p contenteditable role="textbox">See you&nbsp; there</p>'
-  place.innerHTML = `<div class="ui-composer"><textarea></textarea>${draftThatIsBack}</div><textarea></textarea>`
-  place.addEventListener('input', noteTyping)
-  document.body.append(place)
-  const [message, answered] = place.querySelectorAll('textarea')
-  const closed = await openWindow('mara')
-  await userEvent.type(message as Element, 'Thanks, Lena')
-  await userEvent.type(answered as Element, 'Discarded')
-  dispatchEvent(new PageTransitionEvent('pagehide'))
-  closed.crash()
-  place.remove()
-  const next = await openWindow('mara')
-  await expect.poll(next.offered).toEqual(['Thanks, Lena\n\nSee you  there'])
+  expect(closed.offered()).toEqual([])
+  leave(closed)
+  closeTab()
+  const next = await openWindow('mara', 7)
+  await expect.poll(next.offered).toEqual(['Thanks, Lena'])
   next.read()
   await expect.poll(readDevice).toBe('[]')
 })

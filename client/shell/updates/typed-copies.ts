@@ -14,6 +14,7 @@ import {
 import { typedInVain, typedUnheard } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
 import { typedInto } from './unsaved-text'
+import { readUnsentMessages } from './unsent-messages'
 
 interface Copies extends DBSchema {
   windows: { key: string; value: { userUuid: string; texts: readonly string[] } }
@@ -26,26 +27,24 @@ const windowLock = 'tavrik-typing '
 
 /** Fields of codes and passwords. */
 const secret = '[type=password], [spellcheck=false], [autocomplete]:not([autocomplete=off])'
-/** What is typed in here stays unsaved when the focus goes elsewhere. The store has each key of a document already. */
-const message = '.ui-composer'
-const keepsText = `.tavrik-ui-dialog-window, ${message}`
-const savesByItself = '.tavrik-document__text'
+/** What is typed in here stays unsaved when the focus goes elsewhere. */
+const keepsText = '.tavrik-ui-dialog-window'
+/** The store has each key of a document already, and the tab each one of a message. */
+const savesByItself = '.tavrik-document__text, .ui-composer'
 
-/** What would be lost if the page were gone now, in fields that stand in `around`. */
-const readUnsavedTexts = (around = '*'): string[] =>
-  // After a reload a message stands in its field again without a key.
-  [...new Set([...typedInto, ...document.querySelectorAll<HTMLElement>(`${message} [role=textbox]`)])]
+/** What would be lost of fields if the page were gone now. */
+const readUnsavedTexts = (): string[] =>
+  [...typedInto]
     .filter(
       field =>
         field.isConnected &&
-        field.closest(around) &&
         (field === document.activeElement || field.closest(keepsText)) &&
         !field.matches(secret) &&
         !field.closest(savesByItself),
     )
     .map(field =>
       ('value' in field ? String(field.value) : getPlainTextValueOfContentEditableElement({ element: field }))
-        // As drafts have it, which are compared with it: browsers write the second of two spaces like this.
+        // Browsers write the second of two spaces like this.
         .replace(/\u00a0/g, ' ')
         .trim(),
     )
@@ -128,9 +127,10 @@ export async function keepTypedCopies({
     void write(texts)
       .catch(beginAnew)
       .catch(() => {})
+  const readMessages = () => readUnsentMessages(peek(currentUser$)?.id)
   const writeSoon = throttle(
     () => {
-      const texts = readUnsavedTexts()
+      const texts = [...readMessages(), ...readUnsavedTexts()]
       writeNow(texts)
       // No event tells that a field was emptied or taken away because its text was sent or saved.
       if (texts.length) PageScope.after(maxLossMs, writeSoon)
@@ -139,10 +139,10 @@ export async function keepTypedCopies({
     { edges: ['trailing'] },
   )
   for (const type of ['input', 'focusout'] as const) PageScope.listen(window, type, writeSoon, { capture: true })
-  // Whoever was asked about what is not saved has answered. Nobody is asked about a message: its draft goes with the tab.
+  // Whoever was asked about what is not saved has answered. Nobody is asked about a message: it goes with the tab.
   PageScope.listen(window, 'pagehide', () => {
     writeSoon.cancel()
-    writeNow(hasChangesNobodyWasAskedAbout() ? readUnsavedTexts() : readUnsavedTexts(message))
+    writeNow([...readMessages(), ...(hasChangesNobodyWasAskedAbout() ? readUnsavedTexts() : [])])
   })
 
   async function offerTextsOfGoneWindows(userUuid: string): Promise<void> {
