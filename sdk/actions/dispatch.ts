@@ -30,6 +30,7 @@ interface Parts {
   loadHandlers(): Promise<void>
   getHandler(name: string): AnyHandler
   describeChange: Handlers['describeChange']
+  drop(actions: readonly QueuedAction[], error: unknown): Promise<void>
   /** In the order in which they were made, however long the lists take that they need. */
   inTurn<T>(enter: () => Promise<T>): Promise<T>
 }
@@ -37,7 +38,8 @@ export type Dispatch = (given: DispatchedAction, owner?: string) => Promise<unkn
 
 export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispatch {
   const { inMemoryDb, connectionChecker } = collaborators
-  const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, describeChange, inTurn } = parts
+  const { queue, changes, view, answers, transactions, flush, drop, loadHandlers, getHandler, describeChange, inTurn } =
+    parts
 
   /** What a caller gets who does not wait for the server. */
   function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
@@ -118,6 +120,12 @@ export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispat
     const known = changes.find(uuid)
     return Boolean(known && !known.dropped)
   }
+  /** A page that went can leave it in a transaction that nobody commits: whoever makes it again takes it over. */
+  async function takeOver(uuid: string, transaction: string | undefined): Promise<void> {
+    const former = queue.find(uuid)
+    if (former && isOpen(former) && transactionOf(former) !== transaction)
+      await drop([former], new TavrikError('BAD_REQUEST', 'It was made again in another transaction.'))
+  }
   function answerRepeated(action: QueuedAction): unknown {
     const queued = queue.find(action.uuid)
     return queued && isWaiting(queued)
@@ -128,8 +136,8 @@ export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispat
   return async function dispatch(given, owner) {
     const isDivisible = given.transactionId !== undefined && transactions.isDivisible(given.transactionId)
     const { open, secrets } = takeSecrets({ ...stamp(given), ...(isDivisible && { isDivisible }) })
-    const { uuid, transactionId, dependentOnTransactionId } = open
-    const transaction = transactionId ?? dependentOnTransactionId
+    const { uuid, transactionId } = open
+    const transaction = transactionOf(open)
     if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid))
       throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.
@@ -140,6 +148,7 @@ export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispat
       if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
       await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
       if (connectionChecker.isOnline()) await loadMissing(open)
+      await takeOver(uuid, transaction)
       if (owner !== undefined && owner !== queue.getOwner()) {
         // These two could not be kept, and whoever made the change still has it.
         if (secrets || transaction) throw new TavrikError('UNAUTHENTICATED')
@@ -170,6 +179,9 @@ export function makeDispatch(collaborators: Collaborators, parts: Parts): Dispat
     return answer ?? shown
   }
 }
+
+const transactionOf = ({ transactionId, dependentOnTransactionId }: QueuedAction) =>
+  transactionId ?? dependentOnTransactionId
 
 const isWaiting = ({ availableOffline, waitForServerResponse }: QueuedAction) =>
   waitForServerResponse ?? !availableOffline

@@ -66,6 +66,7 @@ export function makeOptimisticState(
     answers,
     transactions,
     flush,
+    drop,
     loadHandlers,
     getHandler,
     describeChange: (...given) => getHandlers().describeChange(...given),
