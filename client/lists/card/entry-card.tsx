@@ -301,9 +301,15 @@ const PhoneLayout = ({ title, sources, labels, text, date, marks, people }: Part
     <span class="tavrik-badge__lines">
       {title}
       <span class="tavrik-badge__second-line">
-        {labels[0]}
-        {date}
-        {sources}
+        {sources.length > 0 ? (
+          <span class="tavrik-badge__with-source">
+            {labels[0]}
+            {date}
+            {sources}
+          </span>
+        ) : (
+          [labels[0], date]
+        )}
         {marks}
         {text}
       </span>
