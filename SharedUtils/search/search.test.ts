@@ -3,7 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import { aField } from '../entries/testing'
 import { compileSearch, matchesSearchQuery } from './matches'
 import { getScoreForEntry, readSearchQuery } from './scores'
-import { toSearchPattern } from './searched-text'
+import { readSearchedText, toSearchPattern } from './searched-text'
 
 const elements = [
   aField('Textfield', 'title', { isPrimary: true }),
@@ -52,6 +52,16 @@ test.each<[query: string, entry: object, score: number]>([
   ['x', {}, 0],
 ])('"%s" in %o scores %i', (query, entry, score) => {
   expect(getScoreForEntry({ ...readSearchQuery(query), entry: entry as ListEntry, elements })).toBe(score)
+})
+
+test('long words of Turkish letters are looked for in long texts at once', () => {
+  const typed = `i\u0307${'i'.repeat(18)}x`
+  const text = 'i'.repeat(20_000)
+  const began = performance.now()
+  expect(readSearchedText(text)(typed)).not.toContain(typed)
+  expect(readSearchedText(`${text}X`)(typed)).toContain(typed)
+  expect(text).not.toMatch(new RegExp(toSearchPattern(`ı${typed}`), 'gi'))
+  expect(performance.now() - began).toBeLessThan(1000)
 })
 
 test.each<[query: string, modus: string, entry: object, isFound: boolean]>([

@@ -17,9 +17,13 @@ const everyApostrophe = new RegExp(apostrophe, 'g')
 /** "İ" in lower case is an "i" with a dot of its own. */
 const turkishI = /i\u0307|[ıİ]/
 const everyI = /i\u0307|[iıİI]/g
-/** In Turkish, "I" is the capital of "ı" and "İ" that of "i": without regard to case, each can stand for all. */
-const anyI = '(?:i\u0307?|[ıİI])'
+/**
+ * In Turkish, "I" is the capital of "ı" and "İ" that of "i": without regard to case, each can stand for all. Each is matched
+ * in one way only: with two, the time doubles with every letter that is typed.
+ */
+const anyI = '[iIıİ]\u0307?'
 const withAnyI = (pattern: string) => pattern.replace(everyI, anyI)
+const withPlainI = (text: string) => text.replace(everyI, 'i')
 
 /**
  * Phones type a curved apostrophe by themselves, and names have either. So it is with "ß" and "ss": Switzerland and many
@@ -34,7 +38,7 @@ function spelledLike(typed: string): (text: string) => string {
     const plain = toUsualWidth((given ? text.replace(everyApostrophe, given) : text).replace(others, sharpS))
     const spelled = likeUsual ? plain.replace(likeUsual, () => typed) : plain
     if (!turkishI.test(typed) && !turkishI.test(spelled)) return spelled
-    return spelled.replace(new RegExp(withAnyI(escapeRegExp(typed)), 'gi'), () => typed)
+    return withPlainI(spelled).replace(new RegExp(escapeRegExp(withPlainI(typed)), 'gi'), () => typed)
   }
 }
 
