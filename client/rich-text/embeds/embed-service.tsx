@@ -123,6 +123,11 @@ export function makeEmbedRenderService({
       return `<a href="${escapeAttribute(address)}"${target}${mark}>${escapeAttribute(text?.trim() || address)}</a>`
     },
     renderHtmlContent({ element, scope }) {
+      // Texts are stored without: the other page would take the place of this one, with all that is open in it.
+      for (const anchor of element.querySelectorAll<HTMLAnchorElement>('a[href]:not([tavrik-inline], [target])')) {
+        const { target, rel } = linkTo(anchor.href)
+        if (target && !urls.isInAppUrl(anchor.href)) Object.assign(anchor, { target, rel })
+      }
       for (const anchor of element.querySelectorAll<HTMLAnchorElement>('a[tavrik-inline][href]')) {
         const place = document.createElement('span')
         place.className = 'tavrik-embed'

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { applicationScope } from '#client/core'
 import { pageServices, show } from '../../core/testing'
 import { isCopiedText } from '../clipboard'
+import { makeEmbedRenderService } from '../embeds/embed-service'
 import { EmbedRenderer } from './rich-text'
 
 const notes = '<p>The plan <img src="/a.png"></p><ul><li>Cups</li></ul>'
@@ -20,4 +21,18 @@ test.each([
   const copied = clipboardData.getData('text/html')
   expect(isCopiedText(copied)).toBe(true)
   expect(copied.replace(' data-copied-from=""', '')).toBe(expected)
+})
+
+test('only pages of other sites open beside this one', async () => {
+  const isInAppUrl = (url: string) => new URL(url).origin === location.origin
+  const embeds = makeEmbedRenderService({ TavrikUrlService: { isInAppUrl }, globals: {} } as never)
+  const application = pageServices().provide('TavrikEmbedRenderService', embeds)
+  const links = ['https://example.org/', '/home', 'tel:+431234'].map(address => `<a href="${address}">${address}</a>`)
+  const page = show(<EmbedRenderer html={links.join(' ')} />, applicationScope(application))
+  const read = () => [...page.querySelectorAll('a')].map(({ target, rel }) => [target, rel])
+  await expect.poll(read).toEqual([
+    ['_blank', 'noopener'],
+    ['', ''],
+    ['', ''],
+  ])
 })
