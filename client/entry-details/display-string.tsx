@@ -12,7 +12,7 @@ import {
   text,
 } from '#client/core'
 import { RichText } from '#client/rich-text'
-import { classes, inlineEdit, inlineEditOf, KeyboardButton, offerTypingBehind } from '#client/ui'
+import { beginsByKey, classes, inlineEdit, inlineEditOf, KeyboardButton, offerTypingBehind } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -134,11 +134,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       return (
         <div class="tavrik-entry-heading__text">
           {!isReadOnly() && (
-            <KeyboardButton
-              label={text('DETAILS_VIEW.EDIT_TITLE')}
-              onPress={start}
-              onKeyDown={({ key }) => key === 'F2' && start()}
-            />
+            <KeyboardButton label={text('DETAILS_VIEW.EDIT_TITLE')} onPress={start} onKeyDown={beginsByKey(start)} />
           )}
           <h1>
             <span

@@ -24,3 +24,14 @@ test('what is typed on behind the Enter that ends the title of an entry is offer
   expect(await offered).toMatchObject({ detail: 'Ask for three colours' })
   expect(document.activeElement).toBe(title())
 })
+
+test('a title is written on from its button, also by words with spaces', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true })]
+  const { store, openEntry } = await openTestPage({ elements, entries: [anEntry('Logo')] })
+  openEntry(await store.entry({ listId: 1, uuid: 'Logo' }).load())
+  const title = () => document.querySelector<HTMLElement>('[aria-label="Edit title"]')
+  await expect.poll(title).toBeTruthy()
+  title()?.focus()
+  await userEvent.keyboard(', in blue')
+  expect(document.activeElement?.textContent).toBe(', in blue')
+})

@@ -18,7 +18,7 @@ import {
   type TextApi,
   type TextType,
 } from '#client/rich-text'
-import { Button, classes, decideOnChanges, KeyboardButton } from '#client/ui'
+import { Button, beginsByKey, classes, decideOnChanges, KeyboardButton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
 import { offerArchivedText, offerText } from '../edit/line-draft'
@@ -181,14 +181,6 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (!event.defaultPrevented && !isOther && !getSelection()?.toString())
       begin({ x: event.clientX, y: event.clientY })
   }
-  /** The editor has the focus before the key arrives, so that it writes there. */
-  const startByKey = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return
-    const isEnter = event.key === 'Enter'
-    if (!isEnter && event.key.length !== 1) return
-    if (isEnter || event.key === ' ') event.preventDefault()
-    begin()
-  }
   const attach = directive((element: HTMLElement) => {
     row = element
     // An iPhone’s own “Done” is no press on the page.
@@ -266,7 +258,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
               ref={takesFocusBack}
               label={text('CONTROLS.EDIT', { name: cell.element.name })}
               onPress={() => begin()}
-              onKeyDown={startByKey}
+              onKeyDown={beginsByKey(begin)}
             />
           )}
           {written ? (

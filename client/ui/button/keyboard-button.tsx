@@ -19,3 +19,15 @@ export const KeyboardButton = ({ label, onPress, ...native }: KeyboardButtonProp
     {...native}
   />
 )
+
+/**
+ * For the button beside a text that is edited in its place. The editor has the focus before the key arrives, so that it writes
+ * there: else the first space of a sentence would press the button, and what stood before it would be lost.
+ */
+export const beginsByKey = (begin: () => unknown) => (event: KeyboardEvent) => {
+  if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return
+  const isPress = ['Enter', 'F2', ' '].includes(event.key)
+  if (!isPress && event.key.length !== 1) return
+  if (isPress) event.preventDefault()
+  begin()
+}
