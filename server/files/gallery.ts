@@ -87,6 +87,16 @@ function* findSeenFiles(from: FileReadContext, shownIn: readonly Required<ShownI
   return [...seen.values()]
 }
 
+/** Names can be long, too. */
+function* findNamed(files: readonly SeenFile[], wanted: string): Generator<void, SeenFile[]> {
+  const named: SeenFile[] = []
+  for (const file of files) {
+    if (readSearchedText(file.held.fileName)(wanted).includes(wanted)) named.push(file)
+    yield
+  }
+  return named
+}
+
 const kindOf = ({ mimetype }: Pick<StoredFile, 'mimetype'>) =>
   /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
 const newestFirst: FileOrder[] = [{ column: 'created_at', direction: 'desc' }]
@@ -107,7 +117,7 @@ export async function findFiles(
     ...listIds.map(listId => ({ workspaceId: null, listId })),
   ]
   const seen = await inPieces(from.work, findSeenFiles(from, shownIn))
-  const files = wanted ? seen.filter(({ held }) => readSearchedText(held.fileName)(wanted).includes(wanted)) : seen
+  const files = wanted ? await inPieces(from.work, findNamed(seen, wanted)) : seen
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
   const readColumn =
