@@ -1,7 +1,7 @@
 /** Open tasks of many lists by the day on which they are due, late ones first. */
 import { upperFirst } from 'es-toolkit'
 import { component, getLocale, ObservableValue, peek, text } from '#client/core'
-import { Empty, NothingFound, Tab, Tabs } from '#client/ui'
+import { Tab, Tabs } from '#client/ui'
 import { getDaysOfEntry } from '#shared/dates/entry-dates'
 import { writeDay } from '#shared/dates/zones'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
@@ -12,6 +12,7 @@ import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProp
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import type { VirtualElement } from '../virtual/virtual-elements'
+import { drawNothingDue } from './nothing-due'
 import { onlyMineTerm, onlyMineTool } from './only-mine'
 import { byDueDate, orderFor, orderTool, type VirtualOrder } from './order-tool'
 import { showDatesFrom } from './shown-dates'
@@ -25,7 +26,7 @@ const isoWeekdayOf = (day: number) => ((((day + 3) % 7) + 7) % 7) + 1
 
 export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
-  const { findElement, buildFilterTree, settings$ } = frame
+  const { findElement, buildFilterTree } = frame
   const { userSettings$ } = scope.service('AuthenticationService')
   const days = followDays(scope)
   const { zone$, today$ } = days
@@ -96,12 +97,6 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
       <Tab of="week">{text('PERSONAL_VIEWS.THIS_WEEK')}</Tab>
     </Tabs>
   )
-  const isFiltered = () =>
-    !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)
-  const clear = () => {
-    frame.filter.clearFilter()
-    frame.saveSettings({ filterByUserId: null })
-  }
   const exporting = entryExport(scope, frame, entries)
   return () => (
     <ViewFrame
@@ -116,17 +111,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
         showsList
         splitElementsFilter={showDatesFrom(days, () => range$.getValue().first)}
         sortedBy={() => getOrder()?.virtualElement.name}
-        drawEmpty={() =>
-          isFiltered() ? (
-            <NothingFound onClear={clear} />
-          ) : (
-            <Empty
-              icon="calendar-check"
-              title={text('PERSONAL_VIEWS.NOTHING_DUE')}
-              text={text('PERSONAL_VIEWS.NOTHING_DUE_TEXT')}
-            />
-          )
-        }
+        drawEmpty={() => drawNothingDue(frame, text('PERSONAL_VIEWS.NOTHING_DUE'))}
       />
     </ViewFrame>
   )

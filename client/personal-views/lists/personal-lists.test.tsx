@@ -122,6 +122,12 @@ test('today begins with what is late, and says until when: a day that has passed
   await expect.poll(() => read(shown)).toEqual(['Late', 'Now', 'Next', 'Undated'])
   const dates = [...shown.querySelectorAll('.tavrik-badge__date')].map(({ textContent }) => textContent)
   expect(dates).toEqual([expect.stringMatching(/\w/), expect.stringMatching(/^\d+:30.PM$/), '', ''])
+
+  // Whoever has nothing to do there has set no filter that hides it.
+  await change(3, 'Undated', { stage3_categories: [3] })
+  const mine = { ...findView(viewTypes.USER_TODAY), uuid: 'mine', settings: { filterByUserId: 99 } }
+  const own = show(<TodayView initialView={mine} />)
+  await expect.poll(() => own.querySelector('.ui-empty__title')?.textContent).toBe('Nothing is due today')
 })
 
 test('what repeats stands on its days in agenda and workload before it is an entry, and is no more than the filter lets through', async () => {

@@ -1,19 +1,19 @@
 /** Open tasks of many lists that are due today, or were before. */
 import { component, peek, text } from '#client/core'
-import { Empty, NothingFound } from '#client/ui'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { EntryRows } from '../entries/entry-rows'
 import { openGroupedEntries } from '../entries/grouped-entries'
 import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
+import { drawNothingDue } from './nothing-due'
 import { onlyMineTerm, onlyMineTool } from './only-mine'
 import { byDueDate, whatIsDueFirst } from './order-tool'
 import { showDatesFrom } from './shown-dates'
 
 export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
-  const { findElement, buildFilterTree, settings$ } = frame
+  const { findElement, buildFilterTree } = frame
   const days = followDays(scope)
   const { zone$, today$ } = days
   const entries = openGroupedEntries(scope, {
@@ -40,12 +40,6 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
     },
     getOrderBy: () => whatIsDueFirst,
   })
-  const isFiltered = () =>
-    !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)
-  const clear = () => {
-    frame.filter.clearFilter()
-    frame.saveSettings({ filterByUserId: null })
-  }
   const exporting = entryExport(scope, frame, entries)
   return () => (
     <ViewFrame frame={frame} tools={() => [onlyMineTool(scope, frame)]} menu={exporting.items}>
@@ -55,17 +49,7 @@ export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ 
         showsList
         sortedBy={() => byDueDate(frame)?.virtualElement.name}
         splitElementsFilter={showDatesFrom(days, () => today$.getValue())}
-        drawEmpty={() =>
-          isFiltered() ? (
-            <NothingFound onClear={clear} />
-          ) : (
-            <Empty
-              icon="calendar-check"
-              title={text('PERSONAL_VIEWS.NOTHING_TODAY')}
-              text={text('PERSONAL_VIEWS.NOTHING_DUE_TEXT')}
-            />
-          )
-        }
+        drawEmpty={() => drawNothingDue(frame, text('PERSONAL_VIEWS.NOTHING_TODAY'))}
       />
     </ViewFrame>
   )
