@@ -206,7 +206,7 @@ test.each(['left', 'archived'])(
     if (fate === 'left') await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
     else await act('DEPRECATE_LIST', { id: listId }, {})
     await soon(() => expect(held()).toEqual([]))
-    expect(inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {})).toEqual([])
+    await soon(() => expect(inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {})).toEqual([]))
     end()
   },
 )

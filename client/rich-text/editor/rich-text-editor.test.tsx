@@ -213,12 +213,12 @@ const pastePictures = (into: Element, ...names: string[]) =>
 
 test('whoever keeps unsaved texts hears of what was typed early, and of what is pasted', async () => {
   const { place, focus, field } = open('<p>a</p>', 'html')
-  await focus()
-  await userEvent.keyboard('b')
   const heard = new Set<EventTarget | null>()
   place.addEventListener('input', ({ target }) => heard.add(target))
+  await focus()
+  await userEvent.keyboard('b')
   const editor = await field()
-  await vi.waitFor(() => expect(heard).toContain(editor))
+  await expect.poll(() => heard).toContain(editor)
   heard.clear()
   pasteText(editor, 'text/plain', 'c')
   expect(heard).toContain(editor)
