@@ -70,7 +70,7 @@ async function openTasks(onTestFinished: (end: () => Promise<void>) => void, cou
       }
       const change = page.getByRole('button', { name: 'Change', exact: true })
       await change.click()
-      await page.getByText('the value changes in').waitFor()
+      await page.getByText('only where this value stands now').waitFor()
       await change.last().click()
     },
   }

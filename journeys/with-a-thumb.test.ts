@@ -141,7 +141,7 @@ test('an iPhone’s own “Done” above the keyboard adds the task that was typ
   await pressDone()
   await page.getByText('Ring the printer', { exact: true }).tap()
 
-  const notes = page.getByLabel('Notes', { exact: true })
+  const notes = page.locator('.tavrik-text-row').first()
   await notes.tap()
   await page.locator('[contenteditable=true]:focus').waitFor()
   await page.keyboard.type('Before noon')

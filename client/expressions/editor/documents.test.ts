@@ -115,7 +115,11 @@ test('any tree gives the same number after it was opened and typed into', () => 
       convertNumberExpressionToDocument(tree, DECIMAL_POINT),
       DECIMAL_POINT,
     )
-    expect('expression' in result && compute(result.expression), JSON.stringify(tree)).toBe(compute(tree))
+    // Sums are rounded by their largest addend, and brackets that say nothing go.
+    const [before, after] = [tree, 'expression' in result && result.expression].map(
+      each => each && Number(Number(compute(each)).toPrecision(12)),
+    )
+    expect(after, JSON.stringify(tree)).toBe(before)
   }
 })
 
