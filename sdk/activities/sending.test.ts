@@ -126,7 +126,8 @@ test('an inbox that was loaded again shows nothing offline of a place that the p
 
   await act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })
   await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
-  expect(held()).toBe(0)
+  // The inbox may have changed meanwhile: then it is asked for once more.
+  await soon(() => expect(held()).toBe(0))
   end()
 })
 

@@ -15,8 +15,8 @@ test.each([
     entries: titles.map(title => anEntry(title)),
     more: step => step.set('LIST', { id: 1 }, null),
   })
-  // Once more than it is sent again by itself.
-  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2)
+  // Each once more than it is sent again by itself.
+  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2 * titles.length)
   const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
   for (const title_text of titles)
     store.dispatch(store.entry({ listId: 1, uuid: title_text }).update({ title_text })).catch(() => {})
