@@ -85,6 +85,12 @@ export const CloneListDialog = defineDialog<CloneListInput>(
     }
     const { send, renderFailure } = makeSending(scope)
 
+    /** That of the list, where people may make a folder there: another one can be selected. */
+    function chooseOrganizationId(): number | undefined {
+      const organizationId = peek(cache.allWorkspacesById$)[list?.workspaceId ?? 0]?.organizationId
+      const canStay = organizationId && scope.service('UserAccessService').can('CREATE_WORKSPACE', { organizationId })
+      return canStay ? organizationId : scope.service('CreationPlacesService').chooseOrganizationId()
+    }
     async function findFolderId(): Promise<number | undefined> {
       const present = peek(folder$)?.id
       if (present !== undefined) return present
@@ -92,7 +98,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
         uuid: createUUID(),
         name: text('CLONE_LIST_DIALOG.NEW_FOLDER_DEFAULT_NAME'),
         resourceType: 'folder',
-        organizationId: scope.service('CreationPlacesService').chooseOrganizationId(),
+        organizationId: chooseOrganizationId(),
       })
       const made = await send(creation)
       if (made) folder$.setValue(made.result)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek, type Services } from '#client/core'
 import type { Workspace } from '#contract/lists'
@@ -38,6 +38,8 @@ const dialogsHaveLeft = () =>
   expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent ?? 'none').toBe('none')
 
 test('the copy of a list stays in its organization where a folder has to be made for it', async () => {
+  sessionStorage.setItem('tavrik-selected-organization', JSON.stringify({ value: { organizationId: 1 } }))
+  onTestFinished(() => sessionStorage.removeItem('tavrik-selected-organization'))
   const list = aList({ workspaceId: folder.id })
   const { application } = await openTestPage({
     workspaces: [folder],
