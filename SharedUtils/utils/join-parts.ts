@@ -1,5 +1,6 @@
 import { isEqual, isPlainObject } from 'es-toolkit'
 import { keepBothTexts } from '../text/join-texts'
+import { mergeValue } from './merge'
 
 type Parts = Readonly<Record<string, unknown>>
 
@@ -23,7 +24,7 @@ export function joinParts<Whole extends object>(held: object, began: object, wri
     const texts = [began, theirs, ours].map(text => text ?? '') as [string, string, string]
     if (name === 'text' && !isConverted && began !== undefined && [theirs, began, ours].every(isTextOrNone))
       return [name, keepBothTexts(...texts, { isUndo })]
-    return [name, isUndo && !isEqual(theirs, began) ? theirs : ours]
+    return [name, mergeValue([began, theirs, ours], isUndo)]
   })
   return Object.fromEntries(joined.filter(([, value]) => value !== undefined)) as Whole
 }
