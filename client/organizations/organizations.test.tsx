@@ -29,7 +29,11 @@ function openSelection(stored: unknown, registered_at = '2031-01-01', folders = 
       primaryOrganizationId$: ObservableValue(5),
       isLoading$: ObservableValue(false),
     },
-    WorkspacesAndListsLiveCache: { workspaces$: ObservableValue(workspaces), isLoading$: ObservableValue(false) },
+    WorkspacesAndListsLiveCache: {
+      workspaces$: ObservableValue(workspaces),
+      isLoading$: ObservableValue(false),
+      failure$: ObservableValue(undefined),
+    },
     AuthenticationService: {
       currentUser$: ObservableValue({ registered_at }),
       getUserSettings: () => ({ recentListShortIds: recent }),
@@ -59,6 +63,7 @@ test.each([
   ['where somebody worked last, on another device', [3, 5], ['gone', 'list-3', 'list-5'], 3],
   ['the only place that holds anything', [3, 4], [], 3],
   ['the own one, if others hold something, too', [3, 5], [], 5],
+  ['the one somebody was invited to, while there is nothing', [], [], 2],
 ])('a device where nobody has chosen shows %s', (_case, folders, recent, id) => {
   expect(peek(openSelection(null, undefined, folders, recent).selectedOrganizationId$)).toBe(id)
 })

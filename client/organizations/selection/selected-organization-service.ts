@@ -91,7 +91,10 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     )
     return sortBy(selectable, [({ id }) => Number(id !== primaryId), 'id'])
   })
-  /** On a device where nobody has chosen yet: where this person worked last, else the only one that holds anything. */
+  /**
+   * On a device where nobody has chosen yet: where this person worked last, else the only one that holds anything. Before
+   * there is anything: the one that they were invited to.
+   */
   function findWorkedIn(): number | null | undefined {
     const workspaces = cache.workspaces$.getValue().filter(workspace => !isWorkspacePrivateChat(workspace))
     const recent = AuthenticationService.getUserSettings().recentListShortIds ?? []
@@ -99,6 +102,8 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
       const last = workspaces.find(({ lists }) => lists?.some(list => list.shortId === shortId))
       if (last) return last.organizationId
     }
+    const isNothingThere = !workspaces.length && !cache.isLoading$.getValue() && !cache.failure$.getValue()
+    if (isNothingThere) return selectableOrganizations$.getValue().at(-1)?.id
     const [only, ...others] = new Set(workspaces.map(({ organizationId }) => organizationId))
     return others.length ? undefined : only
   }
