@@ -80,6 +80,7 @@ export interface Activity extends Stored {
   userInitials?: string
   userImagelink?: string | null
   userIsImagePreferred?: boolean
+  /** Only where the reader knows it anyway: guests of public lists read this too. */
   userEmail?: string
   /** Where no user did it. */
   originProvider?: string | null

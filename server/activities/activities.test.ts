@@ -436,6 +436,14 @@ test('a guest writes under the name of the way by which he came', async () => {
   ])
 })
 
+test('a comment is found by its short id', async () => {
+  const { ask, list } = await openTalk()
+  const said = await ask('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)
+  const find = (activityAllId = '') => ask('GET lists/:listAllId/activities/:activityAllId', { ...list, activityAllId })
+  expect(await find(said.shortId)).toEqual(said)
+  expect((await find(`${said.shortId}x`)).error?.statusCode).toBe(404)
+})
+
 test('the administrators of an organization read who came, and what became of its groups', async () => {
   const { act, ask, share } = await openTalk()
   const { primaryOrganizationId: organizationId } = await ask('GET users/me/organizations')

@@ -13,6 +13,7 @@ import { textEllipsis } from '#shared/formats/entries'
 import { seesElement } from '#shared/lists/sees-element'
 import { heldLists, makePersonReader } from '../entries/held-lists'
 import { getVisibleList } from '../entries/visible-list'
+import { findSeenEmail } from '../organizations/known-emails'
 import { findRight, listTarget, permits, type ReadContext, type Right, workspaceTarget } from '../rights/rights'
 import { findReceivers, isChatMessage } from './message-receivers'
 import { partOfBulk } from './records'
@@ -98,6 +99,7 @@ export function openActivityReadScope(from: ReadContext) {
   const reachOf = memoize((listId: number) => findReach(from, listId))
   const rightInWorkspace = memoize((workspaceId: number) => findRight(from, workspaceTarget(workspaceId)))
   const readPerson = makePersonReader(from.database)
+  const findEmail = memoize((userId: number) => findSeenEmail(from, userId))
   const readsList = (listId: number) => permits(reachOf(listId)?.right, 'getListActivities')
   const readsWorkspace = (workspaceId: number) => permits(rightInWorkspace(workspaceId), 'getWorkspaceActivities')
 
@@ -175,10 +177,12 @@ export function openActivityReadScope(from: ReadContext) {
 
   function show(activity: Activity): Activity {
     const author = activity.userId === null ? undefined : readPerson(activity.userId)
+    const userEmail = author && findEmail(author.id as number)
     const changedData = showChange(activity.changedData)
     return {
       ...activity,
       ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])),
+      ...(userEmail && { userEmail }),
       ...(changedData && { changedData }),
       ...(isOwnMessage(activity) && { receivers: findReceivers(from.database, activity) }),
     }

@@ -12,6 +12,7 @@ import { createUUID } from '#shared/utils/random'
 import { findUnlocked } from '../accounts/password-accesses'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
+import { columnOfAllId } from '../core/table'
 import { type AccessTarget, listTarget, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 
@@ -158,8 +159,10 @@ export function addActivity(
   return changeOf(Object.assign(activity, known, { id: Number(lastInsertRowid), updated_at: now, deprecated_at: null }))
 }
 
+/** They have no short ids of their own: these are worked out from the others. */
 const columns =
-  'id, uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, content, created_at, updated_at, deprecated_at'
+  "id, 'a' || id AS shortId, uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, content, created_at, updated_at, deprecated_at"
+const whereAllId = { id: 'id = ?', uuid: 'uuid = ?', shortId: "id = CAST(substr(?1, 2) AS INTEGER) AND 'a' || id = ?1" }
 
 /** `where` may go on with ORDER BY and LIMIT. They are not fit to be shown yet: `ActivitySight` makes them so. */
 export function findActivities(database: Database, where: string, ...values: (string | number)[]): StoredActivity[] {
@@ -171,7 +174,7 @@ export function findActivities(database: Database, where: string, ...values: (st
 }
 
 export const findActivity = (database: Database, allId: string | number): StoredActivity | undefined =>
-  findActivities(database, typeof allId === 'number' ? 'id = ?' : 'uuid = ?', allId)[0]
+  findActivities(database, whereAllId[columnOfAllId(allId)], allId)[0]
 
 /** Objects are merged into those that it holds; lists take the place of its own. */
 export function changeActivity(

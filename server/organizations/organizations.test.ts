@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { anja } from '../accounts/testing'
@@ -185,7 +186,7 @@ test('a whole company can be imported in a day, and takes nobody the invitations
 
 test('an organization goes on knowing the address by which it invited somebody, and no other', async () => {
   const post = await receiveMails()
-  const { ask, signIn, organization, jonas } = await openOrganization()
+  const { ask, signIn, organization, jonas, list } = await openOrganization()
   const invited = { name: anja.fullname, email: anja.email }
   const { user } = await ask('POST organizations/:organizationId/members/invites', invited, organization)
   expect((await post.next()).text).toContain('The invitation is for “')
@@ -197,4 +198,18 @@ test('an organization goes on knowing the address by which it invited somebody, 
   const { users } = await ask('GET organizations/:organizationId/users', organization)
   const addressesOf = (id: number) => users.find(each => each.id === id)?.emails.map(({ email }) => email)
   expect([addressesOf(user.id), addressesOf(jonas.userId)]).toEqual([[anja.email], []])
+
+  // In what people wrote it shows no more, and to nobody else.
+  await ask('PUT lists/:listAllId/publish', { roleId: 'commentOnlyListUser' }, list)
+  const readers = [ask, signIn(token), jonas.ask, signIn('')]
+  for (const say of readers) await say('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)
+  const feeds = await Promise.all(
+    readers.map(read => read('GET lists/:listAllId/activities', { ...list, filter: activityTypes.FILTER.COMMENTS })),
+  )
+  expect(feeds.map(({ activities }) => activities.reverse().map(({ userEmail }) => userEmail))).toEqual([
+    ['mara@example.org', anja.email, undefined, undefined],
+    [undefined, anja.email, undefined, undefined],
+    [undefined, undefined, 'jonas@example.org', undefined],
+    [undefined, undefined, undefined, undefined],
+  ])
 })

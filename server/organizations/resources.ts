@@ -10,6 +10,7 @@ import { findRecords } from '../lists/records'
 import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
+import { findKnownEmails } from './known-emails'
 import { findLeftRunning } from './left-running'
 import { findMemberIds, ownerOf, readGroupsOf } from './records'
 import { handOver } from './succession'
@@ -30,31 +31,15 @@ const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Acc
   ...lists.map(({ id }) => listTarget(id)),
 ]
 
-const invitedFromWithin =
-  'SELECT email FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
-
 const provisioned = "SELECT 1 FROM accountOrigins WHERE userId = ? AND provider IN ('scim', 'saml')"
 
 const lastUse = 'SELECT max(last_at) AS at FROM activeDays WHERE userId = ?'
 
-/**
- * Everybody can add everybody to an organization of their own: that must not give away addresses. The one by which
- * somebody was invited is known there already.
- */
-function readMember(
-  { database, caller }: ReadContext,
-  organizationId: number,
-  userId: number,
-  isGuest: boolean,
-): Member {
+function readMember(from: ReadContext, organizationId: number, userId: number, isGuest: boolean): Member {
+  const { database } = from
   const account = getAccount(database, userId, { evenIfDeleted: true })
   const isManaged = account.organizationId === organizationId
-  const invited = database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId) as
-    | { email: string | null }
-    | undefined
-  const isKnown = ({ email }: { email: string }) =>
-    isManaged || (invited && (!account.registered_at || email.toLowerCase() === invited.email?.toLowerCase()))
-  const emails = account.emails.filter(isKnown)
+  const emails = findKnownEmails(from, organizationId, account)
   return {
     ...toPerson(account),
     emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),
