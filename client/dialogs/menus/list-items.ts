@@ -3,6 +3,7 @@ import { offerSelection, rightsOnList } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { viewTypes } from '#shared/views/view-types'
 
 /** The opener's own entries, such as for moving it up and down. */
 export type MoreItems = () => MenuItems | undefined
@@ -35,6 +36,8 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
   const hasOutput =
     canRead && (isListSomeKindOfTaskList(list) || scope.service('appConfig').get('supportsSimpleExport'))
   const isMuted = scope.service('appConfig').getInContext('isListMuted', { list })
+  const collection = scope.service('CollectionService')
+  const isFormOpen = collection.getList()?.id === list.id && collection.getView()?.type === viewTypes.FORM
   const output: MenuItems = [
     {
       title: text('EMAIL_LIST'),
@@ -90,6 +93,13 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
       onPress: () => carryOut(notifications.setListMuted({ list, isMuted: !isMuted })),
     },
     offerSelection(scope, list),
+    // In the bar of the form only while there is room.
+    isFormOpen &&
+      !isGuest() && {
+        title: text('FORM_VIEW.ALL_FORMS'),
+        icon: 'forms',
+        onPress: () => void scope.service('TavrikUrlService').goToState({ name: 'forms' }),
+      },
     ...more,
     'line',
     ...(hasOutput ? output : []),
