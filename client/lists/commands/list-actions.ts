@@ -93,27 +93,6 @@ export function makeListActions(injector: Injector) {
       return target ? moveListToWorkspace(list, target) : false
     },
 
-    /** The copy lies in the same folder. */
-    async cloneList(list: List): Promise<boolean> {
-      const [verb, { name, workspaceId }] = [text('DETAILS_VIEW.ACTIONS.DUPLICATE'), list]
-      if (
-        !requireConnection() ||
-        !(await confirms.confirmAsBoolean({
-          title: verb,
-          text: joinSentences([
-            text('CLONE_RESOURCE_CONFIRMATION', { name }),
-            await describeDependents(injector.get('TavrikStore'), [list], 'copied'),
-          ]),
-          okButtonText: verb,
-        }))
-      )
-        return false
-      const cloning = carryOut(
-        actionsOf(list).clone({ workspaceId, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
-      )
-      return toasts.createSpinner(cloning, { title: text('PLACES.DUPLICATING', { name }) })
-    },
-
     async deprecateList(list: List): Promise<boolean> {
       if (!requireConnection() || !(await isConfirmed(confirmArchiving(list))) || !(await archive(list))) return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {

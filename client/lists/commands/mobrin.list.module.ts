@@ -32,7 +32,6 @@ const ofLists = {
   renameList: true,
   moveList: true,
   moveListToWorkspace: true,
-  cloneList: true,
   deprecateList: true,
   restoreList: true,
   deleteList: true,
