@@ -1,16 +1,8 @@
 import './import.css'
 import { uniq } from 'es-toolkit'
-import {
-  addLabels,
-  fieldViewOf,
-  findNewLabels,
-  loadEntryFinder,
-  loadPeopleFinder,
-  takesNamesOfEntries,
-  writeElement,
-} from '#client/controls'
-import { directive, joinNames, keepTrying, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
-import { describeError, offerUndo } from '#client/shell'
+import { addLabels, fieldViewOf, findNewLabels, writeElement } from '#client/controls'
+import { directive, joinNames, peek, TavrikCSVService, text } from '#client/core'
+import { offerUndo } from '#client/shell'
 import {
   Button,
   Checkbox,
@@ -24,26 +16,18 @@ import {
   Notice,
   Select,
 } from '#client/ui'
-import type { ListEntry, NewEntry } from '#contract/entries'
-import { exchangeLimits } from '#contract/list-exchange'
+import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { TavrikElementcategories as elementcategories } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors/errors'
-import { findNotation, notationOf } from '#shared/exchange/find-notation'
-import { joinTimes } from '#shared/exchange/join-times'
-import type { FindPeople } from '#shared/exchange/people'
-import { readColumn } from '#shared/exchange/read-column'
-import { canFillFromFile, type FieldColumn, type FindEntries, readForField } from '#shared/exchange/read-for-field'
-import { withoutTitleLines } from '#shared/exchange/title-lines'
-import type { ReadingNotation } from '#shared/exchange/write-values'
+import { canFillFromFile } from '#shared/exchange/read-for-field'
 import { textEllipsis } from '#shared/formats/entries'
 import { holdsWholeNumbers } from '#shared/text/numbers'
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
-import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
+import { type ImportedField, makeEntriesImport, type SheetColumn } from './entries-import'
 import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
-import { csvTypes, readCsvFile } from './read-csv-file'
+import { csvTypes } from './read-csv-file'
 
 const shownRows = 50
 const maxNamedCells = 3
@@ -54,18 +38,6 @@ const comesIntoView = directive<HTMLElement>(element => {
   return undefined
 })
 
-/** As an import into a new list does it: the time beside a day becomes its time. */
-function withJoinedTimes(
-  rows: readonly (readonly string[])[],
-  notation: ReadingNotation,
-): readonly (readonly string[])[] {
-  const [names = [], ...lines] = rows
-  const columns = names.map((name, place) => ({ name, cells: lines.map(line => line[place] ?? '') }))
-  const joined = joinTimes(columns, cells => readColumn(cells, findNotation([cells], notation)))
-  if (joined.length === columns.length) return rows
-  return [joined.map(({ name }) => name), ...lines.map((_, row) => joined.map(({ cells }) => cells[row] ?? ''))]
-}
-
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
   'CSVEntriesImportDialog',
@@ -75,148 +47,12 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const templates = scope.service('ElementsTextTemplates')
-    const authentication = scope.service('AuthenticationService')
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const delimiters = TavrikCSVService.getParseDelimiters()
 
-    const file$ = ObservableValue<File | undefined>(undefined)
-    const delimiter$ = ObservableValue<string | null>(null)
-    const hasHeader$ = ObservableValue(true)
-    const given$ = ObservableValue<readonly (readonly string[])[]>([])
-    const foundDelimiter$ = ObservableValue<string | undefined>(undefined)
-    const problem$ = ObservableValue<string | undefined>(undefined)
-    const isReading$ = ObservableValue(false)
-    const elements$ = ObservableValue<readonly ListElement[]>([])
-    const chosen$ = ObservableValue<Matching>({})
-
-    const getOwnNotation = () =>
-      notationOf({ settings: authentication.getUserSettings(), timezone: authentication.getTimezone() })
-
-    const elements = store.elements({ listId })
-    keepTrying(scope, () => elements.load().then(loaded => elements$.setValue(loaded)))()
-    scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
-
-    const rows$ = scope.ComputedObservableValue(
-      () => (hasHeader$.getValue() ? withJoinedTimes(given$.getValue(), getOwnNotation()) : given$.getValue()),
-      { distinctUntilChanged: true },
-    )
-    const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
-    const columns$ = scope.ComputedObservableValue(() =>
-      findColumns(rows$.getValue(), hasHeader$.getValue(), number =>
-        text('ORGANIZATION_USER_IMPORT_COLUMN', { number }),
-      ),
-    )
-    const matching$ = scope.ComputedObservableValue(() =>
-      matchByName(columns$.getValue(), fields$.getValue(), chosen$.getValue()),
-    )
-    const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
-    const notation$ = scope.ComputedObservableValue(() => {
-      const columns = columns$.getValue().map((_, place) => cells$.getValue().map(row => row[place] ?? ''))
-      return findNotation(columns, getOwnNotation(), foundDelimiter$.getValue())
-    })
-    const nobody: FindPeople = () => undefined
-    const cellsOfPeople$ = scope.ComputedObservableValue(
-      () => {
-        const places = fields$.getValue().flatMap(field => {
-          const place = typeNameOf(field) === 'Persons' ? matching$.getValue()[field.uuid] : undefined
-          return place ?? []
-        })
-        return cells$.getValue().flatMap(row => places.map(place => row[place] ?? ''))
-      },
-      { distinctUntilChanged: true },
-    )
-    const findPeople$ = scope.AsyncComputedObservableValue(
-      [cellsOfPeople$],
-      cells => (cells.some(Boolean) ? loadPeopleFinder(store, listId, cells).catch(() => nobody) : nobody),
-      nobody,
-    )
-
-    const cellsOfEntries$ = scope.ComputedObservableValue(
-      () =>
-        fields$.getValue().flatMap(element => {
-          const place = takesNamesOfEntries(element) ? matching$.getValue()[element.uuid] : undefined
-          return place == null ? [] : [{ element, texts: cells$.getValue().map(row => row[place] ?? '') }]
-        }),
-      { distinctUntilChanged: true },
-    )
-    const noFinders: ReadonlyMap<string, FindEntries> = new Map()
-    const entryFinders$ = scope.AsyncComputedObservableValue(
-      [cellsOfEntries$],
-      async columns =>
-        new Map(
-          await Promise.all(
-            columns.map(async ({ element, texts }) => {
-              const find: FindEntries = await loadEntryFinder(scope, element, texts).catch(() => () => undefined)
-              return [element.uuid, find] as const
-            }),
-          ),
-        ),
-      noFinders,
-    )
-
-    /** Each column is read once for a field, however often others are chosen. */
-    let read = new Map<string, { element: ListElement; column: FieldColumn }>()
-    const sources = [cells$, findPeople$, entryFinders$, notation$] as const
-    for (const source$ of sources) scope.own(source$.onChange(() => (read = new Map())))
-    function readFor(element: ListElement, index: number): FieldColumn {
-      const key = `${element.uuid}/${index}`
-      const known = read.get(key)
-      if (known?.element === element) return known.column
-      const cells = peek(cells$).map(row => row[index] ?? '')
-      const column = readForField(cells, {
-        element,
-        notation: peek(notation$),
-        findPeople: peek(findPeople$),
-        findEntries: peek(entryFinders$).get(element.uuid),
-      })
-      read.set(key, { element, column })
-      return column
-    }
-    const filled$ = scope.ComputedObservableValue(() => {
-      // Read anew when any of these changes.
-      for (const source$ of sources) source$.getValue()
-      return fields$.getValue().flatMap(element => {
-        const index = matching$.getValue()[element.uuid]
-        return index == null || index >= columns$.getValue().length
-          ? []
-          : [{ uuid: element.uuid, element, index, column: readFor(element, index) }]
-      })
-    })
-    /** Columns whose unreadable cells are to stay empty: one new customer would keep all others from their orders. */
-    const leftEmpty$ = ObservableValue<readonly string[]>([])
-    const nameMatch = ({ uuid, index }: { uuid: string; index: number }) => `${uuid}/${index}`
-    const hasFailed = (filled: { uuid: string; index: number; column: FieldColumn }) =>
-      filled.column.unread.length > 0 && !leftEmpty$.getValue().includes(nameMatch(filled))
-    const failed$ = scope.ComputedObservableValue(() => filled$.getValue().filter(hasFailed))
-    const entries$ = scope.ComputedObservableValue((): NewEntry[] =>
-      failed$.getValue().length || !filled$.getValue().length
-        ? []
-        : makeEntries(cells$.getValue().length, filled$.getValue()),
-    )
-
-    let reading = 0
-    async function parse(): Promise<void> {
-      const file = peek(file$)
-      if (!file) return
-      const turn = ++reading
-      isReading$.setValue(true)
-      const outcome = await readRows(file, peek(delimiter$)).then(
-        read => ({ ...read, problem: undefined }),
-        error => ({ rows: [], delimiter: undefined, problem: describeError(TavrikError.from(error)) }),
-      )
-      // A newer choice has its own answer.
-      if (turn !== reading) return
-      leftEmpty$.setValue([])
-      foundDelimiter$.setValue(outcome.delimiter)
-      given$.setValue(outcome.rows)
-      problem$.setValue(outcome.problem)
-      isReading$.setValue(false)
-    }
-    function take([file]: readonly unknown[]): void {
-      if (!(file instanceof File)) return
-      file$.setValue(file)
-      void parse()
-    }
+    const importing = makeEntriesImport(scope, listId)
+    const { source$, problem$, isReading$, fields$, columns$, matched$, failed$, entries$ } = importing
+    const take = ([file]: readonly unknown[]) => file instanceof File && importing.take(file)
 
     const mayAddFields = scope
       .service('UserAccessService')
@@ -252,15 +88,15 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       })
 
     /** The first cells that can't be read: whoever corrects the file has to find them. */
-    function nameUnread({ index, column }: { index: number; column: FieldColumn }): string {
-      const names = uniq(column.unread.map(row => (cells$.getValue()[row]?.[index] ?? '').trim()))
+    function nameUnread({ column, unread }: ImportedField): string {
+      const names = uniq(unread.map(row => (column.cells[row] ?? '').trim()))
       const shown = names.slice(0, maxNamedCells).map(name => shorten(name, 40))
       return [...shown, ...(names.length > shown.length ? [textEllipsis] : [])].join(', ')
     }
 
     /** What follows the error of a column: a field that was just made for it has no labels at all. */
-    const renderNewLabels = ({ element, index }: { element: ListElement; index: number }) => {
-      const names = findNewLabels({ element, texts: cells$.getValue().map(row => row[index] ?? '') })
+    const renderNewLabels = ({ element, column }: ImportedField) => {
+      const names = findNewLabels({ element, texts: column.cells })
       return (
         names.length > 0 &&
         scope.service('UserAccessService').can('UPDATE_LIST_ELEMENT', { listId }) && (
@@ -270,12 +106,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         )
       )
     }
-    const write = (entry: NewEntry, element: ListElement, cell: string): string =>
-      ['Number', 'Date'].includes(typeNameOf(element)) ? writeElement(templates, element, entry as ListEntry) : cell
 
     const renderMatch = (element: ListElement) => {
-      const filled = filled$.getValue().find(({ uuid }) => uuid === element.uuid)
-      const taken = new Set(filled$.getValue().map(({ index }) => index))
+      const matched = matched$.getValue()
+      const column = matched.find(each => each.element === element)?.column ?? null
+      const failed = failed$.getValue().find(each => each.element.uuid === element.uuid && each.column === column)
       return (
         <div key={element.uuid} class="tavrik-import__match">
           <span class="tavrik-import__field">
@@ -284,35 +119,35 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
               {element.name}
             </span>
           </span>
-          {filled ? <Icon name="arrow-left" /> : <span />}
-          <span class={filled && hasFailed(filled) ? 'tavrik-import__wrong' : undefined}>
-            <Select
+          {column ? <Icon name="arrow-left" /> : <span />}
+          <span class={failed && 'tavrik-import__wrong'}>
+            <Select<SheetColumn | null>
               label={text('IMPORT.COLUMN_FOR', { field: element.name })}
-              value={filled?.index ?? null}
+              value={column}
               options={[
                 { value: null, title: text('IMPORT.NO_COLUMN') },
-                ...columns$.getValue().map(({ index, name }) => ({
-                  value: index,
-                  title: name,
-                  isDisabled: taken.has(index) && index !== filled?.index,
+                ...columns$.getValue().map(value => ({
+                  value,
+                  title: value.name,
+                  isDisabled: value !== column && matched.some(each => each.column === value),
                 })),
               ]}
-              onChange={(index: number | null) => chosen$.setValue({ ...peek(matching$), [element.uuid]: index })}
+              onChange={chosen => importing.match(element, chosen)}
             />
           </span>
-          {filled && hasFailed(filled) && (
+          {failed && (
             <div class="tavrik-import__error" ref={failed$.getValue().length === 1 ? comesIntoView : undefined}>
               <p class="ui-field__error" role="alert">
                 {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
-                  rows: filled.column.unread.length,
+                  rows: failed.unread.length,
                   type: holdsWholeNumbers(element) ? 'Integer' : typeNameOf(element),
                 })}
               </p>
               <p class="ui-small ui-muted" dir="auto">
-                {nameUnread(filled)}
+                {nameUnread(failed)}
               </p>
-              {renderNewLabels(filled)}
-              <Button size="s" onPress={() => leftEmpty$.setValue([...peek(leftEmpty$), nameMatch(filled)])}>
+              {renderNewLabels(failed)}
+              <Button size="s" onPress={() => importing.leaveEmpty(failed)}>
                 {text('IMPORT.LEAVE_EMPTY')}
               </Button>
             </div>
@@ -342,18 +177,15 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
             <span />
             <Select
               label={text('DELIMITER')}
-              value={delimiter$.getValue()}
+              value={source$.getValue().delimiter}
               options={delimiters.map(({ delimiter, translateId }) => ({ value: delimiter, title: text(translateId) }))}
-              onChange={delimiter => {
-                delimiter$.setValue(delimiter)
-                void parse()
-              }}
+              onChange={importing.divideBy}
             />
           </div>
-          <Checkbox value$={hasHeader$}>{text('IMPORT.HAS_HEADER')}</Checkbox>
+          <Checkbox value$={importing.hasHeader$}>{text('IMPORT.HAS_HEADER')}</Checkbox>
         </div>
         {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
-        {rows$.getValue().length > 0 && (
+        {columns$.getValue().length > 0 && (
           <div>
             <div class="tavrik-import__match tavrik-import__match--head">
               <h3>{text('IMPORT.FIELD_IN', names())}</h3>
@@ -373,14 +205,18 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     )
     /** Such as that of a field for files, which no other file can fill. */
     function nameLeftOut(): string {
-      const taken = new Set(filled$.getValue().map(({ index }) => index))
-      const isEmpty = (index: number) => cells$.getValue().every(row => !row[index])
-      const names = columns$.getValue().flatMap(({ index, name }) => (taken.has(index) || isEmpty(index) ? [] : name))
-      return joinNames(names.map(name => shorten(name, 40)))
+      const taken = new Set<SheetColumn>(matched$.getValue().map(({ column }) => column))
+      const left = columns$.getValue().filter(column => !taken.has(column) && column.cells.some(Boolean))
+      return joinNames(left.map(({ name }) => shorten(name, 40)))
+    }
+    const write = ({ element, column, values }: ImportedField, row: number): string => {
+      const value = values[row]
+      if (!value || !['Number', 'Date'].includes(typeNameOf(element))) return value ? (column.cells[row] ?? '') : ''
+      return writeElement(templates, element, value as ListEntry)
     }
     const renderPreview = () => {
       const entries = entries$.getValue()
-      const filled = filled$.getValue()
+      const filled = importing.filled$.getValue()
       const failed = failed$.getValue()
       const columns = filled.map(
         ({ element }): PreviewColumn => ({
@@ -391,19 +227,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
         }),
       )
       const titles = fields$.getValue().find(({ isPrimary }) => isPrimary)
-      const shown = cells$
-        .getValue()
-        .slice(0, shownRows)
-        .map((cells, row) => {
-          const values = filled.flatMap(({ uuid, column }) =>
-            Object.entries(column.values[row] ?? {}).map(([key, value]) => [`${uuid}_${key}`, value]),
-          )
-          const entry = Object.fromEntries(values) as NewEntry
-          return filled.map(({ element, index, column }) =>
-            column.values[row] ? write(entry, element, cells[index] ?? '') : '',
-          )
-        })
-        .filter(row => row.some(Boolean))
+      const rows = Array.from({ length: Math.min(shownRows, columns$.getValue()[0]?.cells.length ?? 0) }, (_, row) =>
+        filled.map(each => write(each, row)),
+      )
       return (
         <section class="tavrik-import__preview" aria-busy={isReading$.getValue()}>
           <header class="ui-bar tavrik-import__bar">
@@ -424,7 +250,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
           )}
           {entries.length ? (
             <>
-              <PreviewTable columns={columns} rows={shown} />
+              <PreviewTable columns={columns} rows={rows.filter(row => row.some(Boolean))} />
               {entries.length > shownRows && (
                 <p class="tavrik-import__more ui-meta">
                   {text('IMPORT.FIRST_ROWS', { shown: shownRows, count: entries.length })}
@@ -447,7 +273,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     }
 
     return () => {
-      const file = file$.getValue()
+      const { file } = source$.getValue()
       const count = entries$.getValue().length
       return (
         <>
@@ -482,20 +308,6 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     }
   },
 )
-
-async function readRows(file: File, delimiter: string | null): Promise<{ rows: string[][]; delimiter?: string }> {
-  const refuse = (reason: string) => new TavrikError('SPREADSHEET_PARSING_ERROR', reason, reason)
-  const { data, errors, delimiter: found } = await TavrikCSVService.parse(await readCsvFile(file), { delimiter })
-  // A file of one column has no delimiter that could be found.
-  const error = errors.find(({ code }) => code !== 'UndetectableDelimiter')
-  if (error) throw refuse(text('ORGANIZATION_USER_IMPORT_COULD_NOT_PARSE_FILE', { row: (error.row ?? 0) + 1 }))
-  if (!data.length) throw refuse(text('ORGANIZATION_USER_IMPORT_FILE_IS_EMPTY'))
-  const width = data.reduce((widest, row) => Math.max(widest, row.length), 0)
-  const { rows, columns, cells } = exchangeLimits
-  if (data.length > rows + 1 || width > columns || data.length * width > cells + width)
-    throw refuse(text('IMPORT.TOO_MANY_ROWS', { rows, columns, cells }))
-  return { rows: withoutTitleLines(data), delimiter: found }
-}
 
 declare module '#client/ui' {
   interface Dialogs {

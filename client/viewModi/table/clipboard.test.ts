@@ -1,15 +1,13 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { type CellProps, findNewLabels, getCopiedText, loadPeopleFinder } from '#client/controls'
-import { ObservableValue, type Services } from '#client/core'
+import { type CellProps, findNewLabels, getCopiedText, makeReadableColumns } from '#client/controls'
+import { Application, ObservableValue, Scope, ServicesContext } from '#client/core'
 import type { EntryValueTypes, NewEntry } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
 import { aField, anEntry } from '#shared/entries/testing'
-import { findNotation, notationOf } from '#shared/exchange/find-notation'
 import type { GeneralSettings } from '#shared/settings/settings'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
-import { readCopiedValues } from './clipboard'
-import { hasForm, type PastedNames, readPasted } from './pasted-cells'
+import { hasForm, readCopiedValues } from './clipboard'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -46,7 +44,6 @@ test.each([
   expect(values).toEqual(numbers.map(number => ({ delivered_number: number })))
 })
 
-const nobody: PastedNames = { findPeople: () => undefined, entryFinders: new Map() }
 const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0, language: 'de' } as const
 const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, language: 'en' } as const
 const day = (date: string) => ({ date, endDate: null, duration: null, hasTime: false })
@@ -55,14 +52,18 @@ const named = (values: object | undefined, uuid: string) =>
   values && Object.fromEntries(Object.entries(values).map(([key, value]) => [`${uuid}_${key}`, value]))
 
 /** Together, as they stand in a column. */
-function read(
+async function read(
   texts: readonly string[],
   element: ListElement,
   settings: Partial<GeneralSettings> = american,
-  names = nobody,
-): (NewEntry | undefined)[] {
-  const own = notationOf({ settings: getUserSettingsWithDefaults(settings), timezone: 'Europe/Berlin' })
-  return readPasted(texts, element, { ...findNotation([texts], own), isSeen: true }, names)
+  store = {},
+): Promise<readonly (NewEntry | undefined)[]> {
+  const scope = new Scope('test')
+  const reader = { getUserSettings: () => getUserSettingsWithDefaults(settings), getTimezone: () => 'Europe/Berlin' }
+  const services = new Application().provide('AuthenticationService', reader as never)
+  scope.offer(ServicesContext, services.provide('TavrikStore', store as never))
+  const [column] = makeReadableColumns(scope, [{ cells: texts }], { isSeen: true })
+  return (await column?.readFor(element))?.values ?? []
 }
 
 test.each([
@@ -91,8 +92,8 @@ test.each([
   ['9:05', german, undefined],
   ['5 of 12', american, undefined],
   ['13.05.2031 - soon', german, undefined],
-])('a pasted date: %s', (pasted, settings, expected) => {
-  expect(read([pasted], aField('Date', 'due'), settings)).toEqual([named(expected, 'due')])
+])('a pasted date: %s', async (pasted, settings, expected) => {
+  expect(await read([pasted], aField('Date', 'due'), settings)).toEqual([named(expected, 'due')])
 })
 
 test.each([
@@ -105,13 +106,14 @@ test.each([
   [['4.1.27', '11.01.2027'], american, '2027-01-11'],
   [['12.30.2026', '01.04.2027'], american, '2027-01-04'],
   [['30/12/2026', '12/30/2026', '04/01/2027'], german, '2027-01-04'],
-])('the dates of a pasted column are read in one order: the last of %j', (column, settings, date) => {
-  expect(Reflect.get(read(column, aField('Date', 'due'), settings).at(-1) ?? {}, 'due_date')).toContain(date)
+])('the dates of a pasted column are read in one order: the last of %j', async (column, settings, date) => {
+  const values = await read(column, aField('Date', 'due'), settings)
+  expect(Reflect.get(values.at(-1) ?? {}, 'due_date')).toContain(date)
 })
 
-test('a field for formatted texts takes a pasted one as it is written, but not in place of another', () => {
+test('a field for formatted texts takes a pasted one as it is written, but not in place of another', async () => {
   const notes = aField('Textfield', 'notes', { businessData: { text: '', textType: 'html' } })
-  expect(read(['<b>Two</b> lamps'], notes)).toEqual([{ notes_text: '<b>Two</b> lamps', notes_textType: 'plain' }])
+  expect(await read(['<b>Two</b> lamps'], notes)).toEqual([{ notes_text: '<b>Two</b> lamps', notes_textType: 'plain' }])
   const held = [
     {},
     { notes_text: 'One\ntwo', notes_textType: 'plain' },
@@ -126,10 +128,10 @@ test.each([
   ['without', '1042,9', 'BRL', { fee_number: 1042.9 }],
   ['not with another', '€ 1.042,90', 'BRL', undefined],
   ['with any where no currency is set', 'R$1.042,90', undefined, { fee_number: 1042.9 }],
-])('a pasted amount is read %s: %s', (_case, pasted, code, expected) => {
+])('a pasted amount is read %s: %s', async (_case, pasted, code, expected) => {
   const elementData = code ? { format: { name: 'currency' }, currencyFormat: { code } } : {}
   const element = aField('Number', 'fee', { elementData } as object)
-  expect(read([pasted], element, german)).toEqual([expected])
+  expect(await read([pasted], element, german)).toEqual([expected])
 })
 
 test('pasted people are found in their list, by names and by addresses', async () => {
@@ -144,11 +146,10 @@ test('pasted people are found in their list, by names and by addresses', async (
   const store = {
     listUsers: () => ({ search: async () => ({ users: members }) }),
     users: () => ({ search: async ({ query }: { query: string }) => accounts[query] ?? [] }),
-  } as unknown as Services['TavrikStore']
+  }
   const find = async (pasted: string, multiple = true) => {
-    const findPeople = await loadPeopleFinder(store, 1, [pasted])
     const element = aField('Persons', 'who', { elementData: { multiple } })
-    return read([pasted], element, american, { ...nobody, findPeople })[0]
+    return (await read([pasted], element, american, store))[0]
   }
   expect(await find('Mara Lind')).toEqual({ who_persons: [1] })
   expect(await find('mara; ben@example.org')).toEqual({ who_persons: [1, 2] })
@@ -197,7 +198,7 @@ test.each<
   ['Link', { link: 'flour.example/ü' }],
   ['Textfield', { text: 'Harbour Street 5\n20457 Hamburg' }],
   ['Categories', { categories: [2, 1] }, kinds],
-])('a copied value arrives whole in another column: %s %j', (type, value, elementData = {}) => {
+])('a copied value arrives whole in another column: %s %j', async (type, value, elementData = {}) => {
   for (const settings of [german, american]) {
     const context = {
       settings: getUserSettingsWithDefaults(settings),
@@ -206,6 +207,6 @@ test.each<
     } as unknown as CellProps['context']
     const entry = anEntry('a', named(value, 'from') as NewEntry)
     const copied = getCopiedText({ entry, element: aField(type, 'from', { elementData }), context })
-    expect(read([copied], aField(type, 'to', { elementData }), settings)).toEqual([named(value, 'to')])
+    expect(await read([copied], aField(type, 'to', { elementData }), settings)).toEqual([named(value, 'to')])
   }
 })

@@ -5,13 +5,11 @@
 import { isEqual, mapKeys, mapValues } from 'es-toolkit'
 import {
   type FieldView,
-  type FilledField,
   fieldViewOf,
   getCopiedText,
-  loadEntryFinder,
-  loadPeopleFinder,
+  makeReadableColumns,
+  type ReadCells,
   readValue,
-  takesNamesOfEntries,
 } from '#client/controls'
 import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
@@ -22,8 +20,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
-import { findNotation, notationOf } from '#shared/exchange/find-notation'
-import type { FindEntries } from '#shared/exchange/read-for-field'
+import { hasFormats } from '#shared/exchange/write-values'
 import { findCurrencyFormat, fitNumberToField } from '#shared/text/numbers'
 import {
   copiedValuesType,
@@ -35,7 +32,6 @@ import {
 } from '#shared/text/pasted-lines'
 import { rootGroupKey } from './groups'
 import { type LeftText, makeLeftOutNotice } from './left-out'
-import { hasForm, type PastedNames, readPasted } from './pasted-cells'
 import { offerNewLabels } from './pasted-labels'
 import type { TableController } from './table-controller'
 
@@ -45,14 +41,11 @@ const isTypedInDialog = (element: ListElement) =>
   typableDialogs.includes(fieldViewOf(element).dialog) ||
   element.elementcategory === elementcategoriesByName.References.id
 
-/** The texts that meet one field. None where it is to the right of the last column. */
 interface PastedColumn {
+  /** None to the right of the last column. */
   element: ListElement | undefined
-  texts: readonly string[]
-  /** One a row; none for an empty text, and for one that the field can't take. */
-  values: readonly (NewEntry | undefined)[]
-  /** Its field is for members of the list, who are known. */
-  takesMembers: boolean
+  cells: readonly string[]
+  read: ReadCells | undefined
 }
 
 interface CopiedValues {
@@ -71,8 +64,12 @@ type Pasting = Pick<ClipboardEvent, 'target' | 'preventDefault'> & {
 const hasUsualStage = ({ businessData }: ListElement) =>
   ((businessData?.categories ?? []) as readonly number[]).length > 0
 
-/** Instead of those that could not be loaded: their names may be right. */
-const findUnloaded = () => undefined
+/** A text with headings would lose them. */
+export function hasForm(entry: ListEntry, element: ListElement): boolean {
+  const text = readValue(entry, element, 'text')
+  const type = readValue(entry, element, 'textType') ?? 'plain'
+  return type === 'html' ? hasFormats(text ?? '') : type !== 'plain' && Boolean(text)
+}
 
 function parseCopied(text: string): Partial<CopiedValues> {
   try {
@@ -321,60 +318,27 @@ export const withClipboard =
       const key = columnKeys[columnKeys.indexOf(columnKey) + index]
       return key === undefined ? undefined : cells.findElement(key)
     }
-    function columnsOf(
-      pasted: readonly string[][],
-      columnKey: string,
-    ): { element: ListElement | undefined; texts: string[] }[] {
-      const width = Math.max(...pasted.map(({ length }) => length))
-      return Array.from({ length: width }, (_, index) => ({
-        element: fieldAt(columnKey, index),
-        texts: pasted.map(row => row[index] ?? ''),
-      }))
-    }
-    /** People and entries are looked for only where a cell meets a field of them. */
-    async function findNamedIn(all: readonly FilledField[]): Promise<PastedNames> {
-      const columns = all.filter(({ texts }) => texts.some(each => each.trim()))
-      const ofPeople = columns.filter(({ element }) => fieldViewOf(element).dialog === 'persons')
-      const findNothing = (error: unknown) => {
-        console.error('What pasted cells name was not loaded', error)
-        return findUnloaded
-      }
-      const people = ofPeople.flatMap(({ texts }) => texts)
-      const [findPeople, ...finders] = await Promise.all([
-        people.length ? loadPeopleFinder(store, peek(list$).id, people).catch(findNothing) : () => undefined,
-        ...columns
-          .filter(({ element }) => takesNamesOfEntries(element))
-          .map(async ({ element, texts }) => {
-            const find: FindEntries = await loadEntryFinder(scope, element, texts).catch(findNothing)
-            return [element.uuid, find] as const
-          }),
-      ])
-      return { findPeople, entryFinders: new Map(finders) }
-    }
-
     /** `rowCount`: so many rows bring new labels with them. */
     async function readColumns(
       pasted: readonly string[][],
       columnKey: string,
       rowCount: number,
     ): Promise<readonly PastedColumn[]> {
-      const columns = columnsOf(pasted, columnKey)
-      const filled = columns.flatMap(({ element, texts }) => (element ? { element, texts } : []))
-      const names = await findNamedIn(filled)
-      const areMembersKnown = names.findPeople !== findUnloaded
-      const labelled = filled.map(({ element, texts }) => ({ element, texts: texts.slice(0, rowCount) }))
-      const fields = await offerNewLabels(scope, peek(list$).id, labelled)
-      const own = { ...notationOf(peek(cellContext$)), isSeen: true }
-      const notation = findNotation(
-        columns.map(({ texts }) => texts),
-        own,
-      )
-      return columns.map(({ element, texts }) => ({
-        element,
-        texts,
-        values: element ? readPasted(texts, fields.get(element.uuid) ?? element, notation, names) : [],
-        takesMembers: element !== undefined && fieldViewOf(element).dialog === 'persons' && areMembersKnown,
+      const width = Math.max(...pasted.map(({ length }) => length))
+      const columns = Array.from({ length: width }, (_, index) => ({
+        element: fieldAt(columnKey, index),
+        cells: pasted.map(row => row[index] ?? ''),
       }))
+      const labelled = columns.flatMap(({ element, cells }) =>
+        element ? { element, texts: cells.slice(0, rowCount) } : [],
+      )
+      const fields = await offerNewLabels(scope, peek(list$).id, labelled)
+      return Promise.all(
+        makeReadableColumns(scope, columns, { isSeen: true }).map(async ({ element, cells, readFor }) => {
+          const read = element && (await readFor(fields.get(element.uuid) ?? element))
+          return { element, cells, read }
+        }),
+      )
     }
 
     /**
@@ -386,15 +350,15 @@ export const withClipboard =
       const rest: LeftText[] = []
       /** Fields that are to hold something else than their group. A task needs some stage: its field's usual one, if there is any. */
       const unread: string[] = []
-      for (const { element, texts, values: read, takesMembers } of columns) {
-        const pasted = texts[row] ?? ''
+      for (const { element, cells, read } of columns) {
+        const pasted = cells[row] ?? ''
         if (element && isEntryValueReadOnlyForElement(element)) continue
         if (!pasted.trim()) {
           if (element && ofEmpty === 'clears' && !isElementStage(element)) Object.assign(values, emptyValues(element))
           continue
         }
         const cell = element && { entryUuid: entry.uuid, elementUuid: element.uuid }
-        const value = element && !hasForm(entry, element) ? read[row] : undefined
+        const value = element && !hasForm(entry, element) ? read?.values[row] : undefined
         if (value) {
           Object.assign(values, value)
           const context = peek(cellContext$)
@@ -402,7 +366,8 @@ export const withClipboard =
           if (loss) rest.push({ text: pasted, loss, cell })
         } else if (element) {
           if (!isElementStage(element) || hasUsualStage(element)) unread.push(element.uuid)
-          rest.push({ text: pasted, isPerson: takesMembers, cell })
+          const isPerson = fieldViewOf(element).dialog === 'persons' && !read?.isUnsure
+          rest.push({ text: pasted, isPerson, cell })
         } else rest.push({ text: pasted, isBeside: true })
       }
       return { values, rest, unread }
