@@ -33,6 +33,7 @@ export function sayError(thrown: unknown, own: Sentences = {}): string {
     return text('ACCOUNT.ERRORS.TOO_MANY_ATTEMPTS_FOR', { minutes: Math.ceil(seconds / 60) })
   // Not our server said so, but what stands before it: it may let people register from the office only.
   if (error.key === 'UNKNOWN_ERROR' && error.details?.[0]?.status === '403') return text('ACCOUNT.ERRORS.NOT_FROM_HERE')
+  if (error.details?.[0]?.reason === 'diskFull') return text('ACCOUNT.ERRORS.SERVER_FULL')
   const sentence = own[error.key] ?? sentences[error.key]
   return sentence ? text(sentence) : describeError(error)
 }

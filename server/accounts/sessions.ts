@@ -92,9 +92,6 @@ export function findCaller(database: Database, token: string): Caller | undefine
   const session = findSession(database, name)
   const now = Date.now()
   if (!session || !fits(session.hash) || (!session.delegate && session.used_at < now - restsFor)) return undefined
-  // Not with every request: reading must not wait for the disk.
-  if (session.used_at < now - 10 * minute)
-    database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, session.id)
   const user = session.userId === null ? undefined : findAccount(database, session.userId)
   const delegation = session.delegate && { delegate: session.delegate, clientId: session.clientId ?? undefined }
   return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined, ...delegation }

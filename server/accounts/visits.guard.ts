@@ -6,18 +6,20 @@ import { defineService } from '../service'
 const pause = 10 * 60_000
 const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10)
 
-/** By person. */
+/** By session. */
 const lastNoted = defineService(() => new Map<number, number>())
 
-/** Notes on which days people use their accounts. */
-export default defineGuard(({ runtime, database, caller: { user, delegate } }) => {
-  if (!user || delegate) return
+/** Notes that a session is in use, and on which days people use their accounts. */
+export default defineGuard(({ runtime, database, caller: { user, delegate, sessionId } }) => {
+  if (!sessionId) return
   const noted = lastNoted(runtime)
   const now = Date.now()
-  const last = noted.get(user.id) ?? 0
+  const last = noted.get(sessionId) ?? 0
   if (now - last < pause && dayOf(now) === dayOf(last)) return
-  noted.set(user.id, now)
+  noted.set(sessionId, now)
   try {
+    database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, sessionId)
+    if (!user || delegate) return
     database
       .prepare(
         'INSERT INTO activeDays (userId, day, last_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET last_at = excluded.last_at',

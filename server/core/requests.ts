@@ -11,6 +11,7 @@ import { findRequest, type RequestDescription, usualMaxBodyBytes } from '#contra
 import { answerHeaders, requestHeaders } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
+import { isDiskFull } from '../data-folder'
 import { log } from '../log'
 import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '../routes'
 import type { Accounts, Caller, Runtime } from '../runtime'
@@ -164,21 +165,27 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
   })
   app.onError(async (thrown, context) => {
     // What the caller is told may rest on what is not saved yet, too.
-    const isSettled = await commits.settled().then(
-      () => true,
-      () => false,
+    const failure = await commits.settled().then(
+      () => thrown,
+      (lost: Error) => lost,
     )
     if (thrown instanceof ConnectionCut) {
       context.env.incoming.socket.destroy()
       return new Response()
     }
-    const isKnown = thrown instanceof TavrikError && isSettled
-    if (!isKnown) log(`${context.req.method} ${routePath(context)}`, thrown)
-    const error = (isKnown ? thrown : new TavrikError('UNKNOWN_ERROR')).toRecord()
+    if (!(failure instanceof TavrikError)) log(`${context.req.method} ${routePath(context)}`, failure)
+    const error = toKnown(failure).toRecord()
     const retryAfter = error.details?.[0]?.retryAfter
     return context.json({ error }, error.statusCode as 500, retryAfter ? { 'retry-after': retryAfter } : undefined)
   })
   return app
+}
+
+/** What went wrong inside is nobody's business, but for what whoever reads it can have set right. */
+function toKnown(failure: Error): TavrikError {
+  if (failure instanceof TavrikError) return failure
+  if (!isDiskFull(failure)) return new TavrikError('UNKNOWN_ERROR')
+  return new TavrikError('UNKNOWN_ERROR', 'There is no room left on the disk', undefined, [{ reason: 'diskFull' }])
 }
 
 /** `views/sort` is not the view named "sort". */

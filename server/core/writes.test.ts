@@ -110,7 +110,8 @@ test('what could not be saved is told as a failure, to readers too, and can be s
     ask('PUT users/me', { fullname: 'Mara Holm' }),
     ask('PUT users/me', { fullname: 'Mara Holm' }),
   ])
-  expect(answers.map(({ error }) => error?.code)).toEqual(['S1', 'S1'])
+  const refusal = { error: { code: 'S1', details: [{ reason: 'diskFull' }] } }
+  expect(answers).toMatchObject([refusal, refusal])
   expect(await ask('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist' })
   expect(forget).toHaveBeenCalled()
   server.faults.fillDisk(false)
