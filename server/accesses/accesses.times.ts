@@ -7,13 +7,9 @@ import { readOwnAccesses } from './read'
 import type { AccessTarget } from './records'
 
 const findTime = (database: Database, resourceType: AccessTarget['resourceType'], resourceId: number): string | null =>
-  (
-    database
-      .prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE resourceType = ? AND resourceId = ?')
-      .get(resourceType, resourceId) as {
-      time: string | null
-    }
-  ).time
+  database
+    .prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE resourceType = ? AND resourceId = ?')
+    .get(resourceType, resourceId).time
 
 /** Whoever got another role may see more of each access now, or less: also where the list, or a folder around it, was moved. */
 const findTimeOfPlaces = remembered(
@@ -34,11 +30,7 @@ const findTimeOfPlaces = remembered(
     ).time,
 )
 const findTimeOfOwn = (database: Database, userId: number): string | null =>
-  (
-    database.prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE userId = ?').get(userId) as {
-      time: string | null
-    }
-  ).time
+  database.prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE userId = ?').get(userId).time
 
 const findStampOfAccesses = rememberStamp(from => [readOwnAccesses(from), readOrganizations(from)])
 const findStampOfPlaces = rememberStamp(from =>

@@ -78,19 +78,12 @@ export const toPublicUser = (account: Account): PublicUser => pick(account, [...
 
 /** Only a proved address names a person: everybody can claim one. */
 export const findByAddress = (database: Database, email: string): number | undefined =>
-  (
-    database.prepare('SELECT userId FROM emails WHERE email = ? AND isVerified = 1').get(email) as
-      | { userId: number }
-      | undefined
-  )?.userId
+  database.prepare('SELECT userId FROM emails WHERE email = ? AND isVerified = 1').get(email)?.userId
 
 /** Nobody reaches the account that owns the templates. */
 export const findByName = (database: Database, username: string): number | undefined =>
-  (
-    database
-      .prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL AND isSample >= 0')
-      .get(username) as { id: number } | undefined
-  )?.id
+  database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL AND isSample >= 0').get(username)
+    ?.id
 
 /** Somebody whose address is not proved yet. */
 export function addPerson(

@@ -144,7 +144,7 @@ function keep(
     .prepare(
       'INSERT INTO registrations (shortId, email, fullname, password, settings, timezone, appType, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *',
     )
-    .get(makeShortId(), email, fullname, password, settings, timezone, appType, Date.now()) as unknown as Registration
+    .get(makeShortId(), email, fullname, password, settings, timezone, appType, Date.now())
 }
 
 /** The latest one, when asked by address: only its password counts. */
@@ -153,9 +153,7 @@ export const readRegistration = (
   by: 'id' | 'shortId' | 'email',
   value: number | string,
 ): Registration | undefined =>
-  database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value) as
-    | Registration
-    | undefined
+  database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value)
 
 type NewAccount = Omit<Application, 'password'> & { password: string | null; shortId?: string }
 

@@ -23,11 +23,10 @@ export function requireDocument(from: ReadContext, workspaceId: number, permissi
 }
 
 const readUpdates = (database: Database, workspaceId: number): Uint8Array[] =>
-  (
-    database.prepare('SELECT content FROM documentUpdates WHERE workspaceId = ? ORDER BY id').all(workspaceId) as {
-      content: Uint8Array
-    }[]
-  ).map(({ content }) => content)
+  database
+    .prepare('SELECT content FROM documentUpdates WHERE workspaceId = ? ORDER BY id')
+    .all(workspaceId)
+    .map(({ content }) => content)
 
 export function readContent(database: Database, workspaceId: number): Uint8Array {
   const [first = emptyContent, ...others] = readUpdates(database, workspaceId)

@@ -11,11 +11,8 @@ export interface JoinedAccount {
 }
 
 export const findJoined = (database: Database, { provider, providerId }: JoinedAccount): number | undefined =>
-  (
-    database.prepare('SELECT userId FROM providers WHERE provider = ? AND providerId = ?').get(provider, providerId) as
-      | { userId: number }
-      | undefined
-  )?.userId
+  database.prepare('SELECT userId FROM providers WHERE provider = ? AND providerId = ?').get(provider, providerId)
+    ?.userId
 
 export const joinAccount = (database: Database, userId: number, { provider, providerId }: JoinedAccount) =>
   database

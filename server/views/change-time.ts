@@ -6,9 +6,4 @@ export const findChangeTime = (
   table: string,
   owner: 'listId' | 'workspaceId' | 'userId',
   id: number,
-): string | null =>
-  (
-    database.prepare(`SELECT MAX(updated_at) AS time FROM ${table} WHERE ${owner} = ?`).get(id) as {
-      time: string | null
-    }
-  ).time
+): string | null => database.prepare(`SELECT MAX(updated_at) AS time FROM ${table} WHERE ${owner} = ?`).get(id).time

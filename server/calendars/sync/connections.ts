@@ -26,7 +26,7 @@ export interface SyncedItem {
 }
 
 export const findSync = (database: Database, listId: number): CalendarSync | undefined =>
-  database.prepare('SELECT * FROM calendarSyncs WHERE listId = ?').get(listId) as CalendarSync | undefined
+  database.prepare('SELECT * FROM calendarSyncs WHERE listId = ?').get(listId)
 
 /** Lists whose turn has come. */
 export const findDueLists = (database: Database, now: number, except: readonly unknown[]): number[] =>
@@ -52,9 +52,7 @@ export const findItem = (
   by: 'entryUuid' | 'eventId',
   value: string,
 ): SyncedItem | undefined =>
-  database.prepare(`SELECT ${itemColumns} FROM calendarSyncItems WHERE syncId = ? AND ${by} = ?`).get(syncId, value) as
-    | SyncedItem
-    | undefined
+  database.prepare(`SELECT ${itemColumns} FROM calendarSyncItems WHERE syncId = ? AND ${by} = ?`).get(syncId, value)
 
 export function keepItem(database: Database, syncId: number, item: SyncedItem): void {
   // The list may have been disconnected meanwhile.
