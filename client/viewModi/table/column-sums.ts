@@ -103,13 +103,12 @@ export function makeColumnSums(
       const filled = total(figure => figure.filled)
       if (kind === 'not_empty') return filled
       if (kind === 'empty') return total(figure => figure.count) - filled
+      // Whoever has no result yet has not got a nought, nor has what can't be worked out.
+      const numbers = total(figure => figure.numbers)
+      if (!numbers) return undefined
       const sum = total(figure => figure.sum.value)
       if (kind === 'sum') return sum
-      if (kind === 'avg') {
-        // Whoever has no result yet has not got a nought.
-        const numbers = total(figure => figure.numbers)
-        return numbers ? sum / numbers : undefined
-      }
+      if (kind === 'avg') return sum / numbers
       return extremeOf(column, kind === 'max', groupKey)
     },
   }

@@ -56,12 +56,14 @@ test('whatever changes, the groups and their sums are those of a table that was 
   }
 })
 
-test('an average is that of the numbers that are there: an empty cell is no nought', () => {
-  const sums = makeColumnSums([{ element: hours, kind: 'avg' }], ({ uuid }) => uuid.slice(0, 1))
+test('figures are those of the numbers that are there: an empty cell is no nought', () => {
+  const columns = (['avg', 'sum'] as const).map(kind => ({ element: hours, kind }))
+  const sums = makeColumnSums(columns, ({ uuid }) => uuid.slice(0, 1))
   const make = (uuid: string, number: number | null) => anEntry(uuid, { hours_number: number } as object)
   const entries = [make('a1', 7.5), make('a2', null), make('a3', 0), make('b1', null)]
   sums.update(entries, null)
   expect([sums.read(0), sums.read(0, 'a'), sums.read(0, 'b')]).toEqual([3.75, 3.75, undefined])
+  expect([sums.read(1, 'a'), sums.read(1, 'b')]).toEqual([7.5, undefined])
   const later = entries.with(1, make('a2', 3))
   sums.update(later, findChanges(entries, later))
   expect(sums.read(0, 'a')).toBe(3.5)

@@ -211,10 +211,11 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   function readSum(element: ListElement, groupKey?: string): { text: string; title: string } | undefined {
     const sums = sums$.getValue()
     const column = sums.columns.findIndex(each => each.element.uuid === element.uuid)
-    const number = column < 0 ? undefined : sums.read(column, groupKey)
     const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
-    if (number === undefined || !kind || isUnknown(element)) return undefined
-    const write = (value: number) => {
+    if (!kind || isUnknown(element) || !entries.total$.getValue()) return undefined
+    const number = sums.read(column, groupKey)
+    const write = (value: number | undefined) => {
+      if (value === undefined) return text('AGGREGATION_MODI.EMPTY')
       if (!counts.includes(kind.id))
         return getFormattedNumberText({
           number: value,
@@ -226,7 +227,7 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     }
     const ofAll = sumsOfAll$.getValue()
     const whole = ofAll?.columns === sums.columns ? ofAll.read(column, groupKey) : undefined
-    const percentage = whole ? Math.round((number / whole) * 100) : 100
+    const percentage = whole ? Math.round(((number ?? 0) / whole) * 100) : 100
     return {
       text: write(number),
       title:
