@@ -31,13 +31,10 @@ export function orderFor(
   among: readonly SortCriterion[] = [],
 ): SortCriterion[] {
   const element = order && concretizeVirtualElement(order.virtualElement, listElements)
-  return [
-    ...(order
-      ? [{ ...(element ? { elementId: element.id } : { column: 'constant' }), direction: order.direction }]
-      : []),
-    ...among,
-    { column: 'uuid', direction: 'asc' },
-  ]
+  const field = element ? { elementId: element.id } : { column: 'constant' }
+  // What takes several days is due on the last one.
+  const by = order?.virtualElement.resourceRole === 'dueDate' ? { column: 'dueDate' } : field
+  return [...(order ? [{ ...by, direction: order.direction }] : []), ...among, { column: 'uuid', direction: 'asc' }]
 }
 
 /**

@@ -111,7 +111,7 @@ test('the agenda names what is late, then the days, and arrows lead through them
   await expect.poll(() => read(done)).toEqual(['Late', 'Ready'])
 })
 
-test('today begins with what is late, and says until when: a day that has passed, or a time', async () => {
+test('today begins with what is late, and says until when: a day that has passed, or a time; the agenda has its order', async () => {
   const { show, findView, store } = await openViews()
   const change = (listId: number, uuid: string, values: object) =>
     store.dispatch(store.entry({ listId, uuid }).update(values as never))
@@ -122,6 +122,8 @@ test('today begins with what is late, and says until when: a day that has passed
   await expect.poll(() => read(shown)).toEqual(['Late', 'Now', 'Next', 'Undated'])
   const dates = [...shown.querySelectorAll('.tavrik-badge__date')].map(({ textContent }) => textContent)
   expect(dates).toEqual([expect.stringMatching(/\w/), expect.stringMatching(/^\d+:30.PM$/), '', ''])
+  const agenda = show(<AgendaView initialView={findView(viewTypes.USER_AGENDA)} />)
+  await expect.poll(() => read(agenda)).toEqual(['Overdue1', 'Late', expect.stringMatching(/^Today/), 'Now', 'Next'])
 
   // Whoever has nothing to do there has set no filter that hides it.
   await change(3, 'Undated', { stage3_categories: [3] })
