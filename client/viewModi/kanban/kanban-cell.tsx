@@ -139,10 +139,10 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
     const isAddedOnTop = addsAt$.getValue() === 'top'
     const isEmpty = cell.total$.getValue() === 0
     return (
-      <section class="tavrik-kanban-view__column" aria-label={name}>
+      <section class="tavrik-kanban-view__column" aria-label={name} ref={drops}>
         <CellHeader kanban={kanban} cell={cell} canAddHere$={canAddHere$} />
         {canAddHere$.getValue() && isAddedOnTop && renderAddLine()}
-        <div class="tavrik-kanban-view__cards" ref={drops}>
+        <div class="tavrik-kanban-view__cards">
           <div class="tavrik-kanban-view__scroller" style={{ flexBasis: `${totalHeightOfRows$.getValue()}px` }}>
             <VirtualScroller scroller={scroller} role="list" label={name} kindOf={({ type }) => type}>
               {(row$, placed) => (

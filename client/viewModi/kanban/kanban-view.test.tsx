@@ -92,6 +92,25 @@ test('keys lead from card to card with the focus, and carry one to the next colu
   expect((await store.entry({ listId: 1, uuid: 'Box' }).load()).sortOrder).toBe(1)
 })
 
+test('a card that is let go on the name of another column stands there, in the first place', async () => {
+  const { place, card, store } = await openBoard(undefined, [
+    anEntry('Lid', { sortOrder: 2, title_text: 'Lid', stage_categories: [2] } as EntryValues),
+  ])
+  await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(3)
+  const send = (type: string, target: Element) => {
+    const { x, y, width, height } = target.getBoundingClientRect()
+    const at = { clientX: x + width / 2, clientY: y + height / 2 }
+    target.dispatchEvent(new PointerEvent(type, { ...at, isPrimary: true, pointerType: 'mouse', bubbles: true }))
+  }
+  const name = place.querySelector('section[aria-label=Done] [data-track]') as Element
+  send('pointerdown', card() as Element)
+  send('pointermove', name)
+  send('pointerup', name)
+  await expect
+    .poll(() => store.entry({ listId: 1, uuid: 'Logo' }).load())
+    .toMatchObject({ stage_categories: [2], sortOrder: expect.toSatisfy((order: number) => order < 2) })
+})
+
 test('a long column is loaded for paper once the pointer leaves for the menu, and keys lead through all of it', async () => {
   const others = Array.from({ length: 130 }, (_, index) =>
     anEntry(`Card ${index}`, {
