@@ -78,9 +78,12 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
     }
   }
 
-  /** Nobody waits for it: before the first screen of a newcomer it would wait for the copy itself. */
-  const goHome = (scrollDownToWorkspaceById?: number) =>
-    carryOut(TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } }))
+  /** The copying does not wait for it: before the first screen of a newcomer it would wait for the copy itself. */
+  function goHome(scrollDownToWorkspaceById?: number): Promise<unknown> {
+    const arrival = TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } })
+    carryOut(arrival)
+    return arrival
+  }
   /** A document holds no lists, and in somebody else's folder not everybody may create one. */
   async function findFolders(): Promise<readonly Workspace[]> {
     await cache.getWorkspacesWithLists()
@@ -138,12 +141,14 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
         const folders = await findFolders()
         const [first, second] = findCurrent(use, folders) ?? folders
         if (second) return askForPlace(use, { isSingleCollectionTemplate: true })
-        goHome(first?.id)
+        const arrival = goHome(first?.id)
         const workspaceId = first?.id ?? (await makeWorkspace(text('DEFAULT_WORKSPACE_NAME')))
         const copy = await service.cloneListTemplate({ list, workspaceId })
         // Not every home screen shows the folders. Newcomers are led on, and others may have gone on themselves.
-        const isWaiting = !use.userJustLoggedInOrRegistered && peek(TavrikUrlService.state$).name === 'index'
-        if (copy && isWaiting) void TavrikUrlService.goToResourceState({ list: copy })
+        if (!copy || use.userJustLoggedInOrRegistered) return copy
+        // A small template is copied before home is there.
+        await Promise.allSettled([arrival])
+        if (peek(TavrikUrlService.state$).name === 'index') void TavrikUrlService.goToResourceState({ list: copy })
         return copy
       }),
 
