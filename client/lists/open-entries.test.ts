@@ -6,17 +6,14 @@ import { TavrikError } from '#shared/errors/errors'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { DataStep } from '../../sdk/interfaces'
 import { openTestStore } from '../store/testing'
-import { type EntryQuestion, openEntries } from './open-entries'
+import { type ListQuestion, openEntries } from './open-entries'
 
 // Node.js paints nothing.
 vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw))
 vi.stubGlobal('cancelAnimationFrame', clearTimeout)
 
 const listId = 1
-const question = (
-  isWanted: EntryQuestion['isWanted'] = () => true,
-  direction: 'asc' | 'desc' = 'asc',
-): EntryQuestion => {
+const question = (isWanted: ListQuestion['isWanted'] = () => true, direction: 'asc' | 'desc' = 'asc'): ListQuestion => {
   const orderBy = [{ column: 'sortOrder', direction }]
   return { orderBy, order: compileOrder(orderBy, { listElements: [] }), isWanted }
 }
@@ -99,7 +96,7 @@ async function archiveElsewhere({ store, server }: Pick<TestStore, 'store' | 'se
 test('an entry that was archived while it was edited does not come back with the next filter', async () => {
   const opened = await open(['a', 'b', 'c'].map(uuid => anEntry(uuid)))
   const { question$, hold, uuids } = opened
-  const filter = (isWanted: EntryQuestion['isWanted']) => question$.setValue({ ...peek(question$), isWanted })
+  const filter = (isWanted: ListQuestion['isWanted']) => question$.setValue({ ...peek(question$), isWanted })
   filter(({ uuid }) => uuid !== 'c')
   const release = hold('b')
   await archiveElsewhere(opened, 'b')

@@ -1,12 +1,11 @@
 /**
  * The entries of many lists in one order, each list through its own filter. They come in pages of thousands, and follow
  * what anybody changes without being loaded again.
- * Always true: what the store tells while a page is under way holds over that page. Whoever edits an entry keeps it in
- * sight, also when it no longer belongs here.
  */
 import { filterAsync, keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
-import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { entriesInSight } from '#client/lists'
 import {
   type Gaps,
   type Load,
@@ -18,13 +17,12 @@ import {
 } from '#client/ui'
 import { reloadInTurn, whenAnswered } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
-import type { ListSource } from '#contract/global-entries'
+import type { EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrderForSources } from '#shared/sorting/entry-order'
-import { type EntryChange, keepEntries } from '#shared/sorting/kept-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import type { FieldsByListId } from './fields-of-lists'
 
@@ -99,7 +97,7 @@ export function openEntriesOfSources(
     return {
       sources,
       order: compileOrderForSources({ sources, listElementsByListId, currentUser }),
-      isWanted: (entry: ListEntry) => !entry.deprecated_at && tests.get(entry.listId)?.(entry) === true,
+      isWanted: (entry: ListEntry) => tests.get(entry.listId)?.(entry) === true,
     }
   }
   type Asked = ReturnType<typeof compile> & { gaps?: Gaps }
@@ -109,56 +107,33 @@ export function openEntriesOfSources(
     return question && { ...compile(openUnderNotice(question)), gaps: question }
   })
 
-  const entries$ = ObservableValue<readonly ListEntry[]>([])
-  const total$ = ObservableValue(0)
   const hasMore$ = ObservableValue(false)
   const lastLoaded$ = ObservableValue<ListEntry | undefined>(undefined)
   const moreError$ = ObservableValue<TavrikError | null>(null)
   /** Of those that were asked for: not on this device, and there is no connection. */
   let absent: Gaps['missing'] = []
   let answered: Asked = compile({ sources: [], listElementsByListId: {} })
-  let all = new Map<string, ListEntry>()
-  /** By how many editors. */
-  const held = new Map<string, number>()
-  const isShown = (entry: ListEntry) => held.has(entry.uuid) || answered.isWanted(entry)
-  let kept = keepEntries([], answered.order)
-  /** For each running load: what was told since it began, absent ones having gone. */
-  const running = new Set<Map<string, ListEntry | undefined>>()
-  /** Up to where the pages have come, and how many entries may have moved across that place since. */
-  let [position, moved] = [0, 0]
+  const inSight = entriesInSight(scope, () => answered)
+  /** What changes elsewhere in the lists is no news here. */
+  const entries$ = scope.ComputedObservableValue([inSight.entries$], entries => entries, { distinctUntilChanged: true })
+  /** How many are still to come. */
+  const rest$ = ObservableValue(0)
+  /** Up to where the pages have come. */
+  let position = 0
 
-  const publish = () => entries$.setValue(kept.slice())
-
-  function take(coming: readonly ListEntry[], leaving: readonly ListEntry[] = []): void {
-    const changes: EntryChange[] = []
-    for (const entry of coming) {
-      const before = all.get(entry.uuid)
-      const after = isShown(entry) ? entry : undefined
-      if (!before && !after) continue
-      changes.push({ before, after })
-      if (after) all.set(entry.uuid, after)
-      else all.delete(entry.uuid)
-    }
-    for (const { uuid } of leaving) {
-      const before = all.get(uuid)
-      if (!before || held.has(uuid)) continue
-      changes.push({ before })
-      all.delete(uuid)
-    }
-    if (!changes.length) return
-    kept.change(changes)
-    publish()
+  function beginLoad(): void {
+    // As many may have moved across that place.
+    position = Math.max(0, position - inSight.beginLoad())
   }
-
-  function hear(coming: readonly ListEntry[], leaving: readonly ListEntry[]): void {
-    for (const told of running) {
-      for (const entry of coming) told.set(entry.uuid, entry)
-      for (const { uuid } of leaving) told.set(uuid, undefined)
-    }
-    const before = all.size
-    take(coming, leaving)
-    moved += coming.length + leaving.length
-    total$.setValue(Math.max(all.size, peek(total$) + all.size - before))
+  function show({ listEntries, filteredTotal }: EntriesOfSources, limit: number, put: typeof inSight.add): void {
+    position += listEntries.length
+    batch(() => {
+      put(listEntries)
+      lastLoaded$.setValue(listEntries.at(-1))
+      hasMore$.setValue(listEntries.length === limit)
+      rest$.setValue(Math.max(0, filteredTotal - peek(entries$).length))
+      moreError$.setValue(null)
+    })
   }
 
   async function ask({ sources }: Asked, skip: number, limit: number) {
@@ -198,50 +173,26 @@ export function openEntriesOfSources(
     if (question !== lastQuestion) return describe(asked)
     // A page that is on its way belongs to what is loaded anew.
     if (asked === answered) await loadingMore
-    const told = new Map<string, ListEntry | undefined>()
     // Whoever has scrolled down stays there.
     const limit = Math.min(maxPageLength, Math.max(pageLength, position))
-    running.add(told)
-    try {
-      const [failed] = asked.sources.length ? [] : (asked.gaps?.missing ?? [])
-      if (failed) throw failed.error
-      const { listEntries, filteredTotal } = asked.sources.length
-        ? await ask(asked, 0, limit)
-        : { listEntries: [], filteredTotal: 0 }
-      // It was asked anew meanwhile, and the answer is on its way.
-      if (question !== lastQuestion || asked !== peek(asked$) || scope.isEnded) return describe(asked)
-      answered = asked
-      const former = all
-      all = new Map(listEntries.map(entry => [entry.uuid, entry]))
-      for (const [uuid, entry] of told) entry && asked.isWanted(entry) ? all.set(uuid, entry) : all.delete(uuid)
-      for (const uuid of held.keys()) {
-        const entry = all.get(uuid) ?? former.get(uuid)
-        if (entry) all.set(uuid, entry)
-      }
-      kept = keepEntries(all.values(), asked.order, isShown)
-      ;[position, moved] = [listEntries.length, told.size]
-      lastLoaded$.setValue(listEntries.at(-1))
-      hasMore$.setValue(listEntries.length === limit)
-      total$.setValue(Math.max(filteredTotal, all.size))
-      moreError$.setValue(null)
-      publish()
-      return describe(asked)
-    } finally {
-      running.delete(told)
-    }
+    beginLoad()
+    const [failed] = asked.sources.length ? [] : (asked.gaps?.missing ?? [])
+    if (failed) throw failed.error
+    const found = asked.sources.length ? await ask(asked, 0, limit) : { listEntries: [], filteredTotal: 0 }
+    // It was asked anew meanwhile, and the answer is on its way.
+    if (question !== lastQuestion || asked !== peek(asked$) || scope.isEnded) return describe(asked)
+    answered = asked
+    position = 0
+    show(found, limit, inSight.replace)
+    return describe(asked)
   }
   async function loadPage(): Promise<void> {
     const asked = answered
-    const skip = Math.max(0, position - moved)
+    beginLoad()
     try {
-      const { listEntries, filteredTotal } = await ask(asked, skip, pageLength)
+      const found = await ask(asked, position, pageLength)
       if (asked !== answered || scope.isEnded) return
-      ;[position, moved] = [skip + listEntries.length, 0]
-      lastLoaded$.setValue(listEntries.at(-1))
-      hasMore$.setValue(listEntries.length === pageLength)
-      take(listEntries.filter(({ uuid }) => !all.has(uuid)))
-      total$.setValue(Math.max(filteredTotal, all.size))
-      moreError$.setValue(null)
+      show(found, pageLength, inSight.add)
       if (absent.length) loading.setValue(describe(asked))
     } catch (error) {
       moreError$.setValue(TavrikError.from(error))
@@ -277,11 +228,7 @@ export function openEntriesOfSources(
       following = scope.child('lists')
       for (const listId of listIds) {
         const entries = store.entries({ listId })
-        following.own(
-          entries.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) =>
-            hear([...added, ...changed], [...removed, ...deleted]),
-          ),
-        )
+        following.own(inSight.follow(entries))
         following.own(entries.onReloadNeeded(reloadSoon))
       }
     }),
@@ -314,34 +261,13 @@ export function openEntriesOfSources(
   return {
     loading,
     entries$,
-    total$,
+    total$: scope.ComputedObservableValue([entries$, rest$], ({ length }, rest) => length + rest),
     lastLoaded$,
     hasMore$,
     moreError$,
     loadMore,
     loadAll,
     keepWhole,
-    hold(uuid) {
-      held.set(uuid, (held.get(uuid) ?? 0) + 1)
-      let isHolding = true
-      return () => {
-        if (!isHolding) return
-        isHolding = false
-        const others = (held.get(uuid) ?? 1) - 1
-        if (others) {
-          held.set(uuid, others)
-          return
-        }
-        const entry = all.get(uuid)
-        const isLeaving = entry && !answered.isWanted(entry)
-        // Taken out as long as it counts as shown.
-        if (isLeaving) kept.change([{ before: entry }])
-        held.delete(uuid)
-        if (!isLeaving) return
-        all.delete(uuid)
-        total$.setValue(Math.max(all.size, peek(total$) - 1))
-        publish()
-      }
-    },
+    hold: inSight.hold,
   }
 }

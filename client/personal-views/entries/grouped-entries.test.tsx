@@ -11,7 +11,7 @@ test('a panel loads what is in sight, counts only groups that are complete, and 
     elements: [1, 2].map(listId => aField('Textfield', `title${listId}`, { listId, isPrimary: true })),
     entries: [1, 2].flatMap(listId => ['a', 'b', 'c'].map(name => anEntry(`${name}${listId}`, { listId }))),
   })
-  const { groups$, hasMore$, loading, loadMore } = openGroupedEntries(scope, {
+  const { groups$, hasMore$, hold, loading, loadMore } = openGroupedEntries(scope, {
     lists$: ObservableValue(lists),
     pageLength: 4,
     isOrderedByGroup: () => true,
@@ -40,4 +40,14 @@ test('a panel loads what is in sight, counts only groups that are complete, and 
   loading.reload()
   await expect.poll(() => loading.state$.getValue().at).toBe('loaded')
   expect([hasMore$.getValue(), shown()]).toEqual([false, [all[0], [2, false]]])
+  // Whoever edits an entry keeps it until they are done, also when it is archived meanwhile.
+  const release = hold('a1')
+  await store.dispatch(store.entry({ listId: 1, uuid: 'a1' }).deprecate())
+  await store.dispatch(store.entry({ listId: 2, uuid: 'a2' }).deprecate())
+  await expect.poll(shown).toEqual([all[0], [1, false]])
+  release()
+  expect(shown()).toEqual([
+    [2, false],
+    [1, false],
+  ])
 })
