@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { device } from '#client/core'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { aField, anEntry } from '#shared/entries/testing'
 import { findTelling, fitWidth } from './fitting-widths'
@@ -33,4 +34,14 @@ test('one of many that is longer than all others makes its column wide enough', 
     expect.arrayContaining(['133']),
   ])
   expect(widthOf('Date', '01/12/2027 9:15 AM')).toBe(widthOf('Date', '01/12/2027 10:15 AM'))
+})
+
+test('dates and amounts are whole on phones, too, whose letters are larger', () => {
+  device.isPhone = true
+  onTestFinished(() => {
+    device.isPhone = false
+  })
+  // What these need there, with the room beside them.
+  expect(widthOf('Date', '03/21/2027')).toBeGreaterThan(113)
+  expect(widthOf('Number', '1,200.00')).toBeGreaterThan(89)
 })

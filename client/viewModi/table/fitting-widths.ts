@@ -1,5 +1,6 @@
 /** How wide columns have to be for what stands in them. Estimated by letters, so that nothing has to be in the page. */
 import { clamp, compact, maxBy, minBy, range, uniqBy } from 'es-toolkit'
+import { device } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
@@ -14,6 +15,8 @@ const face = { alone: 26, amongOthers: 22 }
 const label = 18
 const maxHead = 170
 const maxForSeveralLabels = 136
+/** Cells have larger letters on phones and tablets. */
+const zoom = (): number => (device.isPhone || device.isTablet ? 16 / 13 : 1)
 
 const holdFigures: readonly FieldTypeName[] = ['Date', 'Number', 'Formula']
 
@@ -78,13 +81,13 @@ function widthOfValue(name: FieldTypeName, text: string): number {
 const maxWhole = 480
 /** Where there is room to spare: so wide that no text is cut. */
 export const fitWholeTexts = (texts: readonly string[]): number =>
-  Math.min(Math.max(...texts.map(text => Math.ceil(padding + letter * text.length))), maxWhole)
+  Math.min(Math.max(...texts.map(text => Math.ceil(zoom() * (padding + letter * text.length)))), maxWhole)
 
 /** `texts`: what its cells show, and what stands below them. */
 export function fitWidth(element: ListElement, texts: readonly string[]): number {
   const { name } = elementcategoriesById[element.elementcategory as FieldTypeId]
   const head = Math.min(padding + signOfHead + letter * element.name.length, maxHead)
   const [least, most] = bounds[name] ?? usualBounds
-  const widest = Math.max(head, ...texts.map(text => (text ? widthOfValue(name, text) : 0)))
+  const widest = Math.max(head, ...texts.map(text => (text ? zoom() * widthOfValue(name, text) : 0)))
   return Math.round(clamp(widest, least, Math.max(most, head)))
 }
