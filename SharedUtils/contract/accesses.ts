@@ -114,10 +114,10 @@ const workspaceId = integer
 const organizationId = integer
 /** Each answers with all accesses of its place. */
 const result = type<readonly Access[]>()
-const ofList = { resource: 'ACCESSES_PER_LIST', identifiers: { listId }, result } as const
-const ofWorkspace = { resource: 'ACCESSES_PER_WORKSPACE', identifiers: { workspaceId }, result } as const
-const ofOrganization = { resource: 'ACCESSES_PER_ORGANIZATION', identifiers: { organizationId }, result } as const
-const onList = { resource: 'LIST', identifiers: { id: integer }, result: type<List>() } as const
+const ofList = { resource: 'ACCESSES_PER_LIST', result } as const
+const ofWorkspace = { resource: 'ACCESSES_PER_WORKSPACE', result } as const
+const ofOrganization = { resource: 'ACCESSES_PER_ORGANIZATION', result } as const
+const onList = { resource: 'LIST', result: type<List>() } as const
 
 export const accessActions = actions({
   CREATE_LIST_ACCESS: { ...ofList, payload: { ...newAccess, ...byPassword, ...restrictions } },
@@ -181,19 +181,17 @@ export const accessResources = resources({
 })
 
 const params = { includeParentAccesses: { type: 'boolean', default: false } } as const
-const loadsOf = <const Identifiers>(identifiers: Identifiers) => ({
-  load: { identifiers, params, result },
-  resolveUsers: { identifiers, params, result: type<UserWithAccess[]>() },
-})
+const loadsAccesses = {
+  load: { params, result },
+  resolveUsers: { params, result: type<UserWithAccess[]>() },
+} as const
 export const accessLoaders = loaders({
-  ACCESSES: { load: { identifiers: {}, result: type<readonly OwnAccess[]>() } },
+  ACCESSES: { load: { result: type<readonly OwnAccess[]>() } },
   /** What gives the person their role there: it may be that of a workspace around it, or the public one. */
-  ACCESS: {
-    load: { identifiers: accessResources.ACCESS, result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() },
-  },
-  ACCESSES_PER_LIST: loadsOf({ listId }),
-  ACCESSES_PER_WORKSPACE: loadsOf({ workspaceId }),
-  ACCESSES_PER_ORGANIZATION: { load: { identifiers: { organizationId }, result } },
+  ACCESS: { load: { result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() } },
+  ACCESSES_PER_LIST: loadsAccesses,
+  ACCESSES_PER_WORKSPACE: loadsAccesses,
+  ACCESSES_PER_ORGANIZATION: { load: { result } },
 })
 
 export const accessCommands = commands({

@@ -92,7 +92,7 @@ const secret = { type: 'string', isSecret: true, max: 1000 } as const
 const optionalSecret = { type: ['string', 'absent'], isSecret: true, max: 1000 } as const
 const optional = { type: ['string', 'absent'], max: 1000 } as const
 const email = { type: 'string', customCheck: isEmailAddress } as const
-const currentUser = { resource: 'CURRENT_USER', identifiers: {}, result: type<User>() } as const
+const currentUser = { resource: 'CURRENT_USER', result: type<User>() } as const
 
 export const accountActions = actions({
   UPDATE_CURRENT_USER_PROFILE: { ...currentUser, payload: profileFields },

@@ -165,13 +165,9 @@ export const activityResources = resources({
 })
 
 const result = type<Activity>()
-const inList = { resource: 'LIST_ACTIVITY', identifiers: activityResources.LIST_ACTIVITY, result } as const
-const inEntry = { resource: 'LIST_ENTRY_ACTIVITY', identifiers: activityResources.LIST_ENTRY_ACTIVITY, result } as const
-const inWorkspace = {
-  resource: 'WORKSPACE_ACTIVITY',
-  identifiers: activityResources.WORKSPACE_ACTIVITY,
-  result,
-} as const
+const inList = { resource: 'LIST_ACTIVITY', result } as const
+const inEntry = { resource: 'LIST_ENTRY_ACTIVITY', result } as const
+const inWorkspace = { resource: 'WORKSPACE_ACTIVITY', result } as const
 const creates = { payload: newComment, isOpenToGuests: true } as const
 const copies = { payload: { sourceActivityIdentifiers: otherActivity } } as const
 const reacts = { payload: { uuid: newComment.uuid, emoji } } as const
@@ -195,7 +191,6 @@ export const activityActions = actions({
   /** The identifiers are those of the new entry. */
   CONVERT_COMMENT_TO_ENTRY: {
     resource: 'LIST_ENTRY',
-    identifiers: { listId: integer, uuid },
     payload: { activityIdentifiers: otherActivity },
     result: type<ListEntry>(),
   },
@@ -267,30 +262,24 @@ export const activityRequests = requests({
   'POST workspaces/:workspaceAllId/activities/sync': changedSince,
 })
 
-const byId = { id: integer } as const
+const _byId = { id: integer } as const
 export const activityLoaders = loaders({
   LIST_ENTRY: {
-    loadActivities: {
-      identifiers: { listId: integer, uuid },
-      params: { ...ofEntry, loadFromCache },
-      result: page.answer,
-    },
+    loadActivities: { params: { ...ofEntry, loadFromCache }, result: page.answer },
   },
   LIST: {
-    loadActivities: { identifiers: byId, params: { ...ofList, loadFromCache }, result: page.answer },
-    loadCommentUsingAllId: { identifiers: byId, params: { activityAllId: { type: ['string', 'number'] } }, result },
+    loadActivities: { params: { ...ofList, loadFromCache }, result: page.answer },
+    loadCommentUsingAllId: { params: { activityAllId: { type: ['string', 'number'] } }, result },
   },
-  WORKSPACE: { loadActivities: { identifiers: byId, params: { ...ofWorkspace, loadFromCache }, result: page.answer } },
-  ORGANIZATION: { loadActivities: { identifiers: byId, params: { ...paging, loadFromCache }, result: page.answer } },
+  WORKSPACE: { loadActivities: { params: { ...ofWorkspace, loadFromCache }, result: page.answer } },
+  ORGANIZATION: { loadActivities: { params: { ...paging, loadFromCache }, result: page.answer } },
   CURRENT_USER: {
     loadActivities: {
-      identifiers: {},
       params: { ...ofUser, loadFromCache, abortKey: { type: ['string', 'null'], default: null } },
       result: page.answer,
     },
     /** What the comments of one chat carry, as far as they are held here. */
     loadActivityEnrichments: {
-      identifiers: {},
       params: {
         workspaceId: { type: ['number', 'null', 'absent'] },
         listId: { type: ['number', 'null', 'absent'] },
@@ -300,12 +289,10 @@ export const activityLoaders = loaders({
       result: type<Enrichment[]>(),
     },
     loadLatestActivities: {
-      identifiers: {},
       params: { ...latest, listEntryIdentifiers: { type: ['array', 'absent'] } },
       result: type<LatestActivities>(),
     },
     luceneSearchComments: {
-      identifiers: {},
       params: { ...ofUser, loadFromCache, query: { type: ['object', 'null', 'absent'] } },
       result: type<Activity[]>(),
     },

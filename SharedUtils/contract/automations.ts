@@ -53,11 +53,7 @@ const description = {
 } as const
 /** What each holds is checked by the server, which reads it. */
 const steps = { type: 'array', items: anyJson, max: 1000 } as const
-const ofAutomation = {
-  resource: 'AUTOMATION',
-  identifiers: automationResources.AUTOMATION,
-  result: type<Automation>(),
-} as const
+const ofAutomation = { resource: 'AUTOMATION', result: type<Automation>() } as const
 
 export const automationActions = actions({
   CREATE_AUTOMATION: {
@@ -112,12 +108,12 @@ export const automationRequests = requests({
 
 export const automationLoaders = loaders({
   AUTOMATIONS: {
-    load: { identifiers: {}, result: type<readonly Automation[]>() },
-    loadActivities: { identifiers: {}, params: { organizationId: integer, ...page }, result: type<ActivityPage>() },
+    load: { result: type<readonly Automation[]>() },
+    loadActivities: { params: { organizationId: integer, ...page }, result: type<ActivityPage>() },
   },
   AUTOMATION: {
-    load: { identifiers: automationResources.AUTOMATION, result: type<Automation>() },
-    loadActivities: { identifiers: automationResources.AUTOMATION, params: page, result: type<ActivityPage>() },
+    load: { result: type<Automation>() },
+    loadActivities: { params: page, result: type<ActivityPage>() },
   },
 })
 

@@ -54,7 +54,7 @@ export const backgroundRequests = requests({
 
 export const backgroundLoaders = loaders({
   BACKGROUNDS: {
-    loadForMe: { identifiers: {}, result: type<Background[]>() },
+    loadForMe: { result: type<Background[]>() },
     loadForList: { identifiers: byId, result: type<Background[]>() },
   },
 })

@@ -26,13 +26,8 @@ export interface NewApiKey {
 
 export const connectionActions = actions({
   /** Ends the key before it. */
-  CHANGE_API_KEY: { resource: 'CURRENT_USER', identifiers: {}, result: type<NewApiKey>() },
-  DEPRECATE_PROVIDER: {
-    resource: 'CURRENT_USER',
-    identifiers: {},
-    payload: { providerUUID: string },
-    result: type<User>(),
-  },
+  CHANGE_API_KEY: { resource: 'CURRENT_USER', result: type<NewApiKey>() },
+  DEPRECATE_PROVIDER: { resource: 'CURRENT_USER', payload: { providerUUID: string }, result: type<User>() },
 })
 
 const name = { type: 'string', customCheck: (given: string) => given !== '' && given.length <= 50 } as const
@@ -53,7 +48,7 @@ export const connectionRequests = requests({
 })
 
 export const connectionLoaders = loaders({
-  CURRENT_USER: { loadNewsletterStatus: { identifiers: {}, result: type<boolean>() } },
+  CURRENT_USER: { loadNewsletterStatus: { result: type<boolean>() } },
 })
 
 export const connectionCommands = commands({

@@ -54,20 +54,11 @@ export const documentUpdate = { ...ofDocument, update: bytes } as const
 export const documentStateVector = { ...ofDocument, stateVector: bytes } as const
 
 const isShort = (name?: string | null) => !name || name.length <= 1000
-const ofVersion = {
-  resource: 'DOCUMENT_VERSION',
-  identifiers: documentResources.DOCUMENT_VERSION,
-  result: type<DocumentVersion>(),
-} as const
+const ofVersion = { resource: 'DOCUMENT_VERSION', result: type<DocumentVersion>() } as const
 
 export const documentActions = actions({
   /** Pages ask `updateDocument`, which joins what is typed until it can be sent. */
-  UPDATE_DOCUMENT: {
-    resource: 'DOCUMENT_UPDATE',
-    identifiers: ofDocument,
-    payload: { update: string },
-    result: type<null>(),
-  },
+  UPDATE_DOCUMENT: { resource: 'DOCUMENT_UPDATE', payload: { update: string }, result: type<null>() },
   CREATE_DOCUMENT_VERSION: {
     ...ofVersion,
     payload: { snapshot: string, name: { type: ['string', 'null', 'absent'], customCheck: isShort } },
@@ -95,7 +86,7 @@ export const documentRequests = requests({
 
 export const documentLoaders = loaders({
   /** The newest first. Needs a connection. */
-  DOCUMENT_VERSIONS_PER_WORKSPACE: { load: { identifiers: ofDocument, result: type<DocumentVersion[]>() } },
+  DOCUMENT_VERSIONS_PER_WORKSPACE: { load: { result: type<DocumentVersion[]>() } },
 })
 
 export const documentCommands = commands({

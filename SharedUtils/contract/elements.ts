@@ -42,7 +42,7 @@ const changedFields = {
   changedSettings: { type: ['array', 'absent'], items: string, max: maxChangedSettings },
 } as const
 export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
-const elementIdentifiers = { listId: integer, uuid } as const
+const _elementIdentifiers = { listId: integer, uuid } as const
 
 /** A column of a board: the ids of the categories or people that its entries hold. */
 const column = { ...ids, max: 1000 } as const
@@ -66,27 +66,19 @@ const copying = { newElementParams: anyJson, copyEntryValues: { type: ['boolean'
 export const elementActions = actions({
   CREATE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
     payload: { ...elementFields, name, elementcategory: integer, resourceRole: optionalText },
     result: type<ListElement>(),
   },
-  UPDATE_LIST_ELEMENT: {
-    resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
-    payload: changedFields,
-    result: type<ListElement & Renamed>(),
-  },
+  UPDATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', payload: changedFields, result: type<ListElement & Renamed>() },
   /** Names the copy. `newElementParams` may hold its `name` and `description`. */
   COPY_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
     payload: { ...copying, uuidOfElementToCopy: uuid },
     result: type<ListElement>(),
   },
   UPDATE_MINDMAP: {
     isOpenToGuests: true,
     resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
     payload: {
       mindmapData: {
         ...anyJson,
@@ -100,7 +92,6 @@ export const elementActions = actions({
   /** Makes a field of another type right behind this one, and fills it from its values. The field itself stays. */
   MIGRATE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
     payload: {
       newElementPrototype: { ...anyJson, type: ['object', 'absent'] },
       migrationParameters: { ...anyJson, type: ['object', 'absent'] },
@@ -110,29 +101,17 @@ export const elementActions = actions({
   /** Numbers the fields anew. -1 as the anchor: the field comes first. */
   SORT_LIST_ELEMENT: {
     resource: 'LIST_ELEMENTS',
-    identifiers: { listId: integer },
     payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' }, ...based },
     result: type<ListElement[]>(),
   },
-  DEPRECATE_LIST_ELEMENT: {
-    resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
-    payload: based,
-    result: type<ListElement[]>(),
-  },
-  RESTORE_LIST_ELEMENT: {
-    resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
-    payload: based,
-    result: type<ListElement>(),
-  },
+  DEPRECATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', payload: based, result: type<ListElement[]>() },
+  RESTORE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', payload: based, result: type<ListElement>() },
   /** An archived field goes for good, with all its values. */
-  DELETE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<null>() },
+  DELETE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', payload: {}, result: type<null>() },
   /** Moves a column of the boards that group by this field. -1 as the anchor: it comes first. */
   SORT_CATEGORIES: {
     isOpenToGuests: true,
     resource: 'CATEGORY_SORT_ORDER',
-    identifiers: { listId: integer, elementId: integer },
     payload: {
       toSortId: column,
       beforeAnchorId: {
@@ -150,7 +129,6 @@ export const elementActions = actions({
    */
   DELETE_CATEGORIES_COMBINATION: {
     resource: 'CATEGORY_SORT_ORDER',
-    identifiers: { listId: integer, elementId: integer },
     payload: { combination: column },
     result: type<CategorySortOrder>(),
   },
@@ -211,12 +189,12 @@ export const elementRequests = requests({
 
 export const elementLoaders = loaders({
   LIST_ELEMENTS: {
-    load: { identifiers: { listId: integer }, result: type<ListElement[]>() },
-    loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
+    load: { result: type<ListElement[]>() },
+    loadDeprecated: { result: type<ListElement[]>() },
   },
-  LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid }, result: type<ListElement>() } },
+  LIST_ELEMENT: { load: { result: type<ListElement>() } },
   CATEGORY_SORT_ORDER: {
-    load: { identifiers: { listId: integer, elementId: integer }, result: type<CategorySortOrder>() },
+    load: { result: type<CategorySortOrder>() },
   },
 })
 

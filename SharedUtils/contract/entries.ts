@@ -169,14 +169,12 @@ export const entryActions = actions({
   CREATE_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     anyPayload: type<NewEntry>(),
     result: type<ListEntry>(),
   },
   SUBMIT_LIST_ENTRY_FORM: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: {
       entry: anyJson,
       formViewId: { type: ['number', 'string'] },
@@ -186,21 +184,18 @@ export const entryActions = actions({
   CREATE_LIST_ENTRIES_BULK: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: { entries: newEntries },
     result: type<ListEntry[]>(),
   },
   CREATE_SUBENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: { subentry: anyJson, listElementUuid: uuid, beforeAnchorUuid },
     result: type<{ parentEntry: ListEntry; subentry: ListEntry }>(),
   },
   CREATE_SUBENTRIES_BULK: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: {
       subentryWrappers: { ...newEntries, items: { ...anyJson, type: ['object', 'null'] } },
       listElementUuid: uuid,
@@ -211,49 +206,37 @@ export const entryActions = actions({
   UPDATE_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     anyPayload: type<EntryChange & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
   UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     anyPayload: type<Checklist[] | ChecklistsChange>(),
     result: type<ListEntry>(),
   },
   CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: { checklistUuid: string, listElementUuid: uuid },
     result: type<ListEntry>(),
   },
   DEPRECATE_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: { deprecated_at: { type: ['string', 'absent'] }, removeEntriesFromReferences: flag },
     result: type<UpdatedEntry>(),
   },
-  RESTORE_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
-    payload: {},
-    result: type<UpdatedEntry>(),
-  },
+  RESTORE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', payload: {}, result: type<UpdatedEntry>() },
   DELETE_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: {},
     result: type<{ listId: number; uuid: string }>(),
   },
   REORDER_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: {
       beforeAnchorUuid,
       /** Where the anchor stood, in case that it is deleted meanwhile. */
@@ -273,7 +256,6 @@ export const entryActions = actions({
   UPDATE_PATH_OF_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
-    identifiers: entryIdentifiers,
     payload: {
       elementAllId: { type: ['string', 'number'] },
       beforeAnchorAllId: { type: ['string', 'number', 'null', 'absent'] },
@@ -288,7 +270,6 @@ export const entryActions = actions({
   DEPRECATE_LIST_ENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       ...selection,
       shouldDeleteAll: flag,
@@ -300,7 +281,6 @@ export const entryActions = actions({
   RESTORE_LIST_ENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       ...selection,
       shouldRestoreAll: flag,
@@ -312,14 +292,12 @@ export const entryActions = actions({
   DELETE_LIST_ENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: { ...selection, shouldDeleteAll: flag },
     result: type<{ listId: number; uuid: string }[]>(),
   },
   MOVE_LIST_ENTRIES_TO_LIST: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       ...selection,
       targetListId: integer,
@@ -335,7 +313,6 @@ export const entryActions = actions({
   COPY_LIST_ENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       ...selection,
       shouldCopyAll: flag,
@@ -347,7 +324,6 @@ export const entryActions = actions({
   BULK_ACTION_LIST_ENTRIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       ...selection,
       listElementId: integer,
@@ -365,7 +341,6 @@ export const entryActions = actions({
   ADJUST_DATES_FOR_DEPENDENCIES: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       dateElementAllId: { type: ['string', 'number'] },
       dependencyElementAllId: { type: ['string', 'number'] },
@@ -376,7 +351,6 @@ export const entryActions = actions({
   SAVE_VOLATILE_LIST_SORT_ORDER: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
-    identifiers: listIdentifiers,
     payload: {
       orderBy: { type: 'array', items: criterion, max: maxCriteria },
       /** Instead, for an undo: where the entries stood before, by their uuids. */
@@ -566,43 +540,17 @@ export const abortKey = { type: ['string', 'null'], default: null } as const
 export const entryLoaders = loaders({
   LIST_ENTRIES: {
     load: {
-      identifiers: listIdentifiers,
       params: { ...entryRequests['POST lists/:listAllId/entries/filter'].body, loadFromCache },
       result: type<ListEntry[]>(),
     },
     /** All that match, page by page from one state of the list. A later call with the same key ends this one. */
-    loadAll: {
-      identifiers: listIdentifiers,
-      params: { filter, orderBy, loadFromCache, abortKey },
-      result: type<ListEntry[]>(),
-    },
-    count: {
-      identifiers: listIdentifiers,
-      params: { filter, allowDeprecated: flag },
-      result: type<{ total: number; filteredTotal: number }>(),
-    },
-    loadViaUUID: {
-      identifiers: listIdentifiers,
-      params: { uuids, allowDeprecated: flag },
-      result: type<ListEntry[]>(),
-    },
-    loadEntryUsingAllId: {
-      identifiers: listIdentifiers,
-      params: { listEntryAllId: { type: ['string', 'number'] } },
-      result: type<ListEntry>(),
-    },
-    search: {
-      identifiers: listIdentifiers,
-      params: { elementId: integer, query: string, limit: amount(5) },
-      result: type<ListEntry[]>(),
-    },
-    applyFilter: {
-      identifiers: listIdentifiers,
-      params: { listEntries: { type: 'array' }, filter },
-      result: type<ListEntry[]>(),
-    },
+    loadAll: { params: { filter, orderBy, loadFromCache, abortKey }, result: type<ListEntry[]>() },
+    count: { params: { filter, allowDeprecated: flag }, result: type<{ total: number; filteredTotal: number }>() },
+    loadViaUUID: { params: { uuids, allowDeprecated: flag }, result: type<ListEntry[]>() },
+    loadEntryUsingAllId: { params: { listEntryAllId: { type: ['string', 'number'] } }, result: type<ListEntry>() },
+    search: { params: { elementId: integer, query: string, limit: amount(5) }, result: type<ListEntry[]>() },
+    applyFilter: { params: { listEntries: { type: 'array' }, filter }, result: type<ListEntry[]>() },
     tryToMatchFilter: {
-      identifiers: listIdentifiers,
       params: {
         listEntry: { type: 'object' },
         filter: { type: 'object', customCheck: isFilter },
@@ -612,11 +560,7 @@ export const entryLoaders = loaders({
     },
   },
   LIST_ENTRY: {
-    load: {
-      identifiers: entryIdentifiers,
-      params: { loadFromCache: { type: ['boolean', 'absent'] } },
-      result: type<ListEntry>(),
-    },
+    load: { params: { loadFromCache: { type: ['boolean', 'absent'] } }, result: type<ListEntry>() },
   },
 })
 

@@ -1,17 +1,12 @@
 /** Files that entries hold in their Files fields. */
 import { based } from '#contract/base'
 import { actions, integer, requests, type } from '#contract/define'
-import { entryResources, type ListEntry } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
 import type { Renamed } from '#contract/lists'
 import { anyJson, optionalUuid, uuid } from '#contract/values'
 
-const ofEntry = {
-  isOpenToGuests: true,
-  resource: 'LIST_ENTRY',
-  identifiers: entryResources.LIST_ENTRY,
-  result: type<ListEntry>(),
-} as const
+const ofEntry = { isOpenToGuests: true, resource: 'LIST_ENTRY', result: type<ListEntry>() } as const
 
 export const entryFileActions = actions({
   /** Files that the server has already, such as links to other places. */

@@ -87,7 +87,7 @@ export const entryGroupRequests = requests({
   'POST users/me/entries/groups': { isOpenToGuests: true, body: question, answer: type<EntryGroups>() },
 })
 export const entryGroupLoaders = loaders({
-  GLOBAL_ENTRIES: { loadGroups: { identifiers: {}, params: question, result: type<EntryGroups>() } },
+  GLOBAL_ENTRIES: { loadGroups: { params: question, result: type<EntryGroups>() } },
 })
 
 declare module '#contract/define' {

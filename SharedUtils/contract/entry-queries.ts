@@ -109,7 +109,6 @@ export const entryQueryRequests = requests({
   },
 })
 
-const identifiers = { listId: integer } as const
 /** `query` is a tree, as a parser makes it of a text in the lucene style. */
 export const luceneQuestion = {
   query: { type: ['object', 'null', 'absent'] },
@@ -119,22 +118,16 @@ export const luceneQuestion = {
 export const entryQueryLoaders = loaders({
   LIST_ENTRIES: {
     loadForListView: {
-      identifiers,
       params: { ...listPage, taskData: { type: ['object', 'null', 'absent'] } },
       result: type<ListViewData>(),
     },
-    loadForKanbanView: { identifiers, params: boardPage, result: type<KanbanData>() },
+    loadForKanbanView: { params: boardPage, result: type<KanbanData>() },
     /** Takes the same as the board, but no order changes a count. */
-    loadAggregationsForKanbanView: { identifiers, params: { ...board, orderBy }, result: type<KanbanAggregations>() },
-    loadAggregationsForTableView: {
-      identifiers,
-      params: { ...table, loadFromCache: flag },
-      result: type<TableAggregations>(),
-    },
+    loadAggregationsForKanbanView: { params: { ...board, orderBy }, result: type<KanbanAggregations>() },
+    loadAggregationsForTableView: { params: { ...table, loadFromCache: flag }, result: type<TableAggregations>() },
     /** Only a list that is kept on this device has any. */
-    luceneSearch: { identifiers, params: luceneQuestion, result: type<{ entries: ListEntry[] }>() },
+    luceneSearch: { params: luceneQuestion, result: type<{ entries: ListEntry[] }>() },
     luceneSearchSubentries: {
-      identifiers,
       params: { ...luceneQuestion, restrictToEntryUUIDs: { type: ['array', 'null', 'absent'] } },
       result: type<{ entries: ListEntry[]; matchedEntries?: Record<string, ListEntry[]> }>(),
     },

@@ -43,7 +43,7 @@ const ofList = { resource: 'LIST', identifiers: { listId: integer }, result: typ
 
 export const fileActions = actions({
   /** For what is no entry's and no workspace's: backgrounds, pictures. */
-  UPLOAD_USER_FILE: { resource: 'CURRENT_USER', identifiers: {}, payload: newFile, result: type<StoredFile>() },
+  UPLOAD_USER_FILE: { resource: 'CURRENT_USER', payload: newFile, result: type<StoredFile>() },
   UPLOAD_LIST_FILE: { ...ofList, payload: { ...uploadToPlace, ...pickedFile } },
   /** For a field of an entry that is not there yet. */
   UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: uuid } },
@@ -98,7 +98,7 @@ export const fileRequests = requests({
 
 export const fileLoaders = loaders({
   LIST_FILE: { load: { identifiers: { listId: integer, id: integer }, result: type<StoredFile>() } },
-  GLOBAL_FILES: { load: { identifiers: {}, params: fileQuery, result: type<FoundFiles>() } },
+  GLOBAL_FILES: { load: { params: fileQuery, result: type<FoundFiles>() } },
 })
 
 export const fileCommands = commands({

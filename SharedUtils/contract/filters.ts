@@ -26,22 +26,15 @@ const listFilter = { listId: integer, uuid } as const
 export const filterResources = resources({ LIST_FILTERS: ofList, LIST_FILTER: listFilter })
 
 export const filterActions = actions({
-  CREATE_LIST_FILTER: {
-    resource: 'LIST_FILTER',
-    identifiers: listFilter,
-    anyPayload: type<Partial<ListFilter>>(),
-    result: type<ListFilter>(),
-  },
+  CREATE_LIST_FILTER: { resource: 'LIST_FILTER', anyPayload: type<Partial<ListFilter>>(), result: type<ListFilter>() },
   UPDATE_LIST_FILTER: {
     resource: 'LIST_FILTER',
-    identifiers: listFilter,
     anyPayload: type<ChangedFilter>(),
     result: type<ListFilter & Renamed>(),
   },
   /** The name is for the message when it fails. */
   DEPRECATE_LIST_FILTER: {
     resource: 'LIST_FILTER',
-    identifiers: listFilter,
     payload: { name: { type: ['string', 'absent'], max: 10_000 } },
     result: type<ListFilter>(),
   },
@@ -62,8 +55,8 @@ export const filterRequests = requests({
 })
 
 export const filterLoaders = loaders({
-  LIST_FILTERS: { load: { identifiers: ofList, result: type<ListFilter[]>() } },
-  LIST_FILTER: { load: { identifiers: listFilter, result: type<ListFilter>() } },
+  LIST_FILTERS: { load: { result: type<ListFilter[]>() } },
+  LIST_FILTER: { load: { result: type<ListFilter>() } },
 })
 
 declare module '#contract/define' {

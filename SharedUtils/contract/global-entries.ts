@@ -196,47 +196,34 @@ export const globalEntryRequests = requests({
   'POST users/me/entries/calendar-aggregations': { isOpenToGuests: true, body: days, answer: type<TotalsPerDay>() },
 })
 
-const identifiers = {} as const
 const lucene = { ...luceneQuestion, restrictToListIds: optionalIds } as const
 export const globalEntryLoaders = loaders({
   GLOBAL_ENTRIES: {
-    search: { identifiers, params: { ...search, loadFromCache: flag, abortKey }, result: type<SearchResult>() },
-    luceneSearch: { identifiers, params: lucene, result: type<{ entries: ListEntry[]; lists: List[] }>() },
-    luceneSearchSubentries: { identifiers, params: lucene, result: type<FoundPages>() },
-    load: { identifiers, params: { ...pageOfSources, abortKey }, result: type<EntriesOfSources>() },
-    loadAll: { identifiers, params: { sources, abortKey }, result: type<EntriesOfSources>() },
-    loadForTagsView: { identifiers, params: tagged, result: type<EntriesOfSources>() },
+    search: { params: { ...search, loadFromCache: flag, abortKey }, result: type<SearchResult>() },
+    luceneSearch: { params: lucene, result: type<{ entries: ListEntry[]; lists: List[] }>() },
+    luceneSearchSubentries: { params: lucene, result: type<FoundPages>() },
+    load: { params: { ...pageOfSources, abortKey }, result: type<EntriesOfSources>() },
+    loadAll: { params: { sources, abortKey }, result: type<EntriesOfSources>() },
+    loadForTagsView: { params: tagged, result: type<EntriesOfSources>() },
     loadForAssignmentsView: {
-      identifiers,
       params: { assignedToUserAllId: { type: ['string', 'number'] }, ...page },
       result: type<EntriesOfSources>(),
     },
-    loadForCalendarView: {
-      identifiers,
-      params: { range, sources: calendarSources, ...pageOfDays },
-      result: type<CalendarData>(),
-    },
-    loadAggregationsForCalendarView: {
-      identifiers,
-      params: { range, sources: calendarSources },
-      result: type<TotalsPerDay>(),
-    },
+    loadForCalendarView: { params: { range, sources: calendarSources, ...pageOfDays }, result: type<CalendarData>() },
+    loadAggregationsForCalendarView: { params: { range, sources: calendarSources }, result: type<TotalsPerDay>() },
 
     // These know only what is on this device.
-    loadStatisticsForFormsApp: { identifiers, result: type<Record<number, FormsStatistics>>() },
-    loadStatisticsForTodosApp: { identifiers, result: type<TodosStatistics>() },
-    loadStatisticsForQuillbrookApp: { identifiers, result: type<Record<number, NotebookStatistics>>() },
+    loadStatisticsForFormsApp: { result: type<Record<number, FormsStatistics>>() },
+    loadStatisticsForTodosApp: { result: type<TodosStatistics>() },
+    loadStatisticsForQuillbrookApp: { result: type<Record<number, NotebookStatistics>>() },
     loadAggregationsForProjectsDashboard: {
-      identifiers,
       params: { sources: { type: 'array' }, defaultWorkload: { type: ['number', 'null', 'absent'] } },
       result: type<ProjectsAggregations>(),
     },
     loadAggregationsForRecruitingDashboard: {
-      identifiers,
       result: type<Record<number, { perList: Record<number, CountedList> }>>(),
     },
     loadCategoriesByElementResourceRole: {
-      identifiers,
       params: { listIds: optionalIds },
       result: type<{ stage: CategoryOfList[]; tags: CategoryOfList[] }>(),
     },

@@ -67,11 +67,11 @@ export const groupRequests = requests({
 })
 
 export const groupLoaders = loaders({
-  GROUPS: { load: { identifiers: {}, result: type<readonly Group[]>() } },
+  GROUPS: { load: { result: type<readonly Group[]>() } },
   GROUP: {
-    load: { identifiers: { id: integer }, result: type<Group>() },
+    load: { result: type<Group>() },
     /** Also those of its subgroups, as far as they are known here. */
-    resolveUsers: { identifiers: { id: integer }, result: type<User[]>() },
+    resolveUsers: { result: type<User[]>() },
   },
 })
 

@@ -14,7 +14,6 @@ import {
 } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import {
-  byId,
   isAmong,
   newPlaceFields,
   optionalFlag,
@@ -196,7 +195,7 @@ export const listFields = {
     customCheck: (type?: number | null) => Number.isSafeInteger(type ?? 0),
   },
 } as const
-const ofList = { resource: 'LIST', identifiers: byId, result: type<List>() } as const
+const ofList = { resource: 'LIST', result: type<List>() } as const
 const answer = type<List>()
 const background = { backgroundId: { type: ['number', 'null'] }, ...based } as const
 export const cloning = { uuid: optionalUuid, name: placeFields.name, cloneEntries: optionalFlag } as const
@@ -217,16 +216,10 @@ export const listActions = actions({
   UPDATE_LIST: { ...ofList, payload: { ...listFields, ...based }, result: type<List & Renamed>() },
   UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility, ...based } },
   UPDATE_LIST_BACKGROUND: { ...ofList, payload: background },
-  REORDER_LISTS_OF_WORKSPACE: {
-    resource: 'WORKSPACE',
-    identifiers: byId,
-    payload: reordering,
-    result: type<Workspace>(),
-  },
+  REORDER_LISTS_OF_WORKSPACE: { resource: 'WORKSPACE', payload: reordering, result: type<Workspace>() },
   /** Without an anchor it comes last. */
   MOVE_LIST_TO_WORKSPACE: {
     resource: 'WORKSPACES_WITH_LISTS',
-    identifiers: {},
     payload: { listId: integer, workspaceId: integer, beforeAnchorId: optionalInteger, ...based },
     result: type<null>(),
   },
@@ -297,13 +290,12 @@ export const listLoaders = loaders({
   LIST: {
     /** Also by its short id or uuid. */
     load: { identifiers: { id: allId }, result: type<List>() },
-    loadStatistics: { identifiers: byId, result: type<ListStatistics>() },
+    loadStatistics: { result: type<ListStatistics>() },
     loadCriticalPaths: {
-      identifiers: byId,
       params: { dependencyElementAllId: allId, dateElementAllId: allId },
       result: type<CriticalPath[]>(),
     },
-    loadExportedListFiles: { identifiers: byId, params: exportedFiles, result: type<ExportedFiles>() },
+    loadExportedListFiles: { params: exportedFiles, result: type<ExportedFiles>() },
   },
 })
 

@@ -65,7 +65,7 @@ export const meetingRequests = requests({
   'DELETE meetings/:meetingUuid': { answer: type<null>() },
 })
 
-export const meetingLoaders = loaders({ MEETINGS: { load: { identifiers: {}, result: type<readonly Meeting[]>() } } })
+export const meetingLoaders = loaders({ MEETINGS: { load: { result: type<readonly Meeting[]>() } } })
 
 export const meetingCommands = commands({
   syncMeetings: { result: type<Meeting[]>() },

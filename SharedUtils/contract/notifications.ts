@@ -105,7 +105,6 @@ export const notificationActions = actions({
   /** Answers with those that changed; with null when they are too many to name. */
   UPDATE_NOTIFICATIONS: {
     resource: 'NOTIFICATIONS',
-    identifiers: {},
     payload: {
       where: {
         ...anyJson,
@@ -129,10 +128,10 @@ export const notificationRequests = requests({
 
 export const notificationLoaders = loaders({
   NOTIFICATIONS: {
-    load: { identifiers: {}, params: question, result: type<NotificationPage>() },
-    loadUsingAllId: { identifiers: {}, params: { notificationAllId: { type: 'any' } }, result: type<Notification>() },
+    load: { params: question, result: type<NotificationPage>() },
+    loadUsingAllId: { params: { notificationAllId: { type: 'any' } }, result: type<Notification>() },
   },
-  MINIMAL_NEW_NOTIFICATIONS: { load: { identifiers: {}, result: type<readonly MinimalNotification[]>() } },
+  MINIMAL_NEW_NOTIFICATIONS: { load: { result: type<readonly MinimalNotification[]>() } },
 })
 
 export const notificationCommands = commands({ syncMinimalNewNotifications: { result: type<null>() } })

@@ -94,7 +94,7 @@ export type ImportedUsers = Record<'created' | 'alreadyInOrganization' | 'existi
 
 export const organizationResources = resources({ ORGANIZATION: { id: integer } })
 
-const ofOrganization = { resource: 'ORGANIZATION', identifiers: { id: integer }, result: type<Organization>() } as const
+const ofOrganization = { resource: 'ORGANIZATION', result: type<Organization>() } as const
 const upload = { ...ofOrganization, payload: { file: { type: 'object' } } } as const
 export const organizationActions = actions({
   UPDATE_ORGANIZATION: {
@@ -177,10 +177,10 @@ export const organizationRequests = requests({
 })
 
 export const organizationLoaders = loaders({
-  ORGANIZATIONS_CONTAINER: { load: { identifiers: {}, result: type<OrganizationsContainer>() } },
+  ORGANIZATIONS_CONTAINER: { load: { result: type<OrganizationsContainer>() } },
   ORGANIZATION: {
-    loadResources: { identifiers: { id: integer }, result: type<OrganizationResources>() },
-    loadDetails: { identifiers: { id: integer }, result: type<Organization>() },
+    loadResources: { result: type<OrganizationResources>() },
+    loadDetails: { result: type<Organization>() },
   },
 })
 

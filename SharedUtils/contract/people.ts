@@ -43,7 +43,7 @@ export const importedPerson = { ...invitedPerson, name: { type: ['string', 'abse
 const { fullname, username, initials } = profileFields
 export const memberProfile = { fullname, username, initials } as const
 
-const ofUser = { resource: 'USER', identifiers: { id: integer }, result: type<Person>() } as const
+const ofUser = { resource: 'USER', result: type<Person>() } as const
 export const peopleActions = actions({
   /** For somebody who was imported, and has no address yet. */
   INVITE_USER: { ...ofUser, payload: invitedPerson },
@@ -66,12 +66,12 @@ export const peopleRequests = requests({
   'GET users/me/matching-accesses/:userAllId': { answer: type<MatchingAccesses>() },
 })
 
-const all = { identifiers: {}, result: type<readonly User[]>() } as const
+const all = { result: type<readonly User[]>() } as const
 export const peopleLoaders = loaders({
-  USER: { load: { identifiers: { id: integer }, result: type<User>() } },
+  USER: { load: { result: type<User>() } },
   USERS: {
     load: all,
-    count: { identifiers: {}, result: type<number>() },
+    count: { result: type<number>() },
     filter: {
       ...all,
       params: { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'absent'] } },
@@ -81,7 +81,7 @@ export const peopleLoaders = loaders({
     loadAllCollaborators: all,
   },
   CURRENT_USER: {
-    loadMatchingAccesses: { identifiers: {}, params: { userId: integer }, result: type<MatchingAccesses>() },
+    loadMatchingAccesses: { params: { userId: integer }, result: type<MatchingAccesses>() },
   },
 })
 

@@ -30,12 +30,7 @@ export const recurrenceResources = resources({ RECURRENCE_RULES: ofList, RECURRE
 const atSequence = {
   sequence: { type: 'number', customCheck: (sequence: number) => Number.isInteger(sequence) && sequence >= 0 },
 } as const
-const changesRule = {
-  isOpenToGuests: true,
-  resource: 'RECURRENCE_RULE',
-  identifiers: rule,
-  result: type<ChangedRule>(),
-} as const
+const changesRule = { isOpenToGuests: true, resource: 'RECURRENCE_RULE', result: type<ChangedRule>() } as const
 
 export const recurrenceActions = actions({
   /**
@@ -45,7 +40,6 @@ export const recurrenceActions = actions({
   CREATE_RECURRENCE_RULE: {
     isOpenToGuests: true,
     resource: 'RECURRENCE_RULES',
-    identifiers: ofList,
     payload: { elementId: integer, entryId: { type: ['number', 'string'], max: 100 }, rule: anyJson },
     result: type<ChangedRule>(),
   },
@@ -88,10 +82,10 @@ export const recurrenceRequests = requests({
 })
 
 export const recurrenceLoaders = loaders({
-  RECURRENCE_RULES: { load: { identifiers: ofList, result: type<RecurrenceRule[]>() } },
+  RECURRENCE_RULES: { load: { result: type<RecurrenceRule[]>() } },
   RECURRENCE_RULE: {
-    load: { identifiers: rule, result: type<RecurrenceRule>() },
-    getVirtualOccurrenceAtSequence: { identifiers: rule, params: atSequence, result: type<VirtualOccurrence | null>() },
+    load: { result: type<RecurrenceRule>() },
+    getVirtualOccurrenceAtSequence: { params: atSequence, result: type<VirtualOccurrence | null>() },
   },
 })
 

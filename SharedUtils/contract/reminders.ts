@@ -47,7 +47,7 @@ export const reminderResources = resources({ REMINDER: { uuid } })
 const moment = { type: ['string', 'date', 'null', 'absent'] } as const
 const optionalText = { type: ['string', 'null', 'absent'] } as const
 const optionalNumber = { type: ['number', 'null', 'absent'] } as const
-const ofReminder = { resource: 'REMINDER', identifiers: reminderResources.REMINDER, result: type<Reminder>() } as const
+const ofReminder = { resource: 'REMINDER', result: type<Reminder>() } as const
 
 export const reminderActions = actions({
   CREATE_REMINDER: {

@@ -25,29 +25,13 @@ const tagging = { listId: integer, listEntryId: integer, tagId: integer } as con
 export const tagActions = actions({
   CREATE_USER_TAG: {
     resource: 'USER_TAGS',
-    identifiers: {},
     payload: { name: { ...string, max: 10_000 }, colorHex: { ...string, customCheck: isColorHex } },
     result: type<UserTag>(),
   },
   /** Merged by `uuid`: only `deprecated_at` takes one away. Answers with all that are left. */
-  UPDATE_USER_TAGS: {
-    resource: 'USER_TAGS',
-    identifiers: {},
-    anyPayload: type<readonly UserTag[]>(),
-    result: type<UserTag[]>(),
-  },
-  ASSIGN_USER_TAG: {
-    resource: 'USER_TAG_ASSIGNMENTS',
-    identifiers: {},
-    payload: tagging,
-    result: type<TagAssignment>(),
-  },
-  REMOVE_USER_TAG: {
-    resource: 'USER_TAG_ASSIGNMENTS',
-    identifiers: {},
-    payload: tagging,
-    result: type<TagAssignment>(),
-  },
+  UPDATE_USER_TAGS: { resource: 'USER_TAGS', anyPayload: type<readonly UserTag[]>(), result: type<UserTag[]>() },
+  ASSIGN_USER_TAG: { resource: 'USER_TAG_ASSIGNMENTS', payload: tagging, result: type<TagAssignment>() },
+  REMOVE_USER_TAG: { resource: 'USER_TAG_ASSIGNMENTS', payload: tagging, result: type<TagAssignment>() },
 })
 
 export const tagRequests = requests({
@@ -59,8 +43,8 @@ export const tagRequests = requests({
 })
 
 export const tagLoaders = loaders({
-  USER_TAGS: { load: { identifiers: {}, result: type<readonly UserTag[]>() } },
-  USER_TAG_ASSIGNMENTS: { load: { identifiers: {}, result: type<readonly TagAssignment[]>() } },
+  USER_TAGS: { load: { result: type<readonly UserTag[]>() } },
+  USER_TAG_ASSIGNMENTS: { load: { result: type<readonly TagAssignment[]>() } },
 })
 
 declare module '#contract/define' {

@@ -106,66 +106,34 @@ export interface MigratedMindmap {
 
 export const viewActions = actions({
   /** Private, unless it says otherwise. */
-  CREATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: newListView, result: type<ListView>() },
-  UPDATE_LIST_VIEW: {
-    resource: 'VIEW',
-    identifiers: listView,
-    payload: listViewFields,
-    result: type<ListView & Renamed>(),
-  },
-  DEPRECATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<ListView>() },
+  CREATE_LIST_VIEW: { resource: 'VIEW', payload: newListView, result: type<ListView>() },
+  UPDATE_LIST_VIEW: { resource: 'VIEW', payload: listViewFields, result: type<ListView & Renamed>() },
+  DEPRECATE_LIST_VIEW: { resource: 'VIEW', payload: {}, result: type<ListView>() },
   /** Names the view that is copied, and answers with the copy, which is private. */
-  COPY_LIST_VIEW: {
-    resource: 'VIEW',
-    identifiers: listView,
-    payload: { name: viewFields.name },
-    result: type<ListView>(),
-  },
+  COPY_LIST_VIEW: { resource: 'VIEW', payload: { name: viewFields.name }, result: type<ListView>() },
   /** Turns a mind map of the former kind into subentries, and its view into one that draws these. */
-  MIGRATE_MINDMAP_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<MigratedMindmap>() },
+  MIGRATE_MINDMAP_VIEW: { resource: 'VIEW', payload: {}, result: type<MigratedMindmap>() },
   /** Among the public views, or among one's private ones. */
-  REORDER_LIST_VIEW: { resource: 'VIEWS', identifiers: ofList, payload: move, result: type<ListView[]>() },
+  REORDER_LIST_VIEW: { resource: 'VIEWS', payload: move, result: type<ListView[]>() },
 
   /** Public, unless it says otherwise. */
-  CREATE_WORKSPACE_VIEW: {
-    resource: 'WORKSPACE_VIEW',
-    identifiers: workspaceView,
-    payload: newGatheringView,
-    result: type<WorkspaceView>(),
-  },
+  CREATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', payload: newGatheringView, result: type<WorkspaceView>() },
   UPDATE_WORKSPACE_VIEW: {
     resource: 'WORKSPACE_VIEW',
-    identifiers: workspaceView,
     payload: changedFields,
     result: type<WorkspaceView & Renamed>(),
   },
-  DEPRECATE_WORKSPACE_VIEW: {
-    resource: 'WORKSPACE_VIEW',
-    identifiers: workspaceView,
-    payload: {},
-    result: type<WorkspaceView>(),
-  },
-  REORDER_WORKSPACE_VIEW: {
-    resource: 'WORKSPACE_VIEWS',
-    identifiers: ofWorkspace,
-    payload: move,
-    result: type<WorkspaceView[]>(),
-  },
+  DEPRECATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', payload: {}, result: type<WorkspaceView>() },
+  REORDER_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEWS', payload: move, result: type<WorkspaceView[]>() },
 
   CREATE_USER_VIEW: {
     resource: 'USER_VIEW',
-    identifiers: userView,
     payload: { ...newGatheringView, ownerAppType: { type: ['string', 'absent'] } },
     result: type<UserView>(),
   },
-  UPDATE_USER_VIEW: {
-    resource: 'USER_VIEW',
-    identifiers: userView,
-    payload: changedFields,
-    result: type<UserView & Renamed>(),
-  },
-  DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: {}, result: type<UserView>() },
-  REORDER_USER_VIEW: { resource: 'USER_VIEWS', identifiers: {}, payload: move, result: type<UserView[]>() },
+  UPDATE_USER_VIEW: { resource: 'USER_VIEW', payload: changedFields, result: type<UserView & Renamed>() },
+  DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', payload: {}, result: type<UserView>() },
+  REORDER_USER_VIEW: { resource: 'USER_VIEWS', payload: move, result: type<UserView[]>() },
 })
 
 /** "any" as the type leaves it open. */
@@ -213,33 +181,32 @@ export const viewRequests = requests({
 
 export const viewLoaders = loaders({
   VIEWS: {
-    load: { identifiers: ofList, result: type<ListView[]>() },
+    load: { result: type<ListView[]>() },
     /** The view to open. It is the last used one from then on. */
-    loadPreferred: { identifiers: ofList, params: preference, result: type<ListView>() },
+    loadPreferred: { params: preference, result: type<ListView>() },
   },
-  VIEW: { load: { identifiers: listView, result: type<ListView>() } },
+  VIEW: { load: { result: type<ListView>() } },
   WORKSPACE_VIEWS: {
-    load: { identifiers: ofWorkspace, result: type<WorkspaceView[]>() },
-    loadPreferred: { identifiers: ofWorkspace, result: type<WorkspaceView | null>() },
-    loadUsingAllId: { identifiers: ofWorkspace, params: { viewAllId: allId }, result: type<WorkspaceView>() },
+    load: { result: type<WorkspaceView[]>() },
+    loadPreferred: { result: type<WorkspaceView | null>() },
+    loadUsingAllId: { params: { viewAllId: allId }, result: type<WorkspaceView>() },
   },
-  WORKSPACE_VIEW: { load: { identifiers: workspaceView, result: type<WorkspaceView>() } },
+  WORKSPACE_VIEW: { load: { result: type<WorkspaceView>() } },
   USER_VIEWS: {
-    load: { identifiers: {}, result: type<UserView[]>() },
+    load: { result: type<UserView[]>() },
     loadUsingAllId: {
-      identifiers: {},
       params: { viewAllId: { ...allId, customCheck: (given: unknown) => given !== '' } },
       result: type<UserView>(),
     },
-    loadPreferred: { identifiers: {}, params: { viewType }, result: type<UserView | null>() },
-    loadPreferredOrCreate: { identifiers: {}, params: { viewType: integer }, result: type<UserView>() },
+    loadPreferred: { params: { viewType }, result: type<UserView | null>() },
+    loadPreferredOrCreate: { params: { viewType: integer }, result: type<UserView>() },
   },
   CURRENT_USER: {
-    loadUserCalendarView: { identifiers: {}, result: type<UserView>() },
-    loadUserTagsView: { identifiers: {}, result: type<UserView>() },
-    loadUserAssignmentsView: { identifiers: {}, result: type<UserView>() },
+    loadUserCalendarView: { result: type<UserView>() },
+    loadUserTagsView: { result: type<UserView>() },
+    loadUserAssignmentsView: { result: type<UserView>() },
     /** Of all lists that are kept on this device. */
-    loadAllListViews: { identifiers: {}, params: { viewType }, result: type<ListView[]>() },
+    loadAllListViews: { params: { viewType }, result: type<ListView[]>() },
   },
 })
 

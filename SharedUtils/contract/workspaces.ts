@@ -8,7 +8,6 @@ import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { Renamed, Workspace } from '#contract/lists'
 import {
-  byId,
   isAmong,
   newPlaceFields,
   optionalInteger,
@@ -24,7 +23,7 @@ import { name, optionalUuid } from '#contract/values'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import { isEmailAddress } from '#shared/text/email-address'
 
-const ofWorkspace = { resource: 'WORKSPACE', identifiers: byId, result: type<Workspace>() } as const
+const ofWorkspace = { resource: 'WORKSPACE', result: type<Workspace>() } as const
 const answer = type<Workspace>()
 
 export const workspaceActions = actions({
@@ -122,8 +121,8 @@ export const workspaceRequests = requests({
 })
 
 export const workspaceLoaders = loaders({
-  WORKSPACES_WITH_LISTS: { load: { identifiers: {}, result: type<readonly Workspace[]>() } },
-  WORKSPACES: { loadDeprecated: { identifiers: {}, result: type<Workspace[]>() } },
+  WORKSPACES_WITH_LISTS: { load: { result: type<readonly Workspace[]>() } },
+  WORKSPACES: { loadDeprecated: { result: type<Workspace[]>() } },
   /** Also by its short id or uuid. */
   WORKSPACE: { load: { identifiers: { id: { type: ['number', 'string'] } }, result: type<Workspace>() } },
 })
