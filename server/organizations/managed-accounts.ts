@@ -2,6 +2,8 @@
  * How an organization comes to manage an account: it makes one, or asks for one that is there. Either way it only has a
  * claim until the person agrees by the link in a mail, since everybody can name an address.
  */
+
+import type { Account } from '#contract/accounts'
 import { checked } from '#contract/check'
 import type { BodyOf } from '#contract/define'
 import type { ImportedUsers } from '#contract/organizations'
@@ -20,11 +22,12 @@ import { noteOrigin } from '../accounts/origins'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
 import { countMail } from '../accounts/sent-mails'
+import type { ResourceChange } from '../action'
 import { uuidFrom } from '../core/uuid-from'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
-import { organizationTarget, requireRight } from '../rights/rights'
+import { organizationTarget, requireRight, type WriteContext } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { addMember, isOwner, moveAccount, openManaged, removeMember, requireManualProvisioning } from './members'
@@ -157,20 +160,25 @@ const joinWithPassword = ({ database, write }: AnyCall, hash: string, hashed: st
     return { result: { email }, changes }
   })
 
-/** An account whose person has not agreed is only let go: others may have shared something with it. */
+/**
+ * As part of a write: what others work in passes to somebody else. An account whose person has not agreed is only let go,
+ * since others may have shared something with it.
+ */
+export function endAccount(writing: WriteContext, organizationId: number, account: Account): ResourceChange[] {
+  const { database, now } = writing
+  const { id, registered_at } = account
+  // Before they leave it: what they own passes to this organization.
+  const passed = registered_at ? passOn(writing, id, organizationId) : []
+  const left = removeMember(writing, organizationId, account)
+  const forgotten = registered_at ? changed(database, id, now, () => forgetPerson(database, id, now)).changes : []
+  return [...passed, ...left, ...forgotten]
+}
+
 export async function deleteAccount(call: Call, organizationId: number, userId: number): Promise<void> {
   const { database, write } = call
   const account = openManaged(call, organizationId, userId, 'deleteOrganizationUsers')
   requireManualProvisioning(database, organizationId)
-  await write(({ now }) => {
-    // Before they leave it: what they own passes to this organization.
-    const passed = account.registered_at ? passOn({ ...call, now }, userId, organizationId) : []
-    const left = removeMember({ database, now }, organizationId, account)
-    const forgotten = account.registered_at
-      ? changed(database, userId, now, () => forgetPerson(database, userId, now)).changes
-      : []
-    return { result: undefined, changes: [...passed, ...left, ...forgotten] }
-  })
+  await write(({ now }) => ({ result: undefined, changes: endAccount({ ...call, now }, organizationId, account) }))
 }
 
 /** What another organization manages is not asked for. */

@@ -16,7 +16,7 @@ export interface Path {
 }
 export type Filter = (value: unknown) => boolean
 
-const isResource = (value: unknown): value is DirectoryResource =>
+export const isResource = (value: unknown): value is DirectoryResource =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** As the key stands in this resource, in whichever case it is asked for. */
@@ -144,20 +144,20 @@ function makeParser(rest: string[], scimType: string) {
     }
   }
 
-  function parseAnd(depth: number): Filter {
-    const all = [parseOne(depth)]
-    while (isNext('and')) {
+  function parseJoined(word: 'and' | 'or', parse: (depth: number) => Filter, depth: number): Filter[] {
+    const filters = [parse(depth)]
+    while (isNext(word)) {
       take()
-      all.push(parseOne(depth))
+      filters.push(parse(depth))
     }
+    return filters
+  }
+  function parseAnd(depth: number): Filter {
+    const all = parseJoined('and', parseOne, depth)
     return value => all.every(matches => matches(value))
   }
   function parseOr(depth: number): Filter {
-    const some = [parseAnd(depth)]
-    while (isNext('or')) {
-      take()
-      some.push(parseAnd(depth))
-    }
+    const some = parseJoined('or', parseAnd, depth)
     return value => some.some(matches => matches(value))
   }
   return { parseOr, parsePath }

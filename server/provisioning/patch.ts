@@ -1,9 +1,14 @@
 /** PATCH of SCIM: what a resource is after its operations. Pure: whoever asked for it saves the difference. */
-import { attributeOf, type DirectoryResource, type Filter, keyFor, type Path, parsePath } from './attributes'
+import {
+  attributeOf,
+  type DirectoryResource,
+  type Filter,
+  isResource,
+  keyFor,
+  type Path,
+  parsePath,
+} from './attributes'
 import { ScimError } from './scim-error'
-
-const isObject = (value: unknown): value is DirectoryResource =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 interface Operation {
   op: 'add' | 'replace' | 'remove'
@@ -28,7 +33,7 @@ function readOperations(body: DirectoryResource): Operation[] {
       throw new ScimError(400, 'invalidPath', 'The path has to be a text')
     if (path) return [{ op, path, value }]
     if (op === 'remove') throw new ScimError(400, 'noTarget', 'What is removed needs a path')
-    if (!isObject(value)) throw new ScimError(400, 'invalidValue', 'Without a path the value has to be an object')
+    if (!isResource(value)) throw new ScimError(400, 'invalidValue', 'Without a path the value has to be an object')
     // Some directories name the paths here.
     return Object.entries(value).map(([name, inner]) => ({ op, path: name, value: inner }))
   })
@@ -54,7 +59,7 @@ function combine(present: unknown, given: unknown, op: Operation['op']): unknown
     const added = [given].flat()
     return op === 'replace' ? added : [...without(present, added), ...added]
   }
-  return isObject(present) && isObject(given) ? { ...present, ...given } : given
+  return isResource(present) && isResource(given) ? { ...present, ...given } : given
 }
 
 function changeMembers(
@@ -66,8 +71,8 @@ function changeMembers(
   if (op === 'remove' && !subName) return members.filter(member => !filter(member))
   if (!members.some(filter)) throw new ScimError(400, 'noTarget', 'Nothing matches the filter of the path')
   const change = (member: unknown) => {
-    if (!isObject(member)) return value
-    if (!subName) return isObject(value) ? { ...member, ...value } : set(member, 'value', value)
+    if (!isResource(member)) return value
+    if (!subName) return isResource(value) ? { ...member, ...value } : set(member, 'value', value)
     return set(member, subName, op === 'remove' ? undefined : value)
   }
   return members.map(member => (filter(member) ? change(member) : member))
@@ -76,7 +81,7 @@ function changeMembers(
 /** `emails[type eq "work"].value` of somebody who has none yet: it makes one, as directories expect. */
 function makeMember(path: string, { subName }: Path, value: unknown): DirectoryResource {
   const type = /\btype\s+eq\s+"([^"]*)"/i.exec(path)?.[1]
-  return { ...(type && { type }), ...(subName ? { [subName]: value } : isObject(value) ? value : { value }) }
+  return { ...(type && { type }), ...(subName ? { [subName]: value } : isResource(value) ? value : { value }) }
 }
 
 function apply(resource: DirectoryResource, operation: Operation): DirectoryResource {
@@ -91,7 +96,7 @@ function apply(resource: DirectoryResource, operation: Operation): DirectoryReso
     return set(resource, name, changeMembers(members, filter, subName, operation))
   }
   if (subName) {
-    const inner = isObject(present) ? present : {}
+    const inner = isResource(present) ? present : {}
     return set(resource, name, set(inner, subName, op === 'remove' ? undefined : value))
   }
   if (op !== 'remove') return set(resource, name, combine(present, value, op))

@@ -13,17 +13,16 @@ import { deliverInvitation } from '../accounts/invitations'
 import { withdrawKeys } from '../accounts/keys'
 import { nameFrom } from '../accounts/names'
 import { noteOrigin } from '../accounts/origins'
-import { addPerson, findByAddress, forgetPerson, makeShortId, readAccount } from '../accounts/people'
+import { addPerson, findByAddress, makeShortId, readAccount } from '../accounts/people'
 import { endSessionsOf } from '../accounts/sessions'
 import type { ResourceChange } from '../action'
 import { sendFirstLink } from '../identity/first-link'
 import { limits } from '../limits/limits'
 import { findRecords } from '../lists/records'
-import { claim } from '../organizations/managed-accounts'
-import { addMember, isOwner, moveAccount, removeMember } from '../organizations/members'
+import { claim, endAccount } from '../organizations/managed-accounts'
+import { addMember, isOwner, moveAccount } from '../organizations/members'
 import { passShares } from '../organizations/pass-shares'
 import { findGroups, organizations } from '../organizations/records'
-import { passOn } from '../organizations/succession'
 import { findOrganizationAround, organizationTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { attributeOf, type DirectoryResource } from './attributes'
@@ -306,17 +305,12 @@ export async function changeUser(
   return after
 }
 
-/** As an administrator would delete the account: what others work in passes to somebody else. */
 export async function deleteUser(directory: Directory, account: Account): Promise<void> {
   const { database, organizationId } = directory
   checkReach(directory, account)
   await write(directory, writing => {
-    const passed: ResourceChange[] = account.registered_at ? passOn(writing, account.id, organizationId) : []
-    const left = removeMember(writing, organizationId, account)
-    const forgotten = account.registered_at
-      ? changed(database, account.id, writing.now, now => forgetPerson(database, account.id, now)).changes
-      : []
+    const changes = endAccount(writing, organizationId, account)
     database.prepare('DELETE FROM provisionedUsers WHERE userId = ?').run(account.id)
-    return { result: undefined, changes: [...passed, ...left, ...forgotten] }
+    return { result: undefined, changes }
   })
 }
