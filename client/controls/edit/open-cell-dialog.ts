@@ -70,5 +70,6 @@ export async function openCellDialog(
   }
   // A dialog gives the focus to the field that it begins with.
   await loadElementControlRows([element])
-  return dialogs.show('ElementControlDialog', { list, element, entry, isTyped, onTab }, over)
+  // It may hold none, and a paste is for the cell then. What is typed waits there already.
+  return dialogs.show('ElementControlDialog', { list, element, entry, isTyped, onTab }, { ...over, bringsField: false })
 }

@@ -1034,6 +1034,9 @@ test('entries are copied from one pressed cell into another, over the panels tha
   await expect.poll(() => clipboardData.getData('text/plain')).toBe('Box')
   await userEvent.keyboard('{Escape}')
   await press('Label')
+  // What holds early keys for the field of a dialog takes the focus by the press.
+  const keys = { key: 'v', ctrlKey: true, bubbles: true, cancelable: true }
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', keys))
   const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   document.activeElement?.dispatchEvent(paste)
   await expect.poll(async () => (await stored('Label')).tenant_references).toEqual(['Box'])
