@@ -124,3 +124,22 @@ test('a picture that arrives late stands above what was typed meanwhile, where i
   expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['imageBlock', 'paragraph'])
   expect(editor.getText()).toContain('Captions')
 })
+
+test('a column has its former width again once another one is taken back', async () => {
+  const cell = (colwidth: number[] | null) => ({
+    type: 'tableCell',
+    attrs: { colwidth },
+    content: [{ type: 'paragraph' }],
+  })
+  const { editor } = await openEditor([
+    { type: 'table', content: [{ type: 'tableRow', content: [cell(null), cell(null)] }] },
+  ])
+  const widths = () => [...editor.view.dom.querySelectorAll('td')].map(({ offsetWidth }) => offsetWidth)
+  const before = widths()
+  const setWidth = (colwidth: number[] | null) =>
+    editor.view.dispatch(editor.state.tr.setNodeAttribute(2, 'colwidth', colwidth))
+  setWidth([60])
+  expect(widths()[0]).toBe(60)
+  setWidth(null)
+  expect(widths()).toEqual(before)
+})

@@ -3,7 +3,8 @@
  * and offers what can be done with it.
  */
 import type { Editor } from '@tiptap/core'
-import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table'
+import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
 import { findTable } from '@tiptap/pm/tables'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
@@ -111,6 +112,14 @@ const selectPast =
     return true
   }
 
+/** The library leaves a column as wide as it was when its width is taken back. */
+class ShownTable extends TableView {
+  override update(node: Node): boolean {
+    for (const column of this.colgroup.children) (column as HTMLElement).style.width = ''
+    return super.update(node)
+  }
+}
+
 export function TableExtension({ onGrip }: { onGrip: OpenGripMenu }) {
   const withGrips = (editor: Editor, kind: Grip) => (tavrikIsOnMobile ? [] : [makeGrips(editor, kind, onGrip)])
   return [
@@ -125,6 +134,7 @@ export function TableExtension({ onGrip }: { onGrip: OpenGripMenu }) {
         }
       },
     }).configure({
+      View: ShownTable,
       resizable: true,
       handleWidth: 5,
       // Squeezed into a phone, words and prices would break anywhere: there the table moves sideways.
