@@ -9,6 +9,7 @@ import { TavrikError } from '../errors/errors'
 import { findFormerBlocks, isFormerBlock } from './former'
 import { fragmentName, isUntouched, isWhole, markNameOf, openDocument, readDocument } from './lines'
 import { followMoves } from './moves'
+import { after, findNew } from './parts'
 import { documentMarks, documentNodes, sharedParts } from './schema-names'
 
 /** Nobody nests that deep, and reading takes a step into each node. */
@@ -35,14 +36,10 @@ export function isReadable(update: Uint8Array): boolean {
 /** What an update adds, without the document for which it was written: as it was typed, a line for each block. */
 export function readTyped(update: Uint8Array): string {
   const { structs, ds } = Y.decodeUpdate(update)
-  const isDeleted = (client: number, at: number) =>
-    ds.clients.get(client)?.some(({ clock, len }) => clock <= at && at < clock + len) ?? false
   const lettersOf = ({ id, content }: Y.Item): string => {
     if (content instanceof Y.ContentType) return content.type instanceof Y.XmlElement ? '\n' : ''
     if (!(content instanceof Y.ContentString)) return ''
-    return content.str.replace(/[\s\S]/g, (letter, place: number) =>
-      isDeleted(id.client, id.clock + place) ? '' : letter,
-    )
+    return content.str.replace(/[\s\S]/g, (letter, place: number) => (Y.isDeleted(ds, after(id, place)) ? '' : letter))
   }
   return structs
     .map(struct => (struct instanceof Y.Item ? lettersOf(struct) : ''))
@@ -121,17 +118,9 @@ export function openContent(updates: readonly Uint8Array[], { isMeeting = false 
       for (const { clock, len } of ranges) removed += Math.max(0, Math.min(clock + len, known) - clock)
     }
   }
-  function checkNew({ beforeState, afterState }: Y.Transaction): void {
+  function checkNew(change: Y.Transaction): void {
     if (doc.share.size > 1 || !isWhole(doc)) refuse('A document has one text')
-    for (const [client, clock] of afterState) {
-      const since = beforeState.get(client) ?? 0
-      if (since === clock) continue
-      const structs = doc.store.clients.get(client) ?? []
-      for (let at = Y.findIndexSS(structs, since); at < structs.length; at++) {
-        const struct = structs[at]
-        if (struct instanceof Y.Item) check(struct)
-      }
-    }
+    findNew(change).forEach(check)
   }
 
   return {

@@ -7,6 +7,7 @@ import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { findFormerBlocks } from './former'
 import { isMarker, lineName, movesOf, textIn } from './lines'
+import { after, findBeside, findNew, insertBehind, isAt, nameOf } from './parts'
 import { sharedParts } from './schema-names'
 import { findChangedTables, tidyTable } from './tables'
 
@@ -21,11 +22,6 @@ export interface Move {
   /** What stood behind them where they were cut: whatever came in between was not known there. */
   next?: Y.ID | null
 }
-
-const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
-const after = ({ client, clock }: Y.ID, count: number) => Y.createID(client, clock + count)
-const isAt = ({ id, length }: Y.Item | Y.GC, { client, clock }: Y.ID) =>
-  id.client === client && id.clock <= clock && clock < id.clock + length
 
 class Moves {
   readonly #notes: Y.XmlElement
@@ -154,12 +150,11 @@ function keepLost(change: Y.Transaction, { structs, ds }: ReturnType<typeof Y.de
     for (let next = left ?? root._start; !left && next; next = next.right) if (!next.right) left = next
     if (!place || !isLive(place)) {
       if (!words.trim()) continue
-      left = insertBehind(change, left, new Y.ContentType(new Y.XmlElement(lineName)))
+      left = insertBehind(change, root, left, new Y.ContentType(new Y.XmlElement(lineName)))
     }
-    const made = insertBehind(change, left, new Y.ContentString(words))
+    const made = insertBehind(change, (left?.parent ?? root) as Y.XmlText, left, new Y.ContentString(words))
     moves.write([{ copies: [{ id: made.id, of: id, length: words.length }] }])
   }
-  if (lost.length && root._searchMarker) root._searchMarker.length = 0
   return lost.length > 0 && Y.getState(store, clientID) > (beforeState.get(clientID) ?? 0)
 }
 
@@ -178,20 +173,9 @@ function takeFormer(change: Y.Transaction): boolean {
   return blocks.length > 0
 }
 
-function insertBehind(change: Y.Transaction, left: Y.Item | null, content: Y.ContentString | Y.ContentType): Y.Item {
-  const { store, clientID } = change.doc
-  const text = (left?.parent ?? textIn(change.doc)) as Y.XmlText
-  const right = left ? left.right : text._start
-  const id = Y.createID(clientID, Y.getState(store, clientID))
-  const item = new Y.Item(id, left, left?.lastId ?? null, right, right?.id ?? null, text, null, content)
-  item.integrate(change, 0)
-  if (text._searchMarker) text._searchMarker.length = 0
-  return item
-}
-
 /** Where all changes meet: behind one that came. */
 export function followMoves(change: Y.Transaction, update: Uint8Array): boolean {
-  const { doc, beforeState } = change
+  const { doc } = change
   const { store, clientID } = doc
   const moves = movesIn(doc)
   const fresh = moves.read()
@@ -202,7 +186,8 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   /** Puts letters behind the one that stands for that now. */
   function bring(item: Y.Item, behind: Y.ID): void {
     const { str } = item.content as Y.ContentString
-    const { id } = insertBehind(change, Y.getItemCleanEnd(change, store, behind), new Y.ContentString(str))
+    const left = Y.getItemCleanEnd(change, store, behind)
+    const { id } = insertBehind(change, left.parent as Y.XmlText, left, new Y.ContentString(str))
     const move = { copies: [{ id, of: item.id, length: item.length }] }
     remove(change, item.id, item.length)
     moves.write([move])
@@ -215,14 +200,16 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   for (const { copies } of fresh)
     for (const { id, length } of copies)
       for (let at = 0; at < length; at++) {
-        const [, ...others] = moves.findAll(after(id, at)).filter(each => !Y.getItem(store, each).deleted)
+        const all = moves.findAll(after(id, at))
+        const [, ...others] = all.filter(each => !Y.getItem(store, each).deleted)
         for (const other of others) remove(change, other)
-        gone.push(...others)
+        // Others than this one and its former one: a step back has taken away what was pasted.
+        gone.push(...others, ...all.slice(2))
         hasWritten ||= others.length > 0
       }
   for (let letter = gone.shift(); letter; letter = gone.shift()) {
-    let { right } = Y.getItemCleanEnd(change, store, letter)
-    while (right?.deleted) right = right.right
+    const part = Y.getItem(store, letter)
+    const right = Y.compareIDs(part.lastId, letter) ? findBeside(part, 'right') : null
     const place = moves.findPresent(doc, letter)
     if (!right || !place || !isWords(right) || !moves.isTypedBehind(letter, right.id)) continue
     gone.push(right.lastId)
@@ -247,15 +234,11 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   }
 
   // What has come since.
-  for (const [client, structs] of store.clients) {
-    const since = beforeState.get(client) ?? 0
-    if (client === clientID || since >= Y.getState(store, client)) continue
-    for (const item of structs.slice(Y.findIndexSS(structs, since))) {
-      if (!(item instanceof Y.Item && isWords(item) && item.origin)) continue
-      if (!Y.getItem(store, item.origin).deleted || moves.isKnown(item.id)) continue
-      const place = moves.findPresent(doc, item.origin)
-      if (place) bring(item, place)
-    }
+  for (const item of findNew(change)) {
+    if (item.id.client === clientID || !isWords(item) || !item.origin) continue
+    if (!Y.getItem(store, item.origin).deleted || moves.isKnown(item.id)) continue
+    const place = moves.findPresent(doc, item.origin)
+    if (place) bring(item, place)
   }
   return hasWritten
 }
@@ -293,12 +276,11 @@ export function followWritten({ doc }: Y.Transaction, step: Step): void {
     elsewhere.clients.set(client, [...(elsewhere.clients.get(client) ?? []), { clock, len: 1 }])
   step.insertions = Y.mergeDeleteSets([step.insertions, elsewhere])
 
-  const findBeside = (id: Y.ID, side: 'left' | 'right'): Y.ID | null => {
+  const findLetterBeside = (id: Y.ID, side: 'left' | 'right'): Y.ID | null => {
     const item = Y.getItem(store, id)
     const inside = after(id, side === 'left' ? -1 : 1)
     if (isAt(item, inside)) return inside
-    let next = item[side]
-    while (next && (next.deleted || !next.countable)) next = next[side]
+    const next = findBeside(item, side)
     return next && (side === 'left' ? next.lastId : next.id)
   }
   const isSpace = (id: Y.ID) => {
@@ -308,11 +290,11 @@ export function followWritten({ doc }: Y.Transaction, step: Step): void {
   const isOwn = (id: Y.ID) => moves.findAll(id).every(({ client }) => client === doc.clientID)
   for (const last of present) {
     if (isOwn(last)) continue
-    const next = findBeside(last, 'right')
+    const next = findLetterBeside(last, 'right')
     if (!next || isSpace(last) || isOfStep(next) || !moves.isTypedBehind(last, next)) continue
     for (let letter: Y.ID | null = last; letter && isOfStep(letter) && !isSpace(letter); ) {
       removeFrom(step.insertions, letter)
-      const before = findBeside(letter, 'left')
+      const before = findLetterBeside(letter, 'left')
       letter = before && moves.isTypedBehind(before, letter) ? before : null
     }
   }

@@ -11,6 +11,7 @@ import { openDocument, readDocument } from '#shared/documents/lines'
 import { openText } from '#shared/documents/testing'
 import { anEntry } from '#shared/entries/testing'
 import { copiedValuesType } from '#shared/text/pasted-lines'
+import { compose, sendToBrowser } from '../core/pointer/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 import { sharedIn } from './schema/shared-text'
@@ -239,7 +240,7 @@ test.each([
   expect(withoutLooks).toBe(expected)
 })
 
-test('while others write, the caret stays where it was put last, and one step back takes all that was just written', async () => {
+async function openSynced() {
   const { scope, appear, editor$ } = await open()
   const bus = scope.service('ApplicationEventBus')
   const synced = DocumentEditorLogic(
@@ -252,15 +253,19 @@ test('while others write, the caret stays where it was put last, and one step ba
   )
   appear('minutes', synced)
   await expect.poll(() => peek(editor$)).not.toBeNull()
-  const editor = peek(editor$) as Editor
   await page.getByRole('textbox', { name: 'Minutes' }).click()
+  const hear = (update: Uint8Array) => bus.emit('tavrik-document-update-7', { workspaceId: 7, update })
+  return { synced, editor: peek(editor$) as Editor, hear }
+}
 
+test('while others write, the caret stays where it was put last, and one step back takes all that was just written', async () => {
+  const { synced, editor, hear } = await openSynced()
   const theirs = openText()
   async function writeElsewhere(words: string): Promise<void> {
     Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(synced.doc))
     const countWords = () => editor.getText().split(words).length
     const before = countWords()
-    bus.emit('tavrik-document-update-7', { workspaceId: 7, update: theirs.addLine(words) })
+    hear(theirs.addLine(words))
     await expect.poll(countWords).toBe(before + 1)
     // Their caret moves as well.
     editor.view.dispatch(editor.state.tr)
@@ -275,6 +280,23 @@ test('while others write, the caret stays where it was put last, and one step ba
   expect(editor.getText()).toContain('Cups and plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Cups plates')
+})
+
+test('a word that is being composed stands there once when a colleague writes before it, and parts its line', async () => {
+  const { synced, editor, hear } = await openSynced()
+  editor.commands.insertContent('Monday ')
+  const theirs = openText()
+  Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(synced.doc))
+  await compose('か')
+  await compose('かん')
+  theirs.text.insert(1, 'On ')
+  theirs.text.insertEmbed(1 + 'On '.length, new Y.XmlElement('line'))
+  hear(theirs.encode())
+  hear(theirs.addLine('Below'))
+  await compose('かんじ')
+  expect(editor.getText()).toContain('Monday かんじ')
+  await sendToBrowser('Input.insertText', { text: '漢字' })
+  await expect.poll(() => editor.getText({ blockSeparator: '|' })).toBe('On |Monday 漢字|Below')
 })
 
 test('what was selected by keys a moment ago stays selected when the caret of somebody else comes', async () => {

@@ -3,13 +3,13 @@ import type { Node } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { elementIn, isMarker, readLines } from '#shared/documents/lines'
 import { findMoved } from '#shared/documents/moves'
+import { findBeside, isAt, isShown } from '#shared/documents/parts'
 import { gridOf } from '#shared/documents/tables'
 import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
 
 export type LetterBefore = Y.ID | null
 type Markers = readonly (Y.Item | null)[]
 
-const isCounted = ({ deleted, countable }: Y.Item) => !deleted && countable
 const markersIn = (text: Y.XmlText): Markers => readLines(text).map(({ marker }) => marker)
 
 interface Cell extends NodePlace {
@@ -38,7 +38,7 @@ export function findPlace(text: Y.XmlText, markers: Markers, doc: Node, position
   let left = line?.node.isTextblock ? position - line.from - 1 : 0
   const above = markers.slice(0, index + 1).findLast(Boolean)
   for (let item = above ? above.right : text._start; item && left > 0; item = item.right) {
-    if (!isCounted(item)) continue
+    if (!isShown(item)) continue
     place = Y.createID(item.id.client, item.id.clock + Math.min(left, item.length) - 1)
     left -= item.length
   }
@@ -48,13 +48,12 @@ export function findPlace(text: Y.XmlText, markers: Markers, doc: Node, position
 const around = ({ parent }: Y.Item): Y.Item | null => (parent as Y.AbstractType<unknown>)._item
 /** The last part of what stands before this one: of the row above, say. */
 function findBefore(item: Y.Item): Y.Item | null {
-  let before = item.left
-  while (before && !isCounted(before)) before = before.left
+  let before = findBeside(item, 'left')
   if (!before) return around(item) && findBefore(around(item) as Y.Item)
   while (!(before.parent instanceof Y.XmlText)) {
     const { type } = before.content as Y.ContentType
     let last: Y.Item | null = type._first
-    for (let next = last; next; next = next.right) if (isCounted(next)) last = next
+    for (let next = last; next; next = next.right) if (isShown(next)) last = next
     if (!last) return findBefore(before)
     before = last
   }
@@ -76,16 +75,31 @@ export function findPosition(root: Y.XmlText, markers: Markers, doc: Node, place
   let item = found instanceof Y.Item ? leaveGone(found) : null
   const text = (item?.parent ?? root) as Y.XmlText
   let count = 0
-  if (id && item && isCounted(item) && !isMarker(item)) {
+  if (id && item && isShown(item) && !isMarker(item)) {
     count = item === found ? id.clock - item.id.clock + 1 : item.length
     item = item.left
   }
-  for (; item && !(isCounted(item) && isMarker(item)); item = item.left) if (isCounted(item)) count += item.length
+  for (; item && !(isShown(item) && isMarker(item)); item = item.left) if (isShown(item)) count += item.length
   const { lines, markers: known } = findLines(root, markers, doc, text)
   const index = item ? known.indexOf(item) : 0
   // Words behind a picture are a line of their own.
   const line = lines[count && !lines[index]?.node.isTextblock ? index + 1 : index]
   return line ? Math.min(line.from + 1 + count, line.from + line.node.nodeSize - 1) : 0
+}
+
+/** Whether it changes what stands before this letter in its line. */
+export function changesLineBefore({ store }: Y.Doc, letter: LetterBefore, update: Uint8Array): boolean {
+  const { structs, ds } = Y.decodeUpdate(update)
+  const origins = structs.flatMap(part => (part instanceof Y.Item && part.origin) || [])
+  for (let item = letter && Y.getItem(store, letter); item; item = item.left) {
+    const present = item
+    const [start, end] = [item.id.clock, item.id.clock + item.length]
+    const removed = ds.clients.get(item.id.client) ?? []
+    if (origins.some(origin => isAt(present, origin))) return true
+    if (removed.some(({ clock, len }) => clock < end && start < clock + len)) return true
+    if (!item.deleted && isMarker(item)) return false
+  }
+  return false
 }
 
 /** Of this text: that is the document, or a cell in it. */

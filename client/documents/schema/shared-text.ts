@@ -7,6 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import * as Y from 'yjs'
 import { blockOf, elementIn, isMarker, type Look, type Nested, nest, readLines, textIn } from '#shared/documents/lines'
 import { followRestored, followWritten } from '#shared/documents/moves'
+import { findBeside, findNew, isAt, isShown } from '#shared/documents/parts'
 import { columnsKey } from '#shared/documents/tables'
 import { revertTo } from '../versions/revert'
 import { findPlace, findPosition, type LetterBefore } from './places'
@@ -56,22 +57,17 @@ function beginsStep(change: Transaction, before: EditorState): boolean {
   )
 }
 
-const isIn = ({ clients }: Y.Transaction['deleteSet'], { client, clock }: Y.ID) =>
-  clients.get(client)?.some(range => range.clock <= clock && clock < range.clock + range.len) ?? false
-
 /**
  * Whether a line that is about to be joined to the one above stays: somebody else has begun to write in it, or has taken away the
  * one from which it was parted.
  */
 function staysLine(marker: Y.Item, isOwn: (item: Y.Item) => boolean): boolean {
-  for (let { left } = marker; left && (left.deleted || !left.countable); { left } = left)
+  for (let { left } = marker; left && !isShown(left); { left } = left)
     if (left.deleted && left.id.client >= markerId && !isOwn(left)) return true
-  let first = marker.right
-  while (first && (first.deleted || !first.countable)) first = first.right
+  const first = findBeside(marker, 'right')
   if (!first?.origin || isMarker(first) || isOwn(first)) return false
-  const { client, clock } = first.origin
   for (let item: Y.Item | null = marker; item && item !== first; item = item.right)
-    if (item.id.client === client && item.id.clock <= clock && clock < item.id.clock + item.length) return true
+    if (isAt(item, first.origin)) return true
   return false
 }
 
@@ -82,17 +78,17 @@ function isSpared(item: Y.Item, { insertions }: Step): boolean {
   if (!(item.content instanceof Y.ContentType)) return false
   const isTable = elementIn(item)?.nodeName === 'table'
   if (item.parent instanceof Y.XmlText && !isTable)
-    return isMarker(item) && staysLine(item, ({ id }) => isIn(insertions, id))
+    return isMarker(item) && staysLine(item, ({ id }) => Y.isDeleted(insertions, id))
   let whole = item
   while (!(whole.parent instanceof Y.XmlText)) {
     const above = (whole.parent as Y.XmlElement)._item
-    if (!above || !isIn(insertions, above.id)) break
+    if (!above || !Y.isDeleted(insertions, above.id)) break
     whole = above
   }
   const holdsOthers = (type: Y.AbstractType<unknown>): boolean => {
     for (let part = type._start; part; part = part.right) {
       if (part.deleted) continue
-      if (part.content instanceof Y.ContentString && !isIn(insertions, part.id)) return true
+      if (part.content instanceof Y.ContentString && !Y.isDeleted(insertions, part.id)) return true
       if (part.content instanceof Y.ContentType && holdsOthers(part.content.type)) return true
     }
     return false
@@ -112,14 +108,9 @@ function findChanged(change: Y.Transaction, text: Y.XmlText): (marker: Y.Item) =
     while (marker && (marker.deleted || !isMarker(marker))) marker = marker.left
     if (marker) changed.add(marker)
   }
-  for (const [client, structs] of change.doc.store.clients) {
-    const since = change.beforeState.get(client) ?? 0
-    if (since >= Y.getState(change.doc.store, client)) continue
-    for (const item of structs.slice(Y.findIndexSS(structs, since)))
-      if (item instanceof Y.Item) {
-        note(item)
-        if (isMarker(item)) note(item.left)
-      }
+  for (const item of findNew(change)) {
+    note(item)
+    if (isMarker(item)) note(item.left)
   }
   Y.iterateDeletedStructs(change, Y.mergeDeleteSets([change.deleteSet]), item =>
     note(item instanceof Y.Item ? item : null),
@@ -132,7 +123,7 @@ function findLastNew({ store }: Y.Doc, place: Y.ID, known: ReadonlyMap<number, n
   let last = place
   const before = Y.getItem(store, place)
   for (let item = before instanceof Y.Item ? before.right : null; item && !isMarker(item); item = item.right) {
-    if (item.deleted || !item.countable) continue
+    if (!isShown(item)) continue
     if (item.id.clock < (known.get(item.id.client) ?? 0)) break
     last = item.lastId
   }

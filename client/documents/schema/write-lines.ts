@@ -14,6 +14,7 @@ import {
   writeLook,
 } from '#shared/documents/lines'
 import { type Move, movesIn } from '#shared/documents/moves'
+import { after, findBeside, findNew, insertBehind, isAt, isShown, nameOf } from '#shared/documents/parts'
 import { addCell, columnsKey, firstNames, type Grid, gridOf, nameBetween, noteGone } from '#shared/documents/tables'
 import { align, followPlace, type Part } from './align'
 import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
@@ -38,8 +39,6 @@ interface Input {
   nextStart?: number
 }
 
-export const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
-const behind = ({ client, clock }: Y.ID, count = 1) => Y.createID(client, clock + count)
 const given = (attrs: Readonly<Record<string, unknown>>) =>
   Object.fromEntries(Object.entries(attrs).filter(([, value]) => value !== null && value !== undefined))
 
@@ -80,7 +79,7 @@ function lastBefore(text: Y.XmlText, markers: Markers, index: number): Y.ID | nu
     item = markers.slice(0, index).findLast(Boolean) ?? null
     if (index >= markers.length) for (let next = item ?? text._start; next; next = next.right) item = next
   }
-  while (item && (item.deleted || !item.countable)) item = item.left
+  if (item && !isShown(item)) item = findBeside(item, 'left')
   return item?.lastId ?? null
 }
 
@@ -93,10 +92,10 @@ function readKnown({ text, markers, maps }: Input, lines: readonly ShownLine[], 
     let at = from + 1
     const start = node.isTextblock ? startOf(text, markers, first + index) : null
     for (let item = start; item && (item.deleted || !isMarker(item)); item = item.right) {
-      if (item.deleted || !item.countable) continue
+      if (!isShown(item)) continue
       const words = item.content instanceof Y.ContentString ? item.content.str : ''
       for (let offset = 0; offset < item.length; offset++)
-        parts.push({ id: behind(item.id, offset), place: followPlace(at++, maps), letter: words[offset] ?? '' })
+        parts.push({ id: after(item.id, offset), place: followPlace(at++, maps), letter: words[offset] ?? '' })
     }
     if (node.isTextblock && at !== from + 1 + node.content.size) throw new Error('The shared text says something else')
     return parts
@@ -147,14 +146,8 @@ export function writeLines(input: Input): Markers {
   const found = align(known, shown)
 
   let left = lastBefore(text, markers, first)
-  function insert(content: Y.ContentString | Y.ContentType, client = doc.clientID): Y.Item {
-    const before = left && Y.getItemCleanEnd(change, doc.store, left)
-    const right = before ? before.right : text._start
-    const id = Y.createID(client, Y.getState(doc.store, client))
-    const item = new Y.Item(id, before, before?.lastId ?? null, right, right?.id ?? null, text, null, content)
-    item.integrate(change, 0)
-    return item
-  }
+  const insert = (content: Y.ContentString | Y.ContentType, client?: number) =>
+    insertBehind(change, text, left && Y.getItemCleanEnd(change, doc.store, left), content, client)
   const made: Y.Item[] = []
   const runs: Run[] = []
   const written: WrittenPart[] = []
@@ -181,12 +174,12 @@ export function writeLines(input: Input): Markers {
       id = insert(new Y.ContentString(words)).id
       addRun(runs, { words, id, isNext: Boolean(left && runs.length && Y.compareIDs(lastOf(runs), left)) })
       written.push({ id, length: words.length, marks: node.marks })
-      left = behind(id, words.length - 1)
+      left = after(id, words.length - 1)
       continue
     }
     id ??= insert(makeLeaf(node)).id
     const last = written.at(-1)
-    if (last?.marks === node.marks && Y.compareIDs(behind(last.id, last.length), id)) last.length++
+    if (last?.marks === node.marks && Y.compareIDs(after(last.id, last.length), id)) last.length++
     else written.push({ id, length: 1, marks: node.marks })
     left = id
   }
@@ -207,36 +200,24 @@ function makeMarker(name: string, look: Look): Y.ContentType {
  * Whoever has taken a line away gives one to words of which they had not heard: else these would stand at the end of the line above.
  */
 export function keepLines(change: Y.Transaction, text: Y.XmlText, removedLines: ReadonlyMap<string, Look>): void {
-  const { doc, beforeState } = change
+  const { doc } = change
   const findRemoved = (item: Y.Item): Look | undefined => {
     let look: Look | undefined
     let { left } = item
-    for (; left && (left.deleted || !left.countable); { left } = left)
-      for (let at = 0; at < left.length; at++) look ??= removedLines.get(nameOf(behind(left.id, at)))
+    for (; left && !isShown(left); { left } = left)
+      for (let at = 0; at < left.length; at++) look ??= removedLines.get(nameOf(after(left.id, at)))
     // They begin one: somebody has gone back to a version that had it.
     return left && isMarker(left) ? undefined : look
   }
-  const endsLine = ({ right }: Y.Item): boolean => {
-    let next = right
-    while (next && (next.deleted || !next.countable)) next = next.right
+  const endsLine = (item: Y.Item): boolean => {
+    const next = findBeside(item, 'right')
     return !next || isMarker(next)
   }
-  for (const [client, structs] of removedLines.size ? doc.store.clients : []) {
-    const since = beforeState.get(client) ?? 0
-    if (since >= Y.getState(doc.store, client)) continue
-    for (const item of structs.slice(Y.findIndexSS(structs, since))) {
-      if (!(item instanceof Y.Item && item.parent === text && item.content instanceof Y.ContentString)) continue
-      const look = item.deleted || !endsLine(item) ? undefined : findRemoved(item)
-      if (!look) continue
-      doc.transact(inner => {
-        const { left } = item
-        const id = Y.createID(doc.clientID + markerId, Y.getState(doc.store, doc.clientID + markerId))
-        new Y.Item(id, left, left?.lastId ?? null, item, item.id, text, null, makeMarker(lineName, look)).integrate(
-          inner,
-          0,
-        )
-      })
-    }
+  for (const item of removedLines.size ? findNew(change) : []) {
+    const isWords = item.parent === text && item.content instanceof Y.ContentString && !item.deleted
+    const look = isWords && endsLine(item) ? findRemoved(item) : undefined
+    if (look)
+      doc.transact(inner => insertBehind(inner, text, item.left, makeMarker(lineName, look), doc.clientID + markerId))
   }
 }
 
@@ -374,7 +355,7 @@ function addRun(runs: Run[], { words, id, isNext }: { words: string; id: Y.ID; i
   if (!isNext) runs.push({ words: '', ids: [] })
   const run = runs.at(-1) as Run
   run.words += words
-  for (let at = 0; at < words.length; at++) run.ids.push(behind(id, at))
+  for (let at = 0; at < words.length; at++) run.ids.push(after(id, at))
 }
 
 /** Where these words were cut before. Single letters are typed. */
@@ -389,7 +370,7 @@ function findTaken({ doc }: Y.Transaction, { words, ids }: Run, all: TakenWords)
     const last = copies.at(-1)
     const id = ids[at] as Y.ID
     const goesOn =
-      last && Y.compareIDs(behind(last.of, last.length), of) && Y.compareIDs(behind(last.id, last.length), id)
+      last && Y.compareIDs(after(last.of, last.length), of) && Y.compareIDs(after(last.id, last.length), id)
     if (goesOn) last.length++
     else copies.push({ id, of, length: 1 })
   }
@@ -409,12 +390,10 @@ function writeMarks(text: Y.XmlText, written: readonly WrittenPart[]): void {
   const current = new Map<string, unknown>()
   let index = 0
   let item = text._start
-  const isAt = ({ id, length }: Y.Item, { client, clock }: Y.ID) =>
-    id.client === client && id.clock <= clock && clock < id.clock + length
   for (const { id, length, marks } of written) {
     const wanted = attributesOf(marks)
     for (let at = 0; at < length; ) {
-      const letter = behind(id, at)
+      const letter = after(id, at)
       for (; item && !isAt(item, letter); item = item.right) {
         if (item.deleted) continue
         if (item.content instanceof Y.ContentFormat) noteFormat(current, item.content)

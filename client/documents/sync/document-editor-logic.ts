@@ -7,9 +7,11 @@
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
+import { whenComposed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { openDocument } from '#shared/documents/lines'
 import { TavrikError } from '#shared/errors/errors'
+import { changesLineBefore } from '../schema/places'
 import { readNativeCaret } from './native-caret'
 
 const origins = {
@@ -107,14 +109,21 @@ export function DocumentEditorLogic(
   /** What comes while the page is busy is shown at once: drawing a long text takes a while. */
   let heard: Uint8Array[] = []
   function takeIn(): void {
-    const updates = heard
+    if (!heard.length || scope.isEnded) return
+    const update = Y.mergeUpdates(heard)
     heard = []
     readNativeCaret()
-    Y.applyUpdate(doc, Y.mergeUpdates(updates), origins.sockets)
+    Y.applyUpdate(doc, update, origins.sockets)
+  }
+  /** A word that an input method is composing would stand there twice where what is before it in its line changes. */
+  function takeInSoon(): void {
+    whenComposed(takeIn)
+    const place = awareness.getLocalState()?.cursor?.head
+    if (heard.length && !changesLineBefore(doc, place, Y.mergeUpdates(heard))) takeIn()
   }
   scope.own(
     ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
-      if (heard.push(update) === 1) scope.after(0, takeIn)
+      if (heard.push(update) === 1) scope.after(0, takeInSoon)
     }),
   )
   scope.own(
