@@ -1,5 +1,4 @@
 /** A link with a password that ends closes the screens that it opened, at that moment. */
-import type { Access } from '#contract/accesses'
 import { findRecords } from '../lists/records'
 import { defineWorker } from '../worker'
 
@@ -21,7 +20,7 @@ export default defineWorker({
   },
   async work({ since }, { runtime: { database, tell } }) {
     for (const access of findRecords(database, 'accesses', `${ending} AND ${endOf} <= ?`, since, timeOf(Date.now())))
-      tell.visitors(access as Pick<Access, 'uuid' | 'provider' | 'resourceId'>, {
+      tell.visitors(access, {
         messagetype: 'sync',
         modelName: 'accesses',
       })

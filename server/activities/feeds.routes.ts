@@ -35,7 +35,7 @@ function findListIdsIn(from: ReadContext, workspaceId: number): number[] {
   const lists = from.database
     .prepare('SELECT id FROM lists WHERE workspaceId = ? AND deprecated_at IS NULL ORDER BY sortOrder, id')
     .all(workspaceId)
-  return (lists as { id: number }[]).map(({ id }) => id).filter(id => findRight(from, listTarget(id)))
+  return lists.map(({ id }) => id).filter(id => findRight(from, listTarget(id)))
 }
 
 function readListFeed(from: FeedContext, listId: number, query: QueryOf<'GET lists/:listAllId/activities'>) {

@@ -218,5 +218,5 @@ export function patchActivities(
     .prepare(
       `UPDATE activities SET content = json_set(content, ${settings.join()}), workspaceId = coalesce(?, workspaceId), updated_at = ? WHERE ${column} = ?`,
     )
-    .run(...(Object.values(content) as (string | null)[]), workspaceId, now, id)
+    .run(...Object.values(content), workspaceId, now, id)
 }

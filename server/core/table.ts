@@ -38,7 +38,7 @@ const maxObjectLength = 4_000_000
 function asColumn(value: unknown) {
   if (value === undefined || value === null) return null
   if (typeof value === 'boolean') return Number(value)
-  if (typeof value !== 'object' || value instanceof Uint8Array) return value as string | number | Uint8Array
+  if (typeof value !== 'object' || value instanceof Uint8Array) return value
   const text = JSON.stringify(value)
   if (text.length > maxObjectLength) throw new TavrikError('API_LIMIT_EXCEEDED', 'This record holds too much')
   return text

@@ -78,7 +78,7 @@ export function completeElementData(writing: WriteContext, element: Element, unc
     }
   }
   return elementcategory === elementcategoriesByName.References.id
-    ? { ...given, ...findChildList(writing, element, { ...given, ...pick(unchecked as Adopting, ['adopts']) }) }
+    ? { ...given, ...findChildList(writing, element, { ...given, ...pick(unchecked, ['adopts']) }) }
     : given
 }
 

@@ -1,5 +1,5 @@
 import { pick } from 'es-toolkit'
-import type { AllId, PayloadOf } from '#contract/define'
+import type { AllId } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import { hasFormula, isPaired } from '#shared/elements/elements'
 import { TavrikError } from '#shared/errors/errors'
@@ -49,11 +49,7 @@ export default defineRoutes({
   'POST lists/:listAllId/elements'(call) {
     const [element, ...others] = Array.isArray(call.body) ? call.body : []
     if (!element || others.length) throw new TavrikError('API_VALIDATION_FAILED', 'Fields are made one by one')
-    const values = pick(element, [
-      ...elementKeys,
-      'elementcategory',
-      'resourceRole',
-    ]) as PayloadOf<'CREATE_LIST_ELEMENT'>
+    const values = pick(element, [...elementKeys, 'elementcategory', 'resourceRole'])
     return thenAll(call, call.act('CREATE_LIST_ELEMENT', { listId: listIdOf(call), uuid: element.uuid }, values))
   },
   'POST lists/:listAllId/elements/:elementAllId/copy'(call) {

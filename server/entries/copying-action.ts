@@ -3,7 +3,6 @@
  * part leaves both lists sound, so that colleagues can go on there at any moment.
  */
 import { groupBy, memoize, sortBy } from 'es-toolkit'
-import type { ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { CopyUuids } from '#shared/entries/copy'
 import type { EntryData } from '#shared/entries/data'
@@ -47,8 +46,7 @@ const maxStepsAtOnce = 4
 
 /** They go along to another list, and each takes as long as so many letters. */
 const lettersPerComment = 800
-const weighWithComments = (entry: NewEntry) =>
-  weigh(entry) + lettersPerComment * ((entry as ListEntry).comment_count ?? 0)
+const weighWithComments = (entry: NewEntry) => weigh(entry) + lettersPerComment * (entry.comment_count ?? 0)
 
 export function defineCopyingAction<Name extends CopyingName>(
   name: Name,
@@ -56,7 +54,7 @@ export function defineCopyingAction<Name extends CopyingName>(
 ): Action<Name> {
   const run = (...given: Parameters<typeof copy>) => {
     const [work, call] = given
-    return copy(...given).map(({ uuid }) => work.show(uuid, targetListIdOf(call))) as ResultOf<Name>
+    return copy(...given).map(({ uuid }) => work.show(uuid, targetListIdOf(call)))
   }
   return defineEntryAction(name, (work, call) => run(work, call, nameCopies(work, call)), {
     divide(call, requestUuid = createUUID()) {
@@ -85,7 +83,7 @@ export function defineCopyingAction<Name extends CopyingName>(
       )
     },
     maxStepsAtOnce,
-    join: copies => (copies as ListEntry[][]).flat() as ResultOf<Name>,
+    join: copies => copies.flat(),
   })
 }
 

@@ -1,4 +1,3 @@
-import type { List } from '#contract/lists'
 import { allElementsFilterId, dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
@@ -82,7 +81,7 @@ export default defineTimes({
       references,
       listEntryCount,
       deletedListEntries,
-      listEntries: listEntries ?? (getRecord(database, 'lists', id) as List).created_at ?? null,
+      listEntries: listEntries ?? getRecord(database, 'lists', id).created_at ?? null,
     }
   },
 })

@@ -38,9 +38,9 @@ export function seenBeforeColleagues(
     if (entry.updated_by !== userId && !isLastChangeTold()) return true
     const element = elementsByUuid[name.slice(0, name.indexOf('_'))]
     if (!element) return false
-    const last = database.prepare(lastPerson).get(entry.id as number, element.id)
+    const last = database.prepare(lastPerson).get(entry.id, element.id)
     if (last && last.userId !== userId) return true
-    const decided = until && database.prepare(colleagueSince).get(entry.id as number, element.id, userId, until)
+    const decided = until && database.prepare(colleagueSince).get(entry.id, element.id, userId, until)
     return Boolean(decided)
   }
   /** Whoever asks for former words from the history gets them back whole where nobody else has written since. */
@@ -50,7 +50,7 @@ export function seenBeforeColleagues(
   }
   return mapValues(seen as Record<string, unknown>, (value, name) => {
     const stored = entry[name as keyof ListEntry] ?? null
-    const versions = [value, stored, written[name as keyof EntryValues]] as const
+    const versions = [value, stored, written[name]] as const
     const isWhole = isDecided(elements, name, versions) || isLost(name, versions)
     return isWhole && !isEqual(value ?? null, stored) && !isOfColleague(name) ? stored : value
   }) as EntryValues

@@ -16,6 +16,6 @@ export function hasMovedOutOfReadScope(
       .prepare(
         'SELECT 1 FROM deletedEntries WHERE listId = ? AND deleted_at = ? AND uuid = ? AND restrictionsId = ? AND userId = ?',
       )
-      .get(listId, updated_at as string, uuid, restrictionsId, caller.user.id),
+      .get(listId, updated_at, uuid, restrictionsId, caller.user.id),
   )
 }

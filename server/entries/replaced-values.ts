@@ -29,7 +29,7 @@ export function findReplacedValues(
   const isSame = (one: object, other: object, name: string) =>
     isEqual(one[name as never] ?? null, other[name as never] ?? null)
   const suspects = pickBy(
-    seen as Record<string, unknown>,
+    seen,
     (_, name) =>
       // Whoever may write a field without reading it learns nothing of what it held.
       Object.hasOwn(after, name) &&
@@ -40,7 +40,7 @@ export function findReplacedValues(
       // Which stage a task had before it was finished is no loss.
       !(taskData && name === taskData.listElementKey && isDone(after, taskData)),
   )
-  const known = seenBeforeColleagues(context, elementsByUuid, before, { values: suspects as EntryValues }, after)
+  const known = seenBeforeColleagues(context, elementsByUuid, before, { values: suspects }, after)
   const fields = Object.keys(suspects)
     .filter(name => !isSame(known, before, name))
     .map(name => name.slice(0, name.indexOf('_') + 1))

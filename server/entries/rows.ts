@@ -102,7 +102,7 @@ export class Rows {
     return [id, fields]
   }
   insert(entry: ListEntry): void {
-    const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
+    const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry
     this.#database
       .prepare(
         'INSERT INTO entries (id, uuid, shortId, listId, sortOrder, formId, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)',
@@ -110,7 +110,7 @@ export class Rows {
       .run(id, uuid, shortId, listId, sortOrder, ...this.#write(entry, true), updated_at, deprecated_at)
   }
   update(entry: ListEntry): void {
-    const { id, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
+    const { id, sortOrder, updated_at, deprecated_at = null } = entry
     const [formId, fields] = this.#write(entry)
     // Naming a column that refers to another table takes several times as long, even with the value that it has.
     const { changes } = this.#database

@@ -39,7 +39,7 @@ export function isWorkedOn(
   { id, listId, created_at = '', updated_at = '', updated_by }: ListEntry,
   { since = created_at, except }: Since = {},
 ): boolean {
-  const told = database.prepare(ofPeople).all(id as number, since, except ?? null)
+  const told = database.prepare(ofPeople).all(id, since, except ?? null)
   const work = told.filter(({ type }) => !noWork.includes(type as number))
   const [values, others] = partition(work, ({ type }) => type === TYPE.UPDATED_AT)
   if (others.length || Object.values(groupBy(values, ({ elementId }) => String(elementId))).some(isLasting)) return true

@@ -5,7 +5,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { hasAllId, type ListElement } from '#contract/lists'
 import { nameAuthor } from '#shared/activities/author'
-import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { elementcategoriesById } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -33,9 +33,7 @@ export function arrange(
   hiddenIds?: readonly unknown[],
 ): ListElement[] {
   const hidden = findElements(elements, hiddenIds)
-  const filledByPeople = elements.filter(
-    ({ elementcategory }) => !elementcategoriesById[elementcategory as FieldTypeId].isStatic,
-  )
+  const filledByPeople = elements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
   return uniq([...findElements(elements, order), ...filledByPeople]).filter(element => !hidden.includes(element))
 }
 

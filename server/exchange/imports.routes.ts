@@ -6,7 +6,7 @@ import { readPersons } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { columnOfAllId } from '../core/table'
 import { findRight, findUserIds, permits, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
-import { defineRoutes, type RouteCall } from '../routes'
+import { defineRoutes } from '../routes'
 import { translatorFor } from '../texts'
 import { getFolder } from './folder'
 import { checkNewList, importSheet } from './import-csv'
@@ -46,6 +46,6 @@ export default defineRoutes({
       people: findPeopleOf(call, values.workspaceId),
       languages: call.request.headers.get('accept-language'),
     })
-    return { list: await importSheet(call as RouteCall, user, values, sheet) }
+    return { list: await importSheet(call, user, values, sheet) }
   },
 })

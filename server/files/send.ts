@@ -45,7 +45,7 @@ export async function sendFile(
   headers.set('content-length', String(end - start + 1))
   if (range) headers.set('content-range', `bytes ${start}-${end}/${size}`)
   const isEmpty = request.method === 'HEAD' || size === 0
-  const body = isEmpty ? null : (Readable.toWeb(createReadStream(path, { start, end })) as ReadableStream)
+  const body = isEmpty ? null : Readable.toWeb(createReadStream(path, { start, end }))
   return new Response(body, { status: range ? 206 : 200, headers })
 }
 

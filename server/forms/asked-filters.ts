@@ -36,15 +36,13 @@ export function noteAskedFilters({ database, caller, changes }: Consequence): vo
   for (const { resource, before, after } of changes) {
     if (resource !== 'VIEW' || after?.type !== viewTypes.FORM) continue
     const named = findNamed(database, after)
-    const filterIds = named.map(({ id }) => id as number)
+    const filterIds = named.map(({ id }) => id)
     database
       .prepare('DELETE FROM askedFilters WHERE viewId = ? AND filterId NOT IN (SELECT value FROM json_each(?))')
-      .run(after.id as number, JSON.stringify(filterIds))
-    const known = findNamed(database, before).map(({ id }) => id as number)
+      .run(after.id, JSON.stringify(filterIds))
+    const known = findNamed(database, before).map(({ id }) => id)
     for (const { id, listId } of named)
-      if (!known.includes(id as number) && mayOpen({ database, caller }, listId))
-        database
-          .prepare('INSERT OR IGNORE INTO askedFilters (viewId, filterId) VALUES (?, ?)')
-          .run(after.id as number, id as number)
+      if (!known.includes(id) && mayOpen({ database, caller }, listId))
+        database.prepare('INSERT OR IGNORE INTO askedFilters (viewId, filterId) VALUES (?, ?)').run(after.id, id)
   }
 }

@@ -95,7 +95,7 @@ export const pickFilled = (
 ): NewEntry => {
   const uuids = new Set(elements.filter(isFilled).map(({ uuid }) => uuid))
   const isTaken = (key: string) => ownKeys.includes(key) || uuids.has(key.slice(0, key.indexOf('_')))
-  return Object.fromEntries(Object.entries(given).filter(([key]) => isTaken(key))) as NewEntry
+  return Object.fromEntries(Object.entries(given).filter(([key]) => isTaken(key)))
 }
 
 interface Answers {

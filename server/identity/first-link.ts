@@ -1,4 +1,4 @@
-import type { Account, EmailAddress } from '#contract/accounts'
+import type { Account } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import { sendAddressLink } from '../accounts/addresses'
 import { limits } from '../limits/limits'
@@ -6,7 +6,7 @@ import type { AnyCall } from '../routes'
 
 /** Somebody who came in without a mail. The account works before its address is confirmed. */
 export function sendFirstLink(call: AnyCall, account: Account): void {
-  const address = account.emails.find(({ isVerified }) => !isVerified) as EmailAddress | undefined
+  const address = account.emails.find(({ isVerified }) => !isVerified)
   if (!address) return
   try {
     // Else whoever runs an identity provider could have letters written to everybody.

@@ -25,6 +25,6 @@ export function showList(from: ReadContext, list: List): List {
 
 /** Who made the calendar's address concerns the server alone. */
 function withoutMaker({ settings = {} }: List): List['settings'] {
-  const icalLink = settings.icalLink as object | null | undefined
+  const icalLink = settings.icalLink
   return icalLink ? { ...settings, icalLink: omit(icalLink as { userId?: number }, ['userId']) } : settings
 }

@@ -15,8 +15,7 @@ export function isMuted(
   const { workspaceId, listId, listEntryUUID, activityType } = notification
   if (listId && notificationSettingsPerList?.[listId]?.muted_at) return true
   if (!Array.isArray(chats)) return false
-  const find = (isMeant: (chat: ChatSettings) => unknown) =>
-    (chats as ChatSettings[]).find(chat => chat && isMeant(chat))
+  const find = (isMeant: (chat: ChatSettings) => unknown) => chats.find(chat => chat && isMeant(chat))
   const ofEntry = find(chat => listEntryUUID && chat.listId === listId && chat.listEntryUuid === listEntryUUID)
   if (ofEntry) return isSilent(ofEntry)
   const around =

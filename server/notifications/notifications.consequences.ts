@@ -70,8 +70,7 @@ export default defineConsequences({
       if (resource !== 'NOTIFICATION' || before || !after) continue
       const receiver = findReceiver((after as Notification).receiverId as number)
       // Whoever has not registered yet gets the invitation: a mail about the same would follow them in.
-      if (receiver?.registered_at && wantsMail(receiver, after as Notification))
-        queueMail(database, after as Notification, now)
+      if (receiver?.registered_at && wantsMail(receiver, after)) queueMail(database, after, now)
     }
   },
   tell({ runtime, database, changes, causeOf, now, tell }) {

@@ -12,7 +12,7 @@ export default defineConsequences({
     for (const { resource, before, after } of changes) {
       if (resource !== 'NOTIFICATION' || before || !after) continue
       const receiver = readAccount(database, (after as Notification).receiverId as number)
-      if (receiver && wantsPush(receiver, after as Notification)) queuePushes(database, after as Notification, now)
+      if (receiver && wantsPush(receiver, after)) queuePushes(database, after, now)
     }
   },
   tell({ runtime, changes }) {

@@ -2,7 +2,7 @@
  * Who answers what is asked about entries: the reader's thread where many are concerned, so that nobody else has to
  * wait.
  */
-import { type AllId, findRequest } from '#contract/define'
+import { findRequest } from '#contract/define'
 import type { ListSource } from '#contract/global-entries'
 import { requestHeaders } from '#contract/socket'
 import { TooMuchEffort } from '#shared/utils/effort'
@@ -61,7 +61,7 @@ function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean
 async function answer(call: RouteCall): Promise<unknown> {
   const { name, database, caller, user, path, query, body, request } = call
   const question = { caller, user, path, query, body, appType: request.headers.get(requestHeaders.appType) ?? '' }
-  const { listAllId } = path as { listAllId?: AllId }
+  const { listAllId } = path
   const listId = listAllId === undefined ? undefined : getId(database, 'lists', listAllId)
   const thread = reader(call.runtime)
   const listIds = thread ? (listId ? [listId] : findListIds(call)) : []

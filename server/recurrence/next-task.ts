@@ -21,11 +21,11 @@ function withoutLaterLinks(
   rule: StoredRule,
   template: StoredRule['template'],
 ): StoredRule['template'] {
-  const isLater = ({ uuid }: ListElement) => !(rule.template?.[`${uuid}_references`] as string[] | undefined)?.length
+  const isLater = ({ uuid }: ListElement) => !rule.template?.[`${uuid}_references`]?.length
   const later = readRules(step, rule.listId).elements.filter(
     element => isAddedUpByOthers(step, element) && isLater(element),
   )
-  return omitBy(template, (_, key) => later.some(({ uuid }) => String(key).startsWith(uuid))) as StoredRule['template']
+  return omitBy(template, (_, key) => later.some(({ uuid }) => String(key).startsWith(uuid)))
 }
 
 /**

@@ -1,6 +1,5 @@
 import { groupBy, memoize, omit, uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { heldLists } from '../entries/held-lists'
@@ -50,15 +49,15 @@ function moveSeries(
   )
   for (const { original, copy: entry } of ofRule)
     if (original.occurrence) {
-      const occurrence = { ...original.occurrence, id: entry.id as number, ruleId: copy.id }
+      const occurrence = { ...original.occurrence, id: entry.id, ruleId: copy.id }
       step.put({ ...(step.entries(listId).get(entry.uuid) ?? entry), occurrence })
     }
   // Those that stay are entries like any other.
   for (const entry of left) step.put({ ...entry, occurrence: null })
   const ended = recurrenceRules.change(database, rule.id, { deprecated_at: now, updated_at: now })
   return [
-    { resource: 'RECURRENCE_RULE', before: rule as RecurrenceRule, after: ended as RecurrenceRule },
-    { resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule },
+    { resource: 'RECURRENCE_RULE', before: rule, after: ended },
+    { resource: 'RECURRENCE_RULE', after: copy },
   ]
 }
 
@@ -130,7 +129,7 @@ export default defineBelongings({
             updated_at: now,
           })
           copyHoldsOfWords(database, templateOf(rule), templateOf(copy), copy.template)
-          changes.push({ resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule })
+          changes.push({ resource: 'RECURRENCE_RULE', after: copy })
           for (const original of occurrences) {
             const entry = findCopy(step, original)
             if (entry && original.occurrence)

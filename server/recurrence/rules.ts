@@ -63,7 +63,7 @@ export function showRule(
   return {
     ...omit(rule, ['nextSequence', 'nextDate', 'dueAt']),
     exceptionDates: [...(rule.exceptionDates ?? []), ...(hiddenDates.get(rule.id) ?? [])],
-    template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'],
+    template: pickBy(rule.template, (_, key) => isSeen(key)),
   }
 }
 

@@ -16,7 +16,7 @@ const moveAlong = (what: BelongingContext, successor: Successor): ResourceChange
     const { copy, fields } = successor
     const elementId = row.elementId === null ? null : fields.get(row.elementId)
     if (elementId === undefined || !what.sees(row.userId, copy)) return []
-    const place = { listId: copy.listId, entryId: copy.id as number, entryUuid: copy.uuid }
+    const place = { listId: copy.listId, entryId: copy.id, entryUuid: copy.uuid }
     return [changeReminder(what, row, { ...place, elementId })]
   })
 

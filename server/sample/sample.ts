@@ -309,7 +309,7 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
   }))
   list.fill(entries)
   for (const [place, [key, { name }]] of Object.entries(parts).entries()) {
-    const children = steps.flatMap(({ part }, place) => (part === key ? (uuids[place] as string) : []))
+    const children = steps.flatMap(({ part }, place) => (part === key ? uuids[place] : []))
     const whole = list.values({
       title: { text: translate(name) },
       part: { categories: [list.categories('part')[place]] },

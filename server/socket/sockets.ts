@@ -185,7 +185,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       reply(connection, { messagetype: 'connectionId', id: connection.id })
       return
     }
-    const { accessToken } = message as { accessToken?: unknown }
+    const { accessToken } = message
     if (accessToken != null && typeof accessToken !== 'string')
       throw new TavrikError('API_VALIDATION_FAILED', 'accessToken is no text')
     const caller = recognise(connection, accessToken || undefined)

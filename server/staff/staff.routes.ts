@@ -2,7 +2,7 @@ import { readReasons } from '../accounts/leaving-reasons'
 import { readPlatformBackgrounds } from '../backgrounds/backgrounds'
 import { clients, registerClient, showClient } from '../oauth/clients'
 import { organizations } from '../organizations/records'
-import { defineRoutes, type Routes } from '../routes'
+import { defineRoutes } from '../routes'
 import { freeze, unfreeze } from './cold-storage.service'
 import { count } from './counting'
 import { aboutPlatform, countUsers } from './figures'
@@ -24,7 +24,7 @@ const themeOf = ({ path }: { path: { backgroundId: number | string } }) => Numbe
 
 /** `staff.guard.ts` has let only the platform's administrators come here. */
 export default defineRoutes({
-  ...(Object.fromEntries(Object.keys(aboutPlatform).map(name => [name, count])) as Routes),
+  ...Object.fromEntries(Object.keys(aboutPlatform).map(name => [name, count])),
   'GET admin/summary': ({ database }) => ({ users: countUsers(database) }),
   'GET admin/leaving-reasons': ({ database }) => readReasons(database),
 

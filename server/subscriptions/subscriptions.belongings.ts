@@ -19,7 +19,7 @@ function followOn(what: BelongingContext, { original, copy }: Successor, leave =
   return followers.flatMap(({ userId, listId, listEntryId }) => {
     if (!what.sees(userId, copy)) return []
     const left = leave ? unfollow(database, userId, { listId, listEntryId }).changes : []
-    return [...left, ...follow(what, userId, { listId: copy.listId, listEntryId: copy.id as number }).changes]
+    return [...left, ...follow(what, userId, { listId: copy.listId, listEntryId: copy.id }).changes]
   })
 }
 
@@ -29,7 +29,7 @@ function leadUnfollowed({ database }: BelongingContext, { original, copy }: Succ
       `INSERT OR REPLACE INTO unfollowedEntries (listEntryId, userId, unfollowed_at)
         SELECT ?, userId, unfollowed_at FROM unfollowedEntries WHERE listEntryId = ?`,
     )
-    .run(copy.id as number, original.id as number)
+    .run(copy.id, original.id)
 }
 
 /**

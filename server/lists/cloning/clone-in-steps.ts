@@ -3,7 +3,6 @@
  * nobody opens them. A copy that fails, or that a restart cuts short, leaves no list.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type ResourceChange, usualStepsAtOnce } from '../../action'
 import type { CopyingCall } from '../../belongings/define-belongings'
@@ -58,9 +57,9 @@ export async function cloneInSteps<Result>(
     })
   let step = await goOn()
   const begun = step.done ? step.value.changes : step.value
-  const lists = begun.flatMap(change => (change.resource === 'LIST' && change.after ? (change.after as List) : []))
+  const lists = begun.flatMap(change => (change.resource === 'LIST' && change.after ? change.after : []))
   const folders = begun.flatMap(change =>
-    change.resource === 'WORKSPACE' && !change.before && change.after ? (change.after as Workspace) : [],
+    change.resource === 'WORKSPACE' && !change.before && change.after ? change.after : [],
   )
   try {
     while (!step.done) {

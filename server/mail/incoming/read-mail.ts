@@ -38,7 +38,7 @@ export async function readMail(bytes: Uint8Array): Promise<ReadMail> {
     attachments: attachments.map(({ filename, mimeType, content }) => ({
       fileName: filename ?? '',
       mimetype: mimeType,
-      content: typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content as ArrayBuffer),
+      content: typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
     })),
   }
 }
