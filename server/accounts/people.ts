@@ -103,6 +103,24 @@ export function addPerson(
   return id
 }
 
+/**
+ * They come in for the first time. Whoever is the first of all administers the platform, in whichever way they came.
+ */
+export function beginAccount(
+  database: Database,
+  id: number,
+  { settings, password = null }: { settings: string; password?: string | null },
+  now: string,
+): void {
+  database
+    .prepare(
+      `UPDATE users SET settings = ?1, registered_at = ?2, isSuperAdmin = NOT EXISTS (
+        SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL) WHERE id = ?3`,
+    )
+    .run(settings, now, id)
+  database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, password)
+}
+
 const asUsername = (name: string) =>
   replaceDiacriticsWithAsciiCharacters(name)
     .toLowerCase()

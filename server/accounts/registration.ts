@@ -21,7 +21,7 @@ import { changed } from './change'
 import { findKey, issueKey, takeKey } from './keys'
 import { linkTo } from './links'
 import { checkNewPassword, hashPassword } from './passwords'
-import { addPerson, findByAddress, makeShortId } from './people'
+import { addPerson, beginAccount, findByAddress, makeShortId } from './people'
 import { writeResetLetter } from './reset-letter'
 import { countMailOfGuest } from './sent-mails'
 import { ifSecure } from './sessions'
@@ -167,20 +167,13 @@ function openAccount(
   invitedId?: number,
 ) {
   if (findByAddress(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-  const isFirst = !database
-    .prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL')
-    .get()
   const id = invitedId ?? addPerson(database, { fullname, email }, now)
   return changed(database, id, now, () => {
-    database
-      .prepare(
-        'UPDATE users SET fullname = ?, settings = ?, timezone = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?',
-      )
-      .run(fullname, settings, timezone, Number(isFirst), now, id)
+    beginAccount(database, id, { settings, password }, now)
+    database.prepare('UPDATE users SET fullname = ?, timezone = ? WHERE id = ?').run(fullname, timezone, id)
     database
       .prepare('UPDATE emails SET isVerified = 1, shortId = coalesce(?, shortId) WHERE userId = ?')
       .run(shortId ?? null, id)
-    database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, password)
   })
 }
 

@@ -1,6 +1,7 @@
 import type { AllId, QueryOf } from '#contract/define'
 import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
+import { idsOf } from '../accesses/records'
 import { getVisibleList } from '../entries/visible-list'
 import { getId } from '../lists/records'
 import { readWorkspacesWithLists } from '../lists/workspaces'
@@ -32,10 +33,8 @@ function getReadableWorkspace(from: ReadContext, workspaceAllId: AllId): number 
 }
 
 function findListIdsIn(from: ReadContext, workspaceId: number): number[] {
-  const lists = from.database
-    .prepare('SELECT id FROM lists WHERE workspaceId = ? AND deprecated_at IS NULL ORDER BY sortOrder, id')
-    .all(workspaceId)
-  return lists.map(({ id }) => id).filter(id => findRight(from, listTarget(id)))
+  const ofWorkspace = 'SELECT id FROM lists WHERE workspaceId = ? AND deprecated_at IS NULL ORDER BY sortOrder, id'
+  return idsOf(from.database, ofWorkspace, workspaceId).filter(id => findRight(from, listTarget(id)))
 }
 
 function readListFeed(from: FeedContext, listId: number, query: QueryOf<'GET lists/:listAllId/activities'>) {

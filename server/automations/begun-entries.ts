@@ -3,19 +3,14 @@
  * value: by then there is a title to work with, and nobody hears of an idea that was dropped.
  */
 import type { BegunEntry } from '#shared/entries/begun-entry'
+import { idsOf } from '../accesses/records'
 import type { Cause } from '../consequences'
 import { remembered } from '../core/remembered'
 import type { Database } from '../runtime'
 
 const readAll = remembered(
   ['begunEntries'],
-  (database, _: 'all') =>
-    new Set(
-      database
-        .prepare('SELECT entryId FROM begunEntries')
-        .all()
-        .map(({ entryId }) => entryId),
-    ),
+  (database, _: 'all') => new Set(idsOf(database, 'SELECT entryId AS id FROM begunEntries')),
 )
 export const isBegun = (database: Database, entryId: number): boolean => readAll(database, 'all').has(entryId)
 

@@ -18,6 +18,7 @@ import {
 } from '#shared/entries/references'
 import { typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
+import { idsOf } from '../accesses/records'
 import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import type { WriteContext } from '../rights/rights'
@@ -58,24 +59,24 @@ export function findReferred(database: Database, entries: readonly ReferredEntry
 
 /** The lists that refer to one of these. */
 export const findReferringLists = (database: Database, uuids: readonly string[]): number[] =>
-  database
-    .prepare(
-      `SELECT DISTINCT listId FROM entryReferences JOIN entries ON entries.id = entryId
-      WHERE entryReferences.uuid IN (SELECT value FROM json_each(?)) LIMIT ?`,
-    )
-    .all(JSON.stringify(uuids), maxAtOnce)
-    .map(({ listId }) => listId as number)
+  idsOf(
+    database,
+    `SELECT DISTINCT listId AS id FROM entryReferences JOIN entries ON entries.id = entryId
+    WHERE entryReferences.uuid IN (SELECT value FROM json_each(?)) LIMIT ?`,
+    JSON.stringify(uuids),
+    maxAtOnce,
+  )
 
 /** By their fields. Lists open and close rarely enough to go through all of these. */
 export const findListsReferringTo = (database: Database, listIds: readonly number[]): number[] =>
   listIds.length
-    ? database
-        .prepare(
-          `SELECT DISTINCT listId FROM elements WHERE elementcategory = ${elementcategoriesByName.References.id} AND deprecated_at IS NULL
-          AND elementData ->> '$.childList.id' IN (SELECT value FROM json_each(?)) LIMIT ?`,
-        )
-        .all(JSON.stringify(listIds), maxAtOnce)
-        .map(({ listId }) => listId as number)
+    ? idsOf(
+        database,
+        `SELECT DISTINCT listId AS id FROM elements WHERE elementcategory = ${elementcategoriesByName.References.id} AND deprecated_at IS NULL
+        AND elementData ->> '$.childList.id' IN (SELECT value FROM json_each(?)) LIMIT ?`,
+        JSON.stringify(listIds),
+        maxAtOnce,
+      )
     : []
 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)

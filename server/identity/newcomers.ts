@@ -7,7 +7,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { getAccount } from '../accesses/persons'
 import { changed } from '../accounts/change'
-import { addPerson, findByAddress } from '../accounts/people'
+import { addPerson, beginAccount, findByAddress } from '../accounts/people'
 import { organizations } from '../organizations/records'
 import type { AnyCall } from '../routes'
 import { sendFirstLink } from './first-link'
@@ -48,21 +48,10 @@ function openAccount(
 ): Promise<Account> {
   const { database } = call
   return call.runtime.writeAs({})(({ now }) => {
-    // The first account is the administrator's, in whichever way they came.
-    const isFirst = !database
-      .prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL')
-      .get()
     const id = addPerson(database, { fullname, email }, now)
     return changed(database, id, now, () => {
-      database
-        .prepare('UPDATE users SET settings = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?')
-        .run(
-          JSON.stringify(getLocalizedUserSettings(language, call.request.headers.get('accept-language'))),
-          Number(isFirst),
-          now,
-          id,
-        )
-      database.prepare('INSERT INTO credentials (userId) VALUES (?)').run(id)
+      const settings = getLocalizedUserSettings(language, call.request.headers.get('accept-language'))
+      beginAccount(database, id, { settings: JSON.stringify(settings) }, now)
       joinAccount(database, id, { provider: provider.name, providerId })
     })
   })

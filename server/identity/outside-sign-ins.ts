@@ -6,10 +6,9 @@
  * in as somebody else. Apps leave the way to the system's browser and wait at an address of their own, so no cookie knows
  * them again: they keep a secret, set out with its hash, and bring it with the code.
  */
-import { randomBytes } from 'node:crypto'
 import { TavrikError } from '#shared/errors/errors'
+import { browserCookie } from '../accounts/browser-cookie'
 import { originOf } from '../accounts/links'
-import { ifSecure } from '../accounts/sessions'
 import { hashOf, makeToken, readToken } from '../accounts/tokens'
 import type { AnyCall } from '../routes'
 
@@ -33,9 +32,7 @@ type StoredWay = { hash: string; browser: string | null; userId: number | null; 
   'redirectUrl'
 >
 
-const cookieName = 'outside_sign_in'
-const readBrowser = ({ request }: AnyCall): string | undefined =>
-  new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
+const onTheirWay = browserCookie('outside_sign_in', wayMs + codeMs)
 
 const ofApp = (hash: string) => `app ${hash}`
 
@@ -101,13 +98,7 @@ export function beginSignIn(call: AnyCall, way: Omit<SignInAttempt, 'redirectUrl
   const { redirectUrl, isHere } = checkRedirect(call, asked.get('redirectUrl'))
   const secrets = { ...way.secrets, language: asked.get('language')?.slice(0, 20) ?? 'en' }
   if (!isHere) return keep(call, { ...way, secrets, redirectUrl, browser: readApp(asked) }, wayMs)
-  // The same for all tabs that are on their way.
-  const browser = readBrowser(call) ?? randomBytes(24).toString('base64url')
-  call.headers.append(
-    'set-cookie',
-    `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${(wayMs + codeMs) / 1000}${ifSecure(call)}`,
-  )
-  return keep(call, { ...way, secrets, redirectUrl, browser: hashOf(browser) }, wayMs)
+  return keep(call, { ...way, secrets, redirectUrl, browser: hashOf(onTheirWay.give(call)) }, wayMs)
 }
 
 /** An account at another site, which the owner of an account here may join to it. */
@@ -148,7 +139,7 @@ export function endSignIn<Secrets>(call: AnyCall, state: string, source: string)
 }
 
 export function takeJoining(call: AnyCall, userId: number): Joining | undefined {
-  const browser = readBrowser(call)
+  const browser = onTheirWay.read(call)
   if (!browser) return undefined
   const kept = call.database
     .prepare(
@@ -162,7 +153,7 @@ export function takeJoining(call: AnyCall, userId: number): Joining | undefined 
 export function takeSignInCode(call: AnyCall, code: string, appSecret?: string): number | undefined {
   const way = take(call, code, 'code')
   if (!way?.userId) return undefined
-  const browser = readBrowser(call)
+  const browser = onTheirWay.read(call)
   const here = [browser && hashOf(browser), appSecret && ofApp(hashOf(appSecret))]
   if (!way.browser || !here.includes(way.browser)) throw new TavrikError('HASH_INVALID')
   return way.userId

@@ -1,5 +1,6 @@
 /** Which ways in an organization leaves to the accounts that it manages. Its owner can always use a password. */
 import { TavrikError } from '#shared/errors/errors'
+import { idsOf } from '../accesses/records'
 import { findByAddress, findByName } from '../accounts/people'
 import { mailer } from '../mail/mailer.service'
 import type { Database, Runtime } from '../runtime'
@@ -25,14 +26,12 @@ const findWays = (database: Database, userId: number) =>
 
 /** Accounts that organizations have made for this address, which nobody has confirmed yet. */
 const findMade = (database: Database, email: string) =>
-  (
-    database
-      .prepare(
-        `SELECT users.id FROM users JOIN accountClaims USING (organizationId)
-        WHERE accountClaims.userId = users.id AND accountClaims.email = ? AND deprecated_at IS NULL ORDER BY users.id`,
-      )
-      .all(email) as { id: number }[]
-  ).map(({ id }) => id)
+  idsOf(
+    database,
+    `SELECT users.id FROM users JOIN accountClaims USING (organizationId)
+    WHERE accountClaims.userId = users.id AND accountClaims.email = ? AND deprecated_at IS NULL ORDER BY users.id`,
+    email,
+  )
 
 /**
  * Any organization can say that it has an account for an address, and would have its owner led to a site of its choice.

@@ -1,16 +1,13 @@
-import { randomBytes } from 'node:crypto'
 import { TavrikError } from '#shared/errors/errors'
+import { browserCookie } from '../accounts/browser-cookie'
 import { readNextPath } from '../accounts/links'
-import { ifSecure } from '../accounts/sessions'
 import { signInAs } from '../accounts/sign-in'
 import { hashOf } from '../accounts/tokens'
 import { type AnyCall, defineHttp } from '../routes'
 import { appTypeAt, findAppHosts } from './app-hosts'
 import { issueArrival, lifetimeMs, takeArrival } from './arrivals'
 
-const cookieName = 'app_arrival'
-const readBrowser = ({ request }: AnyCall): string | undefined =>
-  new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
+const arriving = browserCookie('app_arrival', lifetimeMs)
 
 /** To another host of this server. */
 function leadTo({ request }: AnyCall, hostname: string, path: string, query?: Record<string, string>): Response {
@@ -45,25 +42,16 @@ export default defineHttp({
     return leadTo(call, hostname, `/api/v1/auth/arrivals/${here.hostname}`, { next, ...key })
   },
   'GET auth/arrivals/:from': call => {
-    const { database, user, path, request, headers } = call
+    const { database, user, path, request } = call
     const here = new URL(request.url)
     const from = String(path.from)
     const appType = appTypeAt(here.hostname)
     if (findHost(call, appType, from) !== here.hostname) throw new TavrikError('NOT_FOUND')
     const next = readNextPath(call)
     const key = here.searchParams.get('key')
-    const known = readBrowser(call)
-    if (!key) {
-      // The same for all tabs that are on their way.
-      const browser = known ?? randomBytes(24).toString('base64url')
-      headers.append(
-        'set-cookie',
-        `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${lifetimeMs / 1000}${ifSecure(call)}`,
-      )
-      return leadTo(call, from, `/api/v1/auth/apps/${appType}`, { next, browser: hashOf(browser) })
-    }
+    if (!key) return leadTo(call, from, `/api/v1/auth/apps/${appType}`, { next, browser: hashOf(arriving.give(call)) })
     try {
-      const { userId, suite } = takeArrival(database, key, known)
+      const { userId, suite } = takeArrival(database, key, arriving.read(call))
       // Whoever comes back to an app has a session there already.
       if (user?.id !== userId) signInAs(call, userId, suite)
     } catch (error) {

@@ -3,6 +3,7 @@ import type { Webhook, WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
+import { idsOf } from '../accesses/records'
 import { table } from '../core/table'
 import { getVisibleList } from '../entries/visible-list'
 import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
@@ -87,6 +88,4 @@ export const markFailing = (database: Database, id: number, since: string | null
   void database.prepare('UPDATE webhooks SET failing_at = ? WHERE id = ?').run(since, id)
 
 export const findWaitingWebhooks = (database: Database): number[] =>
-  (database.prepare('SELECT DISTINCT webhookId FROM webhookMessages').all() as { webhookId: number }[]).map(
-    ({ webhookId }) => webhookId,
-  )
+  idsOf(database, 'SELECT DISTINCT webhookId AS id FROM webhookMessages')

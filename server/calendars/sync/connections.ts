@@ -1,4 +1,5 @@
 /** Which lists are kept in step with which calendars, and on whose behalf. */
+import { idsOf } from '../../accesses/records'
 import type { Database } from '../../runtime'
 
 export interface CalendarSync {
@@ -30,13 +31,13 @@ export const findSync = (database: Database, listId: number): CalendarSync | und
 
 /** Lists whose turn has come. */
 export const findDueLists = (database: Database, now: number, except: readonly unknown[]): number[] =>
-  database
-    .prepare(
-      `SELECT listId FROM calendarSyncs WHERE next_at <= ? AND listId NOT IN (SELECT value FROM json_each(?))
-        ORDER BY next_at LIMIT 100`,
-    )
-    .all(now, JSON.stringify(except))
-    .map(({ listId }) => listId)
+  idsOf(
+    database,
+    `SELECT listId AS id FROM calendarSyncs WHERE next_at <= ? AND listId NOT IN (SELECT value FROM json_each(?))
+      ORDER BY next_at LIMIT 100`,
+    now,
+    JSON.stringify(except),
+  )
 
 export function changeSync(database: Database, id: number, values: Partial<CalendarSync> & { next_at?: number }): void {
   const columns = Object.entries(values)

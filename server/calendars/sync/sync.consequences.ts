@@ -1,3 +1,4 @@
+import { idsOf } from '../../accesses/records'
 import { defineConsequences } from '../../consequences'
 import { remembered } from '../../core/remembered'
 import { calendarSync } from './calendar-sync.service'
@@ -11,13 +12,7 @@ declare module '../../runtime' {
 
 const findConnected = remembered(
   ['calendarSyncs'],
-  database =>
-    new Set(
-      database
-        .prepare('SELECT listId FROM calendarSyncs')
-        .all()
-        .map(({ listId }) => listId),
-    ),
+  database => new Set(idsOf(database, 'SELECT listId AS id FROM calendarSyncs')),
 )
 
 export default defineConsequences({
