@@ -3,13 +3,13 @@ import type { BodyOf } from '#contract/define'
 import { backgroundStyles, backgroundThemes, backgroundTypes } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
 import { findReadable } from '../files/rights'
-import { changeList, listOf } from '../lists/changing'
-import { findRecords } from '../lists/records'
+import { listOf } from '../lists/changing'
 import { listTarget, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import {
   addBackground,
   changeBackground,
+  deleteBackground,
   getChangeableBackground,
   getSeenBackground,
   readBackgroundsOfList,
@@ -68,13 +68,7 @@ export default defineRoutes({
     }),
   'DELETE backgrounds/:backgroundId': call =>
     call.write(({ now }) => {
-      const { database } = call
       const { id } = getChangeableBackground(call, Number(call.path.backgroundId) || 0)
-      database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
-      const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
-      return {
-        result: null,
-        changes: lists.flatMap(list => changeList({ ...call, now }, list.id, { backgroundId: null }).changes),
-      }
+      return { result: null, changes: deleteBackground({ ...call, now }, id) }
     }),
 })

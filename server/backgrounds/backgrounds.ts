@@ -1,8 +1,11 @@
 /** Whose backgrounds there are, and who may see and change them. */
 import type { Background } from '#contract/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
+import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import { openHolding } from '../files/holds'
+import { changeList } from '../lists/changing'
+import { findRecords } from '../lists/records'
 import { findRight, listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
@@ -24,6 +27,14 @@ export const addBackground = (writing: WriteContext, values: Omit<Background, 'i
   notePictures(writing, backgrounds.add(writing.database, values))
 export const changeBackground = (writing: WriteContext, id: number, values: Partial<Background>): Background =>
   notePictures(writing, backgrounds.change(writing.database, id, values))
+
+/** Whoever has chosen it goes back to the usual one. */
+export function deleteBackground(writing: WriteContext, id: number): ResourceChange[] {
+  writing.database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
+  return findRecords(writing.database, 'lists', 'backgroundId = ?', id).flatMap(
+    list => changeList(writing, list.id, { backgroundId: null }).changes,
+  )
+}
 
 const ofPlatform = 'userId IS NULL AND listId IS NULL'
 

@@ -10,6 +10,7 @@ import { countLetters } from '#shared/text/count-letters'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { log } from '../log'
 import { nextRound, type Work } from './pieces'
+import { readBytes } from './read-bytes'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 import { countUnread } from './table'
 
@@ -70,15 +71,7 @@ async function readAll(incoming: IncomingMessage, maxBytes: number): Promise<Buf
   }
   // Most are short and have come with their head.
   if (announced > 0 && incoming.complete && incoming.readableLength === announced) return incoming.read()
-  const pieces: Buffer[] = []
-  let length = 0
-  for await (const piece of incoming) {
-    pieces.push(piece)
-    length += piece.length
-    // Leaving in the middle ends the connection, which serves whoever sends on and on without telling how much.
-    if (length > maxBytes) throw makeTooLongError()
-  }
-  return Buffer.concat(pieces)
+  return readBytes(incoming, maxBytes, makeTooLongError)
 }
 /** Addresses hold texts only: reads each as the type that its description names, and checks them. */
 export function readQuery<D extends Descriptions>(address: string, descriptions: D): ParametersOf<D> {

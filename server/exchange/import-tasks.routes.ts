@@ -58,6 +58,21 @@ async function readEach<Each, Read>(all: readonly Each[], read: (each: Each) => 
   return found
 }
 
+/** The workspace may not be there yet. */
+type NewList = (workspaceId: number) => ListToImport
+const toImport =
+  (list: Omit<ListToImport, 'workspaceId'>): NewList =>
+  workspaceId => ({ ...list, workspaceId })
+
+async function importInto(
+  call: Parameters<typeof getFolder>[0] & Parameters<typeof startImport>[0],
+  newLists: readonly NewList[],
+) {
+  const workspaceId = await getFolder(call)
+  const lists = newLists.map(toList => toList(workspaceId))
+  return (await startImport(call, () => ({ made: undefined, lists }))).lists
+}
+
 function findFolders(
   asking: ServiceContext,
   token: string,
@@ -67,24 +82,16 @@ function findFolders(
   const mstodo = openMicrosoftToDo(asking, token)
   return readEach(folders, async ({ id, uuid }) => {
     const { displayName: name } = await mstodo.readFolder(id)
-    return (workspaceId: number): ListToImport => ({
-      uuid,
-      name,
-      workspaceId,
-      resourceType: 'taskList',
-      service: 'mstodo',
-      originId: id,
-      read: signal => openMicrosoftToDo({ ...asking, signal }, token).readTasks(id, { includeCompletedTasks }),
-    })
+    const read: ListToImport['read'] = signal =>
+      openMicrosoftToDo({ ...asking, signal }, token).readTasks(id, { includeCompletedTasks })
+    return toImport({ uuid, name, resourceType: 'taskList', service: 'mstodo', originId: id, read })
   })
 }
 
-const toImport =
-  ({ uuid, name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
-  (workspaceId: number): ListToImport => ({
+const fromWunderlist = ({ uuid, name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
+  toImport({
     uuid,
     name,
-    workspaceId,
     resourceType: 'taskList',
     service: 'wunderlist',
     originId: String(place),
@@ -102,49 +109,23 @@ export default defineRoutes({
   async 'POST workspaces/:workspaceAllId/lists/import/trello'(call) {
     const { runtime, user, body } = call
     const { readBoard } = openTrello({ runtime, user }, body.trelloToken)
-    const boards = await readEach(body.trelloBoards as ChosenImport[], async ({ id, uuid }) => ({
-      id,
-      uuid,
-      board: await readBoard(id),
-    }))
-    const workspaceId = await getFolder(call)
-    const { lists } = await startImport(call, () => ({
-      made: undefined,
-      lists: boards.map(({ id, uuid, board }) => ({
-        uuid,
-        name: board.name,
-        workspaceId,
-        service: 'trello',
-        originId: id,
-        ...asBoard,
-        read: signal => openTrello({ runtime, user, signal }, body.trelloToken).readTasks(id, board),
-      })),
-    }))
-    return { lists }
+    const boards = await readEach(body.trelloBoards as ChosenImport[], async ({ id, uuid }) => {
+      const board = await readBoard(id)
+      const read: ListToImport['read'] = signal =>
+        openTrello({ runtime, user, signal }, body.trelloToken).readTasks(id, board)
+      return toImport({ ...asBoard, uuid, name: board.name, service: 'trello', originId: id, read })
+    })
+    return { lists: await importInto(call, boards) }
   },
-
   async 'POST workspaces/:workspaceAllId/lists/import/asana'(call) {
     const { runtime, user, body } = call
     const { readProject } = openAsana({ runtime, user }, body.asanaToken)
-    const projects = await readEach(body.asanaProjects as { gid: string; uuid: string }[], async ({ gid, uuid }) => ({
-      gid,
-      uuid,
-      name: (await readProject(gid)).name,
-    }))
-    const workspaceId = await getFolder(call)
-    const { lists } = await startImport(call, () => ({
-      made: undefined,
-      lists: projects.map(({ gid, uuid, name }) => ({
-        uuid,
-        name,
-        workspaceId,
-        service: 'asana',
-        originId: gid,
-        ...asBoard,
-        read: signal => openAsana({ runtime, user, signal }, body.asanaToken).readTasks(gid),
-      })),
-    }))
-    return { lists }
+    const projects = await readEach(body.asanaProjects as { gid: string; uuid: string }[], async ({ gid, uuid }) => {
+      const { name } = await readProject(gid)
+      const read: ListToImport['read'] = signal => openAsana({ runtime, user, signal }, body.asanaToken).readTasks(gid)
+      return toImport({ ...asBoard, uuid, name, service: 'asana', originId: gid, read })
+    })
+    return { lists: await importInto(call, projects) }
   },
 
   'GET imports/mstodo/data': ({ runtime, user, query }) =>
@@ -152,9 +133,7 @@ export default defineRoutes({
   async 'POST workspaces/:workspaceAllId/lists/import/mstodo'(call) {
     const { body } = call
     const folders = await findFolders(call, body.token, body.folders as ChosenImport[], body.includeCompletedTasks)
-    const workspaceId = await getFolder(call)
-    return (await startImport(call, () => ({ made: undefined, lists: folders.map(toList => toList(workspaceId)) })))
-      .lists
+    return importInto(call, folders)
   },
   async 'POST workspaces/import/mstodo'(call) {
     const { body } = call
@@ -177,19 +156,13 @@ export default defineRoutes({
   },
 
   async 'POST workspaces/:workspaceAllId/lists/import/wunderlist'(call) {
-    const given = readWunderlist(call.body.wunderlistData, call.user).map(toImport)
-    const workspaceId = await getFolder(call)
-    const { lists } = await startImport(call, () => ({
-      made: undefined,
-      lists: given.map(toList => toList(workspaceId)),
-    }))
-    return { lists }
+    return { lists: await importInto(call, readWunderlist(call.body.wunderlistData, call.user).map(fromWunderlist)) }
   },
   async 'POST workspaces/import/wunderlist'(call) {
     const byFolder = groupBy(readWunderlist(call.body.wunderlistData, call.user), ({ folder }) => `/${folder.path}`)
     const groups = Object.values(byFolder).map(given => ({
       name: given[0]?.folder.name as string,
-      lists: given.map(toImport),
+      lists: given.map(fromWunderlist),
     }))
     const { lists, made } = await startImport(call, act =>
       inNewFolders(call, groups, ({ name }) => act('CREATE_WORKSPACE', {}, { name })),
@@ -202,7 +175,7 @@ export default defineRoutes({
  * A workspace for each group. One whose lists all fail goes with them. Where an earlier attempt has made some of the
  * lists, the others join these.
  */
-function inNewFolders<Group extends { lists: readonly ((workspaceId: number) => ListToImport)[] }>(
+function inNewFolders<Group extends { lists: readonly NewList[] }>(
   from: ReadContext,
   groups: readonly Group[],
   makeFolder: (group: Group) => Workspace,

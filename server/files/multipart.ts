@@ -3,6 +3,7 @@ import { PassThrough, Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import Busboy from '@fastify/busboy'
 import { TavrikError } from '#shared/errors/errors'
+import { readBytes } from '../core/read-bytes'
 
 export interface FormPart {
   name: string
@@ -65,13 +66,5 @@ export async function* partsOf(chunks: AsyncIterable<Uint8Array>, contentType: s
 }
 
 /** A plain field, or anything else that is short. */
-export async function textOf(body: AsyncIterable<Buffer>): Promise<string> {
-  const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of body) {
-    size += piece.length
-    if (size > maxTextBytes) throw refuse('A field of the form is too long')
-    pieces.push(piece)
-  }
-  return Buffer.concat(pieces).toString()
-}
+export const textOf = async (body: AsyncIterable<Buffer>): Promise<string> =>
+  (await readBytes(body, maxTextBytes, () => refuse('A field of the form is too long'))).toString()

@@ -1,6 +1,7 @@
 /** Where browsers set out to another site that signs them in, and where they come back. */
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { readBytes } from '../core/read-bytes'
 import { log } from '../log'
 import { organizations } from '../organizations/records'
 import { type AnyCall, defineHttp, type HttpCall } from '../routes'
@@ -15,14 +16,8 @@ type OfOrganization = HttpCall<'GET organizations/:organizationId'>
 const maxFormBytes = 500_000
 
 async function readForm({ request }: AnyCall): Promise<URLSearchParams> {
-  const pieces: Uint8Array[] = []
-  let length = 0
-  for await (const piece of request.body ?? []) {
-    length += piece.length
-    if (length > maxFormBytes) throw new TavrikError('BAD_REQUEST', 'The body is too long')
-    pieces.push(piece)
-  }
-  return new URLSearchParams(Buffer.concat(pieces).toString())
+  const makeError = () => new TavrikError('BAD_REQUEST', 'The body is too long')
+  return new URLSearchParams((await readBytes(request.body, maxFormBytes, makeError)).toString())
 }
 
 function findOrganization({ database, path }: OfOrganization): Organization | undefined {

@@ -1,6 +1,7 @@
 /** The two addresses that outside applications use. They take and answer what RFC 6749 says, errors too. */
 import { isPlainObject } from 'es-toolkit'
 import { TavrikError } from '#shared/errors/errors'
+import { readBytes } from '../core/read-bytes'
 import { countAsking } from '../links/count-asking'
 import { defineHttp, type HttpRoutes } from '../routes'
 import { findByClientId, isSecretRight, type StoredClient } from './clients'
@@ -26,14 +27,7 @@ function findFault(client: StoredClient, query: URLSearchParams): string | undef
 
 /** A form, as the standard has it, or JSON. The client's name and secret may stand in the header instead. */
 async function readFields(request: Request): Promise<Record<string, string | undefined>> {
-  const pieces: Uint8Array[] = []
-  let length = 0
-  for await (const piece of request.body ?? []) {
-    length += piece.length
-    if (length > maxBodyLength) throw new RangeError('The body is too long')
-    pieces.push(piece)
-  }
-  const text = Buffer.concat(pieces).toString()
+  const text = (await readBytes(request.body, maxBodyLength, () => new RangeError('The body is too long'))).toString()
   const given = request.headers.get('content-type')?.includes('json')
     ? JSON.parse(text)
     : Object.fromEntries(new URLSearchParams(text))

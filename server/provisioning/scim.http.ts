@@ -5,10 +5,11 @@
 import { omit, pick } from 'es-toolkit'
 import { readAccount } from '../accounts/people'
 import { inPieces } from '../core/pieces'
+import { readBytes } from '../core/read-bytes'
 import { isWrittenSafely } from '../core/structure'
 import { log } from '../log'
 import { defineHttp, type HttpCall } from '../routes'
-import { type DirectoryResource, type Filter, keyFor, parseFilter } from './attributes'
+import { type DirectoryResource, type Filter, isResource, keyFor, parseFilter } from './attributes'
 import { type Directory, openDirectory } from './directory'
 import { maxDirectoryPage, showResourceTypes, showSchemas, showServiceProvider } from './discovery'
 import { changeGroup, createGroup, deleteGroup, findOwnGroups, getOwnGroup, showGroup } from './groups'
@@ -41,18 +42,12 @@ const answering =
 
 async function readResource({ request }: Call): Promise<DirectoryResource> {
   const refuse = (why: string) => new ScimError(400, 'invalidSyntax', why)
-  const pieces: Uint8Array[] = []
-  let length = 0
-  for await (const piece of request.body ?? []) {
-    length += piece.length
-    if (length > maxBodyBytes) throw new ScimError(413, undefined, `The body has more than ${maxBodyBytes} bytes`)
-    pieces.push(piece)
-  }
-  const body = Buffer.concat(pieces)
+  const makeTooLongError = () => new ScimError(413, undefined, `The body has more than ${maxBodyBytes} bytes`)
+  const body = await readBytes(request.body, maxBodyBytes, makeTooLongError)
   if (!isWrittenSafely(body)) throw refuse('The body is nested too deeply, or holds too much')
   try {
     const resource = JSON.parse(body.toString())
-    if (typeof resource === 'object' && resource !== null && !Array.isArray(resource)) return resource
+    if (isResource(resource)) return resource
   } catch {
     // It is refused below.
   }
@@ -114,19 +109,17 @@ async function list<T>(call: Call, all: readonly T[], show: (one: T) => Director
   const inPage = <Each>(found: readonly Each[]) => found.slice(startIndex - 1, startIndex - 1 + count)
   const found = filter ? await inPieces(call.work, findMatching(all, show, parseFilter(filter))) : undefined
   const resources = found ? inPage(found) : inPage(all).map(show)
-  return respond({
-    schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'],
-    totalResults: (found ?? all).length,
-    startIndex,
-    itemsPerPage: resources.length,
-    Resources: resources.map(each => chosen(call, each)),
-  })
+  return respondPage(call, resources, { startIndex, totalResults: (found ?? all).length })
 }
-const listWhole = (call: Call, resources: readonly DirectoryResource[]) =>
+const respondPage = (
+  call: Call,
+  resources: readonly DirectoryResource[],
+  { startIndex = 1, totalResults = resources.length } = {},
+) =>
   respond({
     schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'],
-    totalResults: resources.length,
-    startIndex: 1,
+    totalResults,
+    startIndex,
     itemsPerPage: resources.length,
     Resources: resources.map(each => chosen(call, each)),
   })
@@ -137,20 +130,52 @@ function findNamed(resources: readonly DirectoryResource[], id: string): Respons
 }
 
 const idOf = ({ path }: Call) => String(path.id)
-const created = (call: Call, resource: DirectoryResource) =>
-  respond(chosen(call, resource), 201, { location: (resource.meta as { location: string }).location })
+
+/** What the directory does with the accounts of its organization, and with its groups. */
+interface Kind<Resource> {
+  get(directory: Directory, id: string): Resource
+  create(directory: Directory, given: DirectoryResource): Promise<Resource>
+  change(directory: Directory, resource: Resource, given: DirectoryResource): Promise<Resource>
+  remove(directory: Directory, resource: Resource): Promise<unknown>
+  show(directory: Directory, resource: Resource): DirectoryResource
+}
+const routesOf = <Resource>(place: string, { get, create, change, remove, show }: Kind<Resource>) => ({
+  [`POST ${place}`]: answering(async (directory, call) => {
+    const made = show(directory, await create(directory, await readResource(call)))
+    return respond(chosen(call, made), 201, { location: (made.meta as { location: string }).location })
+  }),
+  [`GET ${place}/:id`]: answering((directory, call) =>
+    respond(chosen(call, show(directory, get(directory, idOf(call))))),
+  ),
+  [`PUT ${place}/:id`]: answering(async (directory, call) => {
+    const given = await readResource(call)
+    return respond(chosen(call, show(directory, await change(directory, get(directory, idOf(call)), given))))
+  }),
+  [`PATCH ${place}/:id`]: answering(async (directory, call) => {
+    const body = await readResource(call)
+    const resource = get(directory, idOf(call))
+    const after = await inPieces(call.work, patch(show(directory, resource), body))
+    return respond(chosen(call, show(directory, await change(directory, resource, after))))
+  }),
+  [`DELETE ${place}/:id`]: answering(async (directory, call) => {
+    await remove(directory, get(directory, idOf(call)))
+    return respond(undefined, 204)
+  }),
+})
 
 export default defineHttp({
   [`GET ${base}/ServiceProviderConfig`]: answering(({ organizationId }, call) =>
     respond(showServiceProvider(call, organizationId)),
   ),
   [`GET ${base}/ResourceTypes`]: answering(({ organizationId }, call) =>
-    listWhole(call, showResourceTypes(call, organizationId)),
+    respondPage(call, showResourceTypes(call, organizationId)),
   ),
   [`GET ${base}/ResourceTypes/:id`]: answering(({ organizationId }, call) =>
     findNamed(showResourceTypes(call, organizationId), idOf(call)),
   ),
-  [`GET ${base}/Schemas`]: answering(({ organizationId }, call) => listWhole(call, showSchemas(call, organizationId))),
+  [`GET ${base}/Schemas`]: answering(({ organizationId }, call) =>
+    respondPage(call, showSchemas(call, organizationId)),
+  ),
   [`GET ${base}/Schemas/:id`]: answering(({ organizationId }, call) =>
     findNamed(showSchemas(call, organizationId), idOf(call)),
   ),
@@ -159,51 +184,22 @@ export default defineHttp({
     const ids = findCandidateIds(directory, new URL(call.request.url).searchParams.get('filter') ?? '')
     return list(call, ids, id => showUser(directory, readAccount(directory.database, id) as never))
   }),
-  [`POST ${base}/Users`]: answering(async (directory, call) =>
-    created(call, showUser(directory, await createUser(directory, await readResource(call)))),
-  ),
-  [`GET ${base}/Users/:id`]: answering((directory, call) =>
-    respond(chosen(call, showUser(directory, getUser(directory, idOf(call))))),
-  ),
-  [`PUT ${base}/Users/:id`]: answering(async (directory, call) => {
-    const resource = await readResource(call)
-    return respond(
-      chosen(call, showUser(directory, await changeUser(directory, getUser(directory, idOf(call)), resource))),
-    )
-  }),
-  [`PATCH ${base}/Users/:id`]: answering(async (directory, call) => {
-    const body = await readResource(call)
-    const account = getUser(directory, idOf(call))
-    const after = await inPieces(call.work, patch(showUser(directory, account), body))
-    return respond(chosen(call, showUser(directory, await changeUser(directory, account, after))))
-  }),
-  [`DELETE ${base}/Users/:id`]: answering(async (directory, call) => {
-    await deleteUser(directory, getUser(directory, idOf(call)))
-    return respond(undefined, 204)
+  ...routesOf(`${base}/Users`, {
+    get: getUser,
+    create: createUser,
+    change: changeUser,
+    remove: deleteUser,
+    show: showUser,
   }),
 
   [`GET ${base}/Groups`]: answering((directory, call) =>
     list(call, findOwnGroups(directory), group => showGroup(directory, group)),
   ),
-  [`POST ${base}/Groups`]: answering(async (directory, call) =>
-    created(call, showGroup(directory, await createGroup(directory, await readResource(call)))),
-  ),
-  [`GET ${base}/Groups/:id`]: answering((directory, call) =>
-    respond(chosen(call, showGroup(directory, getOwnGroup(directory, idOf(call))))),
-  ),
-  [`PUT ${base}/Groups/:id`]: answering(async (directory, call) => {
-    const resource = await readResource(call)
-    const group = await changeGroup(directory, getOwnGroup(directory, idOf(call)), resource)
-    return respond(chosen(call, showGroup(directory, group)))
-  }),
-  [`PATCH ${base}/Groups/:id`]: answering(async (directory, call) => {
-    const body = await readResource(call)
-    const group = getOwnGroup(directory, idOf(call))
-    const after = await inPieces(call.work, patch(showGroup(directory, group), body))
-    return respond(chosen(call, showGroup(directory, await changeGroup(directory, group, after))))
-  }),
-  [`DELETE ${base}/Groups/:id`]: answering(async (directory, call) => {
-    await deleteGroup(directory, getOwnGroup(directory, idOf(call)))
-    return respond(undefined, 204)
+  ...routesOf(`${base}/Groups`, {
+    get: getOwnGroup,
+    create: createGroup,
+    change: changeGroup,
+    remove: deleteGroup,
+    show: showGroup,
   }),
 })

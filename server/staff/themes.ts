@@ -8,10 +8,14 @@ import {
   backgroundStyles,
 } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'
-import { addBackground, backgrounds, changeBackground, isOfPlatform } from '../backgrounds/backgrounds'
+import {
+  addBackground,
+  backgrounds,
+  changeBackground,
+  deleteBackground,
+  isOfPlatform,
+} from '../backgrounds/backgrounds'
 import { findReadable } from '../files/rights'
-import { changeList } from '../lists/changing'
-import { findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
 
 type Input = BodyOf<'POST admin/backgrounds'>
@@ -59,15 +63,8 @@ export const changeTheme = (call: AnyCall, id: number, given: Input): Promise<Ba
     return { result: changeBackground({ ...call, now }, id, valuesOf({ ...call, now }, given, held)) }
   })
 
-/** Whoever has chosen it goes back to the usual one. */
 export const deleteTheme = (call: AnyCall, id: number): Promise<void> =>
   call.write(({ now }) => {
-    const { database } = call
     getOfPlatform(call, id)
-    database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
-    const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
-    return {
-      result: undefined,
-      changes: lists.flatMap(list => changeList({ ...call, now }, list.id, { backgroundId: null }).changes),
-    }
+    return { result: undefined, changes: deleteBackground({ ...call, now }, id) }
   })

@@ -38,7 +38,7 @@ function pushOf<Name extends ShelfResource>(
   { database, user, now }: Consequence,
   place: ShelfAddress<Name>,
   { before, after }: { before?: Resources[Name]; after: Resources[Name] },
-  wrap: (data: Resources[Name][]) => object,
+  told: object,
 ) {
   return (caller: Listener): ToClient | undefined => {
     const sees = makeReadScope({ database, caller }, place)
@@ -51,7 +51,8 @@ function pushOf<Name extends ShelfResource>(
       messagetype: 'push',
       action: actionOf(before, known),
       user: user && asKnown(user),
-      ...wrap([known]),
+      ...told,
+      data: [known],
     } as ToClient
   }
 }
@@ -103,27 +104,20 @@ export default defineConsequences({
       if (!after) continue
       if (resource === 'VIEW') {
         const { listId: id } = after
-        const push = pushOf(what, at(listViews, id), { before, after }, data => ({
-          modelName: 'views',
-          listIdentifier: id,
-          data,
-        }))
+        const push = pushOf(what, at(listViews, id), { before, after }, { modelName: 'views', listIdentifier: id })
         tell.viewers('LIST', { id }, push)
       } else if (resource === 'LIST_FILTER') {
         const { listId: id } = after
-        const push = pushOf(what, at(listFilters, id), { before, after }, data => ({
-          modelName: 'filters',
-          listIdentifier: id,
-          data,
-        }))
+        const push = pushOf(what, at(listFilters, id), { before, after }, { modelName: 'filters', listIdentifier: id })
         tell.viewers('LIST', { id }, push)
       } else if (resource === 'WORKSPACE_VIEW') {
         const { workspaceId: id } = after
-        const push = pushOf(what, at(workspaceViews, id), { before, after }, data => ({
-          modelName: 'workspaceViews',
-          workspaceIdentifier: id,
-          data,
-        }))
+        const push = pushOf(
+          what,
+          at(workspaceViews, id),
+          { before, after },
+          { modelName: 'workspaceViews', workspaceIdentifier: id },
+        )
         tell.viewers('WORKSPACE', { id }, push)
       } else if (resource === 'USER_VIEW') {
         tell.user(after.userId as number, {
