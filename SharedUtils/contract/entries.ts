@@ -164,38 +164,27 @@ const criterion = {
   },
 } as const
 const maxCriteria = 50
+const onEntry = { isOpenToGuests, resource: 'LIST_ENTRY' } as const
+const onEntries = { isOpenToGuests, resource: 'LIST_ENTRIES' } as const
 
 export const entryActions = actions({
-  CREATE_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
-    anyPayload: type<NewEntry>(),
-    result: type<ListEntry>(),
-  },
+  CREATE_LIST_ENTRY: { ...onEntry, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
   SUBMIT_LIST_ENTRY_FORM: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: {
       entry: anyJson,
       formViewId: { type: ['number', 'string'] },
     },
     result: type<ListEntry>(),
   },
-  CREATE_LIST_ENTRIES_BULK: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
-    payload: { entries: newEntries },
-    result: type<ListEntry[]>(),
-  },
+  CREATE_LIST_ENTRIES_BULK: { ...onEntries, payload: { entries: newEntries }, result: type<ListEntry[]>() },
   CREATE_SUBENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: { subentry: anyJson, listElementUuid: uuid, beforeAnchorUuid },
     result: type<{ parentEntry: ListEntry; subentry: ListEntry }>(),
   },
   CREATE_SUBENTRIES_BULK: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: {
       subentryWrappers: { ...newEntries, items: { ...anyJson, type: ['object', 'null'] } },
       listElementUuid: uuid,
@@ -204,39 +193,29 @@ export const entryActions = actions({
     result: type<{ parentEntry: ListEntry; subentries: ListEntry[] }>(),
   },
   UPDATE_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     anyPayload: type<EntryChange & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
   UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     anyPayload: type<Checklist[] | ChecklistsChange>(),
     result: type<ListEntry>(),
   },
   CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: { checklistUuid: string, listElementUuid: uuid },
     result: type<ListEntry>(),
   },
   DEPRECATE_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: { deprecated_at: { type: ['string', 'absent'] }, removeEntriesFromReferences: flag },
     result: type<UpdatedEntry>(),
   },
-  RESTORE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', payload: {}, result: type<UpdatedEntry>() },
-  DELETE_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
-    payload: {},
-    result: type<{ listId: number; uuid: string }>(),
-  },
+  RESTORE_LIST_ENTRY: { ...onEntry, payload: {}, result: type<UpdatedEntry>() },
+  DELETE_LIST_ENTRY: { ...onEntry, payload: {}, result: type<{ listId: number; uuid: string }>() },
   REORDER_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: {
       beforeAnchorUuid,
       /** Where the anchor stood, in case that it is deleted meanwhile. */
@@ -254,8 +233,7 @@ export const entryActions = actions({
     result: type<UpdatedEntry>(),
   },
   UPDATE_PATH_OF_LIST_ENTRY: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRY',
+    ...onEntry,
     payload: {
       elementAllId: { type: ['string', 'number'] },
       beforeAnchorAllId: { type: ['string', 'number', 'null', 'absent'] },
@@ -268,8 +246,7 @@ export const entryActions = actions({
     result: type<{ entries: ListEntry[] }>(),
   },
   DEPRECATE_LIST_ENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       ...selection,
       shouldDeleteAll: flag,
@@ -279,8 +256,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   RESTORE_LIST_ENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       ...selection,
       shouldRestoreAll: flag,
@@ -290,14 +266,12 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   DELETE_LIST_ENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: { ...selection, shouldDeleteAll: flag },
     result: type<{ listId: number; uuid: string }[]>(),
   },
   MOVE_LIST_ENTRIES_TO_LIST: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       ...selection,
       targetListId: integer,
@@ -311,8 +285,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   COPY_LIST_ENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       ...selection,
       shouldCopyAll: flag,
@@ -322,8 +295,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   BULK_ACTION_LIST_ENTRIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       ...selection,
       listElementId: integer,
@@ -339,8 +311,7 @@ export const entryActions = actions({
     result: type<ChangedInBulk[]>(),
   },
   ADJUST_DATES_FOR_DEPENDENCIES: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       dateElementAllId: { type: ['string', 'number'] },
       dependencyElementAllId: { type: ['string', 'number'] },
@@ -349,8 +320,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   SAVE_VOLATILE_LIST_SORT_ORDER: {
-    isOpenToGuests,
-    resource: 'LIST_ENTRIES',
+    ...onEntries,
     payload: {
       orderBy: { type: 'array', items: criterion, max: maxCriteria },
       /** Instead, for an undo: where the entries stood before, by their uuids. */
