@@ -1,6 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
-import { Checkbox, DialogContent, DialogHeader, defineDialog, Form, makeForm, TextField } from '#client/ui'
+import { Checkbox, DialogForm, DialogHeader, defineDialog, NameField, TextField } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { hasFormula } from '#shared/elements/elements'
@@ -24,11 +24,9 @@ export const CopyElementDialog = defineDialog<{ element: ListElement }, ListElem
     const name$ = ObservableValue(text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: element.name }))
     const description$ = ObservableValue(element.description ?? '')
     const copyEntryValues$ = ObservableValue(false)
-    const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 
     $dialog.onConfirm(async resolve => {
-      if (!form.check()) return
       const newElementParams = { uuid, name: peek(name$).trim(), description: peek(description$) }
       const accessor = store.element({ listId: element.listId, uuid: element.uuid })
       const sent = await send(accessor.copy({ newElementParams, copyEntryValues: peek(copyEntryValues$) }))
@@ -41,21 +39,14 @@ export const CopyElementDialog = defineDialog<{ element: ListElement }, ListElem
           title={text('COPY_ELEMENT_DIALOG.DUPLICATE_ELEMENT', { elementName: element.name })}
           submit={text('DETAILS_VIEW.ACTIONS.DUPLICATE')}
         />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            {renderFailure()}
-            <TextField
-              label={text('PLACES.NAME')}
-              value$={name$}
-              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              autofocus={{ selectText: true }}
-            />
-            <TextField label={text('ELEMENT_SETTINGS.DESCRIPTION')} value$={description$} />
-            <Checkbox value$={copyEntryValues$} isDisabled={!canCopyValues(element)}>
-              {text('COPY_ELEMENT_DIALOG.COPY_VALUES')}
-            </Checkbox>
-          </Form>
-        </DialogContent>
+        <DialogForm>
+          {renderFailure()}
+          <NameField value$={name$} autofocus={{ selectText: true }} />
+          <TextField label={text('ELEMENT_SETTINGS.DESCRIPTION')} value$={description$} />
+          <Checkbox value$={copyEntryValues$} isDisabled={!canCopyValues(element)}>
+            {text('COPY_ELEMENT_DIALOG.COPY_VALUES')}
+          </Checkbox>
+        </DialogForm>
       </>
     )
   },

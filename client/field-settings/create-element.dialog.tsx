@@ -13,6 +13,7 @@ import {
   iconOf,
   isConfirmed,
   makeForm,
+  NameField,
   TextField,
 } from '#client/ui'
 import type { Access } from '#contract/accesses'
@@ -167,12 +168,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
             <Form of={form} onSubmit={goOn}>
               {renderFailure()}
               <FieldPair>
-                <TextField
-                  label={text('PLACES.NAME')}
-                  value$={name$}
-                  error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-                  autofocus={{ selectText: true }}
-                />
+                <NameField value$={name$} autofocus={{ selectText: true }} />
                 <Field label={text('ELEMENT_SETTINGS.TYPE')}>
                   <button
                     type="button"

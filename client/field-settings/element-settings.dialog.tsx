@@ -11,6 +11,7 @@ import {
   Icon,
   isConfirmed,
   makeForm,
+  NameField,
   TextField,
 } from '#client/ui'
 import { ElementDependentViews } from '#client/viewModi/framework'
@@ -157,12 +158,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
           <DialogContent class="tavrik-field-dialog">
             <Form of={form} onSubmit={() => $dialog.submit()}>
               {renderFailure()}
-              <TextField
-                label={text('PLACES.NAME')}
-                value$={name$}
-                isDisabled={cannotChange}
-                error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              />
+              <NameField value$={name$} isDisabled={cannotChange} />
               <TextField
                 label={text('ELEMENT_SETTINGS.DESCRIPTION')}
                 placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}

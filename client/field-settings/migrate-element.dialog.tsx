@@ -3,12 +3,12 @@ import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Checkbox,
-  DialogContent,
+  DialogForm,
   DialogHeader,
   defineDialog,
   Field,
-  Form,
   makeForm,
+  NameField,
   Notice,
   Select,
   TextField,
@@ -105,11 +105,7 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
       const { elementcategory, elementData } = element$.getValue()
       return (
         <>
-          <TextField
-            label={text('PLACES.NAME')}
-            value$={name$}
-            error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-          />
+          <NameField value$={name$} />
           <TextField label={text('ELEMENT_SETTINGS.DESCRIPTION')} value$={description$} />
           <Field label={text('ELEMENT_SETTINGS.TYPE')}>
             <Select
@@ -146,19 +142,17 @@ export const MigrateElementDialog = defineDialog<MigrateElementInput>(
     return () => (
       <>
         <DialogHeader title={text('MIGRATE_ELEMENT', { elementName: old.name })} submit={text(wordOfSubmit())} />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            {renderFailure()}
-            {!targets.length && <Notice>{text('ELEMENT_SETTINGS.CANNOT_CONVERT')}</Notice>}
-            {isConverted$.getValue() && <Notice>{text('ELEMENT_SETTINGS.CONVERTED')}</Notice>}
-            {renderUnread()}
-            {targets.length > 0 && !isConverted$.getValue() && renderFields()}
-            {canArchive && (
-              <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>
-            )}
-            {archivesOld$.getValue() && losses$.getValue() && <Notice>{losses$.getValue()}</Notice>}
-          </Form>
-        </DialogContent>
+        <DialogForm of={form}>
+          {renderFailure()}
+          {!targets.length && <Notice>{text('ELEMENT_SETTINGS.CANNOT_CONVERT')}</Notice>}
+          {isConverted$.getValue() && <Notice>{text('ELEMENT_SETTINGS.CONVERTED')}</Notice>}
+          {renderUnread()}
+          {targets.length > 0 && !isConverted$.getValue() && renderFields()}
+          {canArchive && (
+            <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>
+          )}
+          {archivesOld$.getValue() && losses$.getValue() && <Notice>{losses$.getValue()}</Notice>}
+        </DialogForm>
       </>
     )
   },

@@ -1,6 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
+import { DialogForm, DialogHeader, defineDialog, Notice, TextField } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { isEmailAddress } from '#shared/text/email-address'
 
@@ -12,9 +12,7 @@ export const InviteToChatDialog = defineDialog<object>(
     const name$ = ObservableValue('')
     const email$ = ObservableValue('')
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
-    const form = makeForm(scope)
     $dialog.onConfirm(async resolve => {
-      if (!form.check()) return
       failure$.setValue(undefined)
       try {
         await scope
@@ -30,23 +28,21 @@ export const InviteToChatDialog = defineDialog<object>(
       return (
         <>
           <DialogHeader title={text('CHATS.INVITE')} submit={text('CHATS.SEND_INVITATION')} />
-          <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
-              <TextField
-                label={text('CHATS.THEIR_NAME')}
-                value$={name$}
-                autofocus
-                error={name$.getValue().trim() ? undefined : text('CHATS.NAME_MISSING')}
-              />
-              <TextField
-                label={text('CHATS.THEIR_EMAIL')}
-                type="email"
-                value$={email$}
-                error={isEmailAddress(email$.getValue().trim()) ? undefined : text('CHATS.EMAIL_MISSING')}
-              />
-              {failure && <Notice kind="error">{describeError(failure)}</Notice>}
-            </Form>
-          </DialogContent>
+          <DialogForm>
+            <TextField
+              label={text('CHATS.THEIR_NAME')}
+              value$={name$}
+              autofocus
+              error={name$.getValue().trim() ? undefined : text('CHATS.NAME_MISSING')}
+            />
+            <TextField
+              label={text('CHATS.THEIR_EMAIL')}
+              type="email"
+              value$={email$}
+              error={isEmailAddress(email$.getValue().trim()) ? undefined : text('CHATS.EMAIL_MISSING')}
+            />
+            {failure && <Notice kind="error">{describeError(failure)}</Notice>}
+          </DialogForm>
         </>
       )
     }

@@ -18,10 +18,10 @@ import {
   Loaded,
   load,
   makeForm,
+  NameField,
   Notice,
   Person,
   SearchField,
-  TextField,
   typeKeys,
 } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -133,12 +133,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
         <DialogHeader title={given.title} submit={given.submit} />
         <DialogContent>
           <Form of={form} onSubmit={() => $dialog.submit()}>
-            <TextField
-              label={text('PLACES.NAME')}
-              value$={name$}
-              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              autofocus={{ onMobile: true }}
-            />
+            <NameField value$={name$} autofocus={{ onMobile: true }} />
             {given.more}
             {failure && <Notice kind="error">{describeError(failure)}</Notice>}
           </Form>

@@ -1,16 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  DialogToggle,
-  defineDialog,
-  Field,
-  Form,
-  makeForm,
-  Select,
-} from '#client/ui'
+import { Button, DialogForm, DialogHeader, DialogToggle, defineDialog, Field, Select } from '#client/ui'
 import type { CalendarAuthorization } from '#contract/calendar-connections'
 import type { List, Workspace } from '#contract/lists'
 import { createUUID } from '#shared/utils/random'
@@ -51,7 +41,6 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
     const selectedCalendar$ = ObservableValue(newCalendarId)
     const selectedSyncMode$ = ObservableValue<SynchronizationMode>('from-today')
     const selectedCustomDate$ = ObservableValue(Temporal.Now.zonedDateTimeISO().startOfDay())
-    const form = makeForm(scope)
     let isBusy = false
 
     /** The same at every attempt: one whose answer got lost has made the list all the same, and maybe its calendar. */
@@ -79,8 +68,7 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
         { containerKey: $dialog.containerKey },
       )
 
-    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+    $dialog.onConfirm(async resolve => {
       if (list) return selectCalendarElements()
       if (isBusy) return
       isBusy = true
@@ -124,43 +112,41 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
           title={text('LIST_ADD_ONS.CALENDAR_SYNC.NAME')}
           submit={text(list ? 'LIST_ADD_ONS.CALENDAR_SYNC.CONTINUE' : 'IMPORT.CREATE_LIST')}
         />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.SYNCHRONIZED_CALENDAR')} hint={profile.name}>
-              <Select
-                value$={selectedCalendar$}
-                options={[
-                  {
-                    value: newCalendarId,
-                    title: text('LIST_ADD_ONS.CALENDAR_SYNC.CREATE_NEW_GOOGLE_CALENDAR', { name }),
-                  },
-                  ...calendars.map(({ id, name: title, connectedListUUID }) => ({
-                    value: id,
-                    title: connectedListUUID
-                      ? text('LIST_ADD_ONS.CALENDAR_SYNC.ALREADY_CONNECTED', { name: title })
-                      : title,
-                    isDisabled: Boolean(connectedListUUID),
-                  })),
-                ]}
-              />
-            </Field>
-            <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.SYNC_MODE')}>
-              <Select
-                value$={selectedSyncMode$}
-                options={synchronizationModes.map(({ id, translateId }) => ({ value: id, title: text(translateId) }))}
-              />
-            </Field>
-            {selectedSyncMode$.getValue() === 'custom' && (
-              <div>
-                <DialogToggle opens={pickDate} onResult={setCustomDate}>
-                  <Button icon="calendar">
-                    {formats.formatDate(selectedCustomDate$.getValue().toPlainDate().toString())}
-                  </Button>
-                </DialogToggle>
-              </div>
-            )}
-          </Form>
-        </DialogContent>
+        <DialogForm>
+          <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.SYNCHRONIZED_CALENDAR')} hint={profile.name}>
+            <Select
+              value$={selectedCalendar$}
+              options={[
+                {
+                  value: newCalendarId,
+                  title: text('LIST_ADD_ONS.CALENDAR_SYNC.CREATE_NEW_GOOGLE_CALENDAR', { name }),
+                },
+                ...calendars.map(({ id, name: title, connectedListUUID }) => ({
+                  value: id,
+                  title: connectedListUUID
+                    ? text('LIST_ADD_ONS.CALENDAR_SYNC.ALREADY_CONNECTED', { name: title })
+                    : title,
+                  isDisabled: Boolean(connectedListUUID),
+                })),
+              ]}
+            />
+          </Field>
+          <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.SYNC_MODE')}>
+            <Select
+              value$={selectedSyncMode$}
+              options={synchronizationModes.map(({ id, translateId }) => ({ value: id, title: text(translateId) }))}
+            />
+          </Field>
+          {selectedSyncMode$.getValue() === 'custom' && (
+            <div>
+              <DialogToggle opens={pickDate} onResult={setCustomDate}>
+                <Button icon="calendar">
+                  {formats.formatDate(selectedCustomDate$.getValue().toPlainDate().toString())}
+                </Button>
+              </DialogToggle>
+            </div>
+          )}
+        </DialogForm>
       </>
     )
   },

@@ -1,17 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
-import {
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Empty,
-  Field,
-  Form,
-  Loaded,
-  load,
-  makeForm,
-  Select,
-} from '#client/ui'
+import { DialogForm, DialogHeader, defineDialog, Empty, Field, Loaded, load, Select } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import {
   type CalendarSyncAddonService,
@@ -37,7 +26,6 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
     const selectedTitleElement$ = ObservableValue<number | undefined>(undefined)
     const selectedDateElement$ = ObservableValue<number | undefined>(undefined)
     const selectedDescriptionElement$ = ObservableValue<number | null>(null)
-    const form = makeForm(scope)
     const loaded = load(scope, async () => {
       const elements = await scope.service('TavrikStore').elements({ listId }).load()
       const texts = getPossibleTextfieldElements(elements)
@@ -48,8 +36,7 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
     })
     let isBusy = false
 
-    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+    $dialog.onConfirm(async resolve => {
       const titleElementId = peek(selectedTitleElement$)
       const dateElementId = peek(selectedDateElement$)
       if (isBusy || titleElementId === undefined || dateElementId === undefined) return
@@ -76,39 +63,37 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
           title={text('LIST_ADD_ONS.CALENDAR_SYNC.NAME')}
           submit={text('LIST_ADD_ONS.CALENDAR_SYNC.CONNECT')}
         />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            <Loaded
-              of={loaded}
-              empty={<Empty icon="calendar-off" title={text('LIST_ADD_ONS.CALENDAR_SYNC.MISSING_ELEMENTS')} />}
-            >
-              {found =>
-                found && (
-                  <div class="ui-form">
-                    <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.TITLE_ELEMENT')}>
-                      <Select<number | undefined>
-                        value$={selectedTitleElement$}
-                        options={toOptions(found.texts, selectedDescriptionElement$.getValue())}
-                      />
-                    </Field>
-                    <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.DATE_ELEMENT')}>
-                      <Select<number | undefined> value$={selectedDateElement$} options={toOptions(found.dates)} />
-                    </Field>
-                    <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.DESCRIPTION_ELEMENT')}>
-                      <Select<number | null>
-                        value$={selectedDescriptionElement$}
-                        options={[
-                          { value: null, title: text('NO_SELECTION') },
-                          ...toOptions(found.texts, selectedTitleElement$.getValue()),
-                        ]}
-                      />
-                    </Field>
-                  </div>
-                )
-              }
-            </Loaded>
-          </Form>
-        </DialogContent>
+        <DialogForm>
+          <Loaded
+            of={loaded}
+            empty={<Empty icon="calendar-off" title={text('LIST_ADD_ONS.CALENDAR_SYNC.MISSING_ELEMENTS')} />}
+          >
+            {found =>
+              found && (
+                <div class="ui-form">
+                  <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.TITLE_ELEMENT')}>
+                    <Select<number | undefined>
+                      value$={selectedTitleElement$}
+                      options={toOptions(found.texts, selectedDescriptionElement$.getValue())}
+                    />
+                  </Field>
+                  <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.DATE_ELEMENT')}>
+                    <Select<number | undefined> value$={selectedDateElement$} options={toOptions(found.dates)} />
+                  </Field>
+                  <Field label={text('LIST_ADD_ONS.CALENDAR_SYNC.DESCRIPTION_ELEMENT')}>
+                    <Select<number | null>
+                      value$={selectedDescriptionElement$}
+                      options={[
+                        { value: null, title: text('NO_SELECTION') },
+                        ...toOptions(found.texts, selectedTitleElement$.getValue()),
+                      ]}
+                    />
+                  </Field>
+                </div>
+              )
+            }
+          </Loaded>
+        </DialogForm>
       </>
     )
   },

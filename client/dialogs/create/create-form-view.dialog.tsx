@@ -1,15 +1,13 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
-  DialogContent,
+  DialogForm,
   DialogHeader,
   DialogToggle,
   defineDialog,
-  Form,
   FormErrorMessage,
   ListSection,
-  makeForm,
-  TextField,
+  NameField,
 } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { ListView } from '#contract/views'
@@ -40,7 +38,6 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const name$ = ObservableValue('')
     const list$ = ObservableValue<List | null>(null)
     const folders = makeFolderChoice(scope, () => props.workspace$.getValue())
-    const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
     /** The same at every attempt: one whose answer got lost has made them all the same. */
     const uuids = { list: createUUID(), view: createUUID() }
@@ -55,9 +52,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
       if (made) reveal(scope, folder.organizationId, folder.id)
       return made?.result
     }
-    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      if (!isSubmit || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
-      if (!form.check()) return
+    $dialog.onConfirm(async resolve => {
       const name = peek(name$).trim()
       const listId = (await findList(name))?.id
       if (listId === undefined) return
@@ -83,31 +78,24 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
       return (
         <>
           <DialogHeader title={text('CREATE_NEW_FORM')} submit={text('BUTTONS.CREATE')} />
-          <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
-              <TextField
-                label={text('PLACES.NAME')}
-                value$={name$}
-                error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-                autofocus={{ onMobile: true }}
-              />
-              <ListSection footer={list ? undefined : text('CREATE.FORM_HAS_LIST')}>
-                {showsLists && (
-                  <DialogToggle opens={pickList} onResult={picked => list$.setValue(picked)}>
-                    <PlaceRow
-                      tag="button"
-                      title={text('CREATE.ANSWERS_GO_TO')}
-                      place={list?.name ?? text('CREATE.NEW_LIST')}
-                      opens="dropdown"
-                    />
-                  </DialogToggle>
-                )}
-                {!list && folders.renderFolderRow(showsFolders)}
-              </ListSection>
-              <FormErrorMessage message$={noPlace$} />
-              {renderFailure()}
-            </Form>
-          </DialogContent>
+          <DialogForm>
+            <NameField value$={name$} autofocus={{ onMobile: true }} />
+            <ListSection footer={list ? undefined : text('CREATE.FORM_HAS_LIST')}>
+              {showsLists && (
+                <DialogToggle opens={pickList} onResult={picked => list$.setValue(picked)}>
+                  <PlaceRow
+                    tag="button"
+                    title={text('CREATE.ANSWERS_GO_TO')}
+                    place={list?.name ?? text('CREATE.NEW_LIST')}
+                    opens="dropdown"
+                  />
+                </DialogToggle>
+              )}
+              {!list && folders.renderFolderRow(showsFolders)}
+            </ListSection>
+            <FormErrorMessage message$={noPlace$} />
+            {renderFailure()}
+          </DialogForm>
         </>
       )
     }

@@ -12,8 +12,8 @@ import {
   holdTypingFor,
   linesBehind,
   makeForm,
+  NameField,
   Notice,
-  TextField,
   whenComposed,
 } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
@@ -80,12 +80,7 @@ export function creating<Name extends ActionName>(
         <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
         <DialogContent>
           <Form of={form} onSubmit={submit}>
-            <TextField
-              label={text('PLACES.NAME')}
-              value$={name$}
-              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              autofocus={{ onMobile: true, selectText: true }}
-            />
+            <NameField value$={name$} autofocus={{ onMobile: true, selectText: true }} />
             {fields}
             {!isOnline && (
               <Notice kind="warning" icon="cloud-off">

@@ -1,15 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { ListFilter } from '#client/filters'
-import {
-  CheckboxRow,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Form,
-  ListSection,
-  makeForm,
-  TextField,
-} from '#client/ui'
+import { CheckboxRow, DialogForm, DialogHeader, defineDialog, ListSection, NameField } from '#client/ui'
 
 /** Keeps a copy of a filter under a name. Answers with the saved one. */
 export const SaveFilterDialog = defineDialog<{ filter: ListFilter }, ListFilter>(
@@ -21,12 +12,10 @@ export const SaveFilterDialog = defineDialog<{ filter: ListFilter }, ListFilter>
       filter.isStatic ? '' : text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: filter.name }),
     )
     const isPublic$ = ObservableValue(false)
-    const form = makeForm(scope)
     /** Pressed twice, it is saved once. */
     let saving: Promise<ListFilter> | undefined
 
     $dialog.onSubmit(async resolve => {
-      if (!form.check()) return
       const { listId, userId } = filter
       const copy = new ListFilter(listId, userId, peek(name$).trim(), null, false, peek(isPublic$))
       copy.termTree = filter.termTree
@@ -39,19 +28,12 @@ export const SaveFilterDialog = defineDialog<{ filter: ListFilter }, ListFilter>
     return () => (
       <>
         <DialogHeader title={text('FILTERS.SAVE_FILTER')} submit={text('BUTTONS.SAVE')} />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            <TextField
-              label={text('PLACES.NAME')}
-              value$={name$}
-              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              autofocus={{ onMobile: true, selectText: true }}
-            />
-            <ListSection>
-              <CheckboxRow title={text('FILTERS.PUBLIC')} value$={isPublic$} />
-            </ListSection>
-          </Form>
-        </DialogContent>
+        <DialogForm>
+          <NameField value$={name$} autofocus={{ onMobile: true, selectText: true }} />
+          <ListSection>
+            <CheckboxRow title={text('FILTERS.PUBLIC')} value$={isPublic$} />
+          </ListSection>
+        </DialogForm>
       </>
     )
   },

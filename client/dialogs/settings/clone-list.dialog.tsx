@@ -11,14 +11,13 @@ import { describeDependents, nameReadersOfOne } from '#client/lists'
 import { makeSending } from '#client/shell'
 import {
   CheckboxRow,
-  DialogContent,
+  DialogForm,
   DialogHeader,
   DialogToggle,
   defineDialog,
-  Form,
   ListSection,
   makeForm,
-  TextField,
+  NameField,
 } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { listVisibilityTypes } from '#shared/constants/data-model/access'
@@ -185,45 +184,36 @@ export const CloneListDialog = defineDialog<CloneListInput>(
           }
           submit={text('DETAILS_VIEW.ACTIONS.DUPLICATE')}
         />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            {renderFailure()}
-            {props.displayTemplateTitle$.getValue() && template?.title && <p class="ui-strong">{template.title}</p>}
-            {!isWorkspace && (
-              <TextField
-                label={text('PLACES.NAME')}
-                value$={name$}
-                error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-                autofocus={{ selectText: true }}
+        <DialogForm of={form}>
+          {renderFailure()}
+          {props.displayTemplateTitle$.getValue() && template?.title && <p class="ui-strong">{template.title}</p>}
+          {!isWorkspace && <NameField value$={name$} autofocus={{ selectText: true }} />}
+          <ListSection
+            footer={
+              isTemplate
+                ? undefined
+                : joinSentences([
+                    text('CLONE_LIST_DIALOG.WHAT_STAYS'),
+                    partners$.getValue() &&
+                      text('CLONE_LIST_DIALOG.KNOW_ONLY_ORIGINAL', { lists: partners$.getValue() }),
+                    emptyTotals$.getValue(),
+                  ])
+            }
+          >
+            <DialogToggle opens={pickFolder} onResult={picked => folder$.setValue(picked ?? undefined)}>
+              <PlaceRow
+                tag="button"
+                title={text('CREATE.FOLDER')}
+                place={folder$.getValue()?.name ?? text('CREATE.NEW_FOLDER')}
+                opens="dropdown"
               />
-            )}
-            <ListSection
-              footer={
-                isTemplate
-                  ? undefined
-                  : joinSentences([
-                      text('CLONE_LIST_DIALOG.WHAT_STAYS'),
-                      partners$.getValue() &&
-                        text('CLONE_LIST_DIALOG.KNOW_ONLY_ORIGINAL', { lists: partners$.getValue() }),
-                      emptyTotals$.getValue(),
-                    ])
-              }
-            >
-              <DialogToggle opens={pickFolder} onResult={picked => folder$.setValue(picked ?? undefined)}>
-                <PlaceRow
-                  tag="button"
-                  title={text('CREATE.FOLDER')}
-                  place={folder$.getValue()?.name ?? text('CREATE.NEW_FOLDER')}
-                  opens="dropdown"
-                />
-              </DialogToggle>
-              <CheckboxRow
-                title={text('CLONE_LIST_DIALOG.WITH_ENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
-                value$={cloneEntries$}
-              />
-            </ListSection>
-          </Form>
-        </DialogContent>
+            </DialogToggle>
+            <CheckboxRow
+              title={text('CLONE_LIST_DIALOG.WITH_ENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
+              value$={cloneEntries$}
+            />
+          </ListSection>
+        </DialogForm>
       </>
     )
   },

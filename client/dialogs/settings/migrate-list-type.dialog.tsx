@@ -2,12 +2,11 @@ import { Choice, fieldViewOf } from '#client/controls'
 import { carryOut, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
-  DialogContent,
+  DialogForm,
   DialogHeader,
   Dot,
   defineDialog,
   Field,
-  Form,
   Icon,
   iconOf,
   makeForm,
@@ -193,18 +192,16 @@ export const MigrateListTypeDialog = defineDialog<{ list: List }>(
     return () => (
       <>
         <DialogHeader title={text('MIGRATE_LIST_TYPE')} submit={text('ELEMENT_SETTINGS.CONVERT')} />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            {renderFailure()}
-            <Field label={text('MIGRATE_LIST_TYPE')}>
-              <Select
-                value$={selectedType$}
-                options={types.map(value => ({ value, title: text('LIST', { listType: value }) }))}
-              />
-            </Field>
-            {schema$.getValue().map(renderPart)}
-          </Form>
-        </DialogContent>
+        <DialogForm of={form}>
+          {renderFailure()}
+          <Field label={text('MIGRATE_LIST_TYPE')}>
+            <Select
+              value$={selectedType$}
+              options={types.map(value => ({ value, title: text('LIST', { listType: value }) }))}
+            />
+          </Field>
+          {schema$.getValue().map(renderPart)}
+        </DialogForm>
       </>
     )
   },

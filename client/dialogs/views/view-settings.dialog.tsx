@@ -5,10 +5,9 @@ import { isFilterOfView, type OpenListView, readFilterOfView, setFilterOfView } 
 import { findListView } from '#client/lists/views'
 import {
   CheckboxRow,
-  DialogContent,
+  DialogForm,
   DialogHeader,
   defineDialog,
-  Form,
   isConfirmed,
   ListRow,
   ListSection,
@@ -17,7 +16,7 @@ import {
   type MenuItems,
   MenuToggle,
   makeForm,
-  TextField,
+  NameField,
 } from '#client/ui'
 import type { List } from '#contract/lists'
 import { viewTypes } from '#shared/views/view-types'
@@ -165,46 +164,37 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
         <>
           {/* What readers choose is theirs until they leave. */}
           <DialogHeader title={text('VIEWS.SETTINGS')} submit={text(canChange() ? 'BUTTONS.SAVE' : 'BUTTONS.OK')} />
-          <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
+          <DialogForm of={form}>
+            {canChange() && <NameField value$={name$} autofocus={{ onDesktop: false, selectText: true }} />}
+            <ListSection>
+              {isOwn && <CheckboxRow title={text('VIEWS.IS_PUBLIC')} value$={isPublic$} />}
+              {offersFilter && (
+                <MenuToggle items={filterItems} heading={text('VIEWS.FILTER')}>
+                  <ListRow
+                    tag="button"
+                    opens="dropdown"
+                    icon="filter"
+                    title={text('VIEWS.FILTER')}
+                    right={nameOfFilter()}
+                  />
+                </MenuToggle>
+              )}
+            </ListSection>
+            <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
+            <ListSection>
+              {canCopy() && <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={copy} />}
               {canChange() && (
-                <TextField
-                  label={text('PLACES.NAME')}
-                  value$={name$}
-                  autofocus={{ onDesktop: false, selectText: true }}
-                  error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+                <ListRow
+                  icon="trash"
+                  kind="destructive"
+                  title={text('VIEWS.DELETE.ACTION')}
+                  subTitle={isLast ? text('VIEWS.DELETE.LAST') : undefined}
+                  isDisabled={isLast}
+                  onPress={remove}
                 />
               )}
-              <ListSection>
-                {isOwn && <CheckboxRow title={text('VIEWS.IS_PUBLIC')} value$={isPublic$} />}
-                {offersFilter && (
-                  <MenuToggle items={filterItems} heading={text('VIEWS.FILTER')}>
-                    <ListRow
-                      tag="button"
-                      opens="dropdown"
-                      icon="filter"
-                      title={text('VIEWS.FILTER')}
-                      right={nameOfFilter()}
-                    />
-                  </MenuToggle>
-                )}
-              </ListSection>
-              <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
-              <ListSection>
-                {canCopy() && <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={copy} />}
-                {canChange() && (
-                  <ListRow
-                    icon="trash"
-                    kind="destructive"
-                    title={text('VIEWS.DELETE.ACTION')}
-                    subTitle={isLast ? text('VIEWS.DELETE.LAST') : undefined}
-                    isDisabled={isLast}
-                    onPress={remove}
-                  />
-                )}
-              </ListSection>
-            </Form>
-          </DialogContent>
+            </ListSection>
+          </DialogForm>
         </>
       )
     }

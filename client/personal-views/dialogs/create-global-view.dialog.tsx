@@ -1,11 +1,10 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
-  DialogContent,
+  DialogForm,
   DialogHeader,
   DialogToggle,
   defineDialog,
-  Form,
   ListRow,
   ListSection,
   makeForm,
@@ -125,19 +124,17 @@ export const CreateGlobalViewDialog = defineDialog<
     return () => (
       <>
         <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            <TextField label={text('PLACES.NAME')} value$={name$} placeholder={title} autofocus={{ onMobile: true }} />
-            {canChoose && (
-              <ListSection>
-                <DialogToggle opens={choosesPlace} onResult={place => place$.setValue(place)}>
-                  <ListRow tag="button" opens="dropdown" title={text('LOCATION')} right={place$.getValue().title} />
-                </DialogToggle>
-              </ListSection>
-            )}
-            {failure$.getValue() && <Notice kind="error">{describeError(failure$.getValue() as TavrikError)}</Notice>}
-          </Form>
-        </DialogContent>
+        <DialogForm of={form}>
+          <TextField label={text('PLACES.NAME')} value$={name$} placeholder={title} autofocus={{ onMobile: true }} />
+          {canChoose && (
+            <ListSection>
+              <DialogToggle opens={choosesPlace} onResult={place => place$.setValue(place)}>
+                <ListRow tag="button" opens="dropdown" title={text('LOCATION')} right={place$.getValue().title} />
+              </DialogToggle>
+            </ListSection>
+          )}
+          {failure$.getValue() && <Notice kind="error">{describeError(failure$.getValue() as TavrikError)}</Notice>}
+        </DialogForm>
       </>
     )
   },

@@ -10,9 +10,9 @@ import {
   ListRow,
   ListSection,
   makeForm,
+  NameField,
   Notice,
   TextAreaField,
-  TextField,
 } from '#client/ui'
 import type { SavedView } from '#contract/views'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -80,12 +80,7 @@ export const UserViewDetailsDialog = defineDialog<UserViewDetailsInput>(
         <DialogHeader title={text('PERSONAL_VIEWS.DETAILS')} submit={text('BUTTONS.SAVE')} />
         <DialogContent>
           <Form of={form} onSubmit={() => $dialog.submit()}>
-            <TextField
-              label={text('PLACES.NAME')}
-              value$={name$}
-              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
-              autofocus={{ selectText: true }}
-            />
+            <NameField value$={name$} autofocus={{ selectText: true }} />
             <TextAreaField label={text('PERSONAL_VIEWS.DESCRIPTION')} value$={description$} />
             {failure$.getValue() && <Notice kind="error">{describeError(failure$.getValue() as TavrikError)}</Notice>}
           </Form>

@@ -1,6 +1,6 @@
 import { makeAttempts, Problem } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, Field, Form, makeForm, PasswordInput } from '#client/ui'
+import { DialogForm, DialogHeader, defineDialog, Field, makeForm, PasswordInput } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 
 /** Asks for the own password before a change that only its owner may make, and answers with it. */
@@ -28,14 +28,12 @@ export const PasswordVerificationDialog = defineDialog<object, string>(
     return () => (
       <>
         <DialogHeader title={text('SECURITY.CONFIRM_PASSWORD')} submit={text('BUTTONS.CONTINUE')} />
-        <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
-            <Field label={text('ACCOUNT.PASSWORD')} error={password$.getValue() ? undefined : text('SECURITY.MISSING')}>
-              <PasswordInput value$={password$} autofocus />
-            </Field>
-            <Problem>{sayProblem()}</Problem>
-          </Form>
-        </DialogContent>
+        <DialogForm of={form}>
+          <Field label={text('ACCOUNT.PASSWORD')} error={password$.getValue() ? undefined : text('SECURITY.MISSING')}>
+            <PasswordInput value$={password$} autofocus />
+          </Field>
+          <Problem>{sayProblem()}</Problem>
+        </DialogForm>
       </>
     )
   },

@@ -2,10 +2,9 @@ import { emailError, sayError } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
 import {
   CheckboxRow,
-  DialogContent,
+  DialogForm,
   DialogHeader,
   defineDialog,
-  Form,
   ListSection,
   makeForm,
   Notice,
@@ -71,8 +70,7 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
     const describeEmail = (email: string) =>
       findEmailAddresses(email).length > 1 ? text('SHARING.ONE_ADDRESS') : emailError(email)
 
-    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+    $dialog.onConfirm(async resolve => {
       name$.setValue(nameOf(peek(name$), peek(email$)))
       failure$.setValue(undefined)
       if (!form.check()) return
@@ -94,35 +92,33 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
       return (
         <>
           <DialogHeader title={text('ADD_MEMBER_DIALOG.INVITE_MEMBER')} submit={text('SHARING.INVITE')} />
-          <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
-              <TextField
-                label={text('SHARING.EMAIL')}
-                type="email"
-                value$={email$}
-                error={describeEmail(email$.getValue())}
-                autofocus={hasAddress ? undefined : { onMobile: true }}
-              />
-              <TextField
-                label={text('SHARING.NAME')}
-                value$={name$}
-                error={describeName()}
-                autofocus={hasAddress ? { onMobile: true, selectText: true } : undefined}
-              />
-              {organizationId !== undefined && <p class="ui-field__hint">{text('SHARING.BECOMES_ADMINISTRATOR')}</p>}
-              {mayJoin() && organization && (
-                <ListSection>
-                  <CheckboxRow
-                    title={text('SHARING.ALSO_INTO_ORGANIZATION', { organization: organization.name })}
-                    value$={joins$}
-                  />
-                </ListSection>
-              )}
-              {failure !== undefined && (
-                <Notice kind="error">{text('SHARING.NOT_INVITED', { why: sayError(failure) })}</Notice>
-              )}
-            </Form>
-          </DialogContent>
+          <DialogForm of={form}>
+            <TextField
+              label={text('SHARING.EMAIL')}
+              type="email"
+              value$={email$}
+              error={describeEmail(email$.getValue())}
+              autofocus={hasAddress ? undefined : { onMobile: true }}
+            />
+            <TextField
+              label={text('SHARING.NAME')}
+              value$={name$}
+              error={describeName()}
+              autofocus={hasAddress ? { onMobile: true, selectText: true } : undefined}
+            />
+            {organizationId !== undefined && <p class="ui-field__hint">{text('SHARING.BECOMES_ADMINISTRATOR')}</p>}
+            {mayJoin() && organization && (
+              <ListSection>
+                <CheckboxRow
+                  title={text('SHARING.ALSO_INTO_ORGANIZATION', { organization: organization.name })}
+                  value$={joins$}
+                />
+              </ListSection>
+            )}
+            {failure !== undefined && (
+              <Notice kind="error">{text('SHARING.NOT_INVITED', { why: sayError(failure) })}</Notice>
+            )}
+          </DialogForm>
         </>
       )
     }

@@ -1,11 +1,10 @@
 import { sayError } from '#client/account'
 import { ignoreCancel, joinNames, ObservableValue, peek, text } from '#client/core'
 import {
-  DialogContent,
+  DialogForm,
   DialogHeader,
   defineDialog,
   Field,
-  Form,
   FormErrorMessage,
   ListRow,
   ListSection,
@@ -65,8 +64,7 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
       return end && Temporal.ZonedDateTime.compare(end, earliest) < 0 ? text('SHARING.ENDS_TOO_EARLY') : undefined
     })
 
-    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+    $dialog.onConfirm(async resolve => {
       failure$.setValue(undefined)
       if (!form.check()) return
       const entryRestrictions = peek(entryRestrictions$)
@@ -140,60 +138,56 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
       return (
         <>
           <DialogHeader title={text('SHARING.PASSWORD_LINK')} submit={text('BUTTONS.CREATE')} />
-          <DialogContent>
-            <Form of={form} onSubmit={() => $dialog.submit()}>
-              <TextField
-                label={text('SHARING.NAME')}
-                hint={text('SHARING.LINK_NAME_HINT')}
-                value$={name$}
-                error={name$.getValue() ? undefined : text('SHARING.NAME_MISSING')}
-                autofocus={{ onMobile: true }}
-              />
-              <Field
-                label={text('SHARING.PASSWORD')}
-                error={password$.getValue() ? undefined : text('SHARING.PASSWORD_MISSING')}
-              >
-                <PasswordInput value$={password$} isNew />
-              </Field>
-              <ListSection
-                footer={
-                  end
-                    ? text('SHARING.ENDS_ON', { date: formatDate(end.epochMilliseconds) })
-                    : text('SHARING.ENDS_NEVER')
-                }
-              >
-                <MenuToggle items={getRoles} isAtEnd>
-                  <ListRow
-                    tag="button"
-                    title={text('SHARING.WHO_HAS_IT')}
-                    right={text(role.translateId)}
-                    opens="dropdown"
-                  />
-                </MenuToggle>
-                <MenuToggle items={getExpiries} isAtEnd>
-                  <ListRow
-                    tag="button"
-                    title={text('SHARING.ENDS')}
-                    right={nameOf(expiry$.getValue())}
-                    opens="dropdown"
-                  />
-                </MenuToggle>
-              </ListSection>
-              <FormErrorMessage message$={pastEnd$} />
-              {privateViews$.getValue() && (
-                <Notice>{text('SHARING.PRIVATE_VIEWS', { views: privateViews$.getValue() })}</Notice>
-              )}
-              <RestrictionRows
-                list={list}
-                roleId={roleId$.getValue()}
-                entryRestrictions$={entryRestrictions$}
-                elementRestrictions$={elementRestrictions$}
-              />
-              {failure !== undefined && (
-                <Notice kind="error">{text('SHARING.LINK_NOT_MADE', { why: sayError(failure) })}</Notice>
-              )}
-            </Form>
-          </DialogContent>
+          <DialogForm of={form}>
+            <TextField
+              label={text('SHARING.NAME')}
+              hint={text('SHARING.LINK_NAME_HINT')}
+              value$={name$}
+              error={name$.getValue() ? undefined : text('SHARING.NAME_MISSING')}
+              autofocus={{ onMobile: true }}
+            />
+            <Field
+              label={text('SHARING.PASSWORD')}
+              error={password$.getValue() ? undefined : text('SHARING.PASSWORD_MISSING')}
+            >
+              <PasswordInput value$={password$} isNew />
+            </Field>
+            <ListSection
+              footer={
+                end ? text('SHARING.ENDS_ON', { date: formatDate(end.epochMilliseconds) }) : text('SHARING.ENDS_NEVER')
+              }
+            >
+              <MenuToggle items={getRoles} isAtEnd>
+                <ListRow
+                  tag="button"
+                  title={text('SHARING.WHO_HAS_IT')}
+                  right={text(role.translateId)}
+                  opens="dropdown"
+                />
+              </MenuToggle>
+              <MenuToggle items={getExpiries} isAtEnd>
+                <ListRow
+                  tag="button"
+                  title={text('SHARING.ENDS')}
+                  right={nameOf(expiry$.getValue())}
+                  opens="dropdown"
+                />
+              </MenuToggle>
+            </ListSection>
+            <FormErrorMessage message$={pastEnd$} />
+            {privateViews$.getValue() && (
+              <Notice>{text('SHARING.PRIVATE_VIEWS', { views: privateViews$.getValue() })}</Notice>
+            )}
+            <RestrictionRows
+              list={list}
+              roleId={roleId$.getValue()}
+              entryRestrictions$={entryRestrictions$}
+              elementRestrictions$={elementRestrictions$}
+            />
+            {failure !== undefined && (
+              <Notice kind="error">{text('SHARING.LINK_NOT_MADE', { why: sayError(failure) })}</Notice>
+            )}
+          </DialogForm>
         </>
       )
     }

@@ -25,6 +25,7 @@ import type { FunctionComponent } from 'preact'
 import { component, type Draw, defineContext, type Live, type Observable, type Scope } from '#client/core'
 import type { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockMode } from '../dock/dock-settings'
+import type { FormController } from '../field/form'
 
 /** Every dialog that can be opened by its name; each file adds its own. */
 // biome-ignore lint/suspicious/noEmptyInterface: the dialogs fill it
@@ -132,6 +133,8 @@ export interface DialogHandle<Result = null> {
    * back, which keeps the settings of other pages, leaves.
    */
   onConfirm(answer: (resolve: (result: Result) => void) => unknown): void
+  /** These two hear nothing until the form is filled rightly. */
+  checkFirst(form: Pick<FormController, 'check'>): void
   /** Submits with this result, whatever `onSubmit` would answer. */
   finish(result: Result): Promise<void>
   submit(reasonToClose?: string): Promise<void>

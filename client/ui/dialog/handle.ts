@@ -1,6 +1,7 @@
 import { peek } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockMode } from '../dock/dock-settings'
+import type { FormController } from '../field/form'
 import type { DialogContainer } from './container'
 import type { DialogHandle } from './dialog'
 import type { OpenDialog } from './open-dialog'
@@ -16,6 +17,7 @@ export function makeHandle(container: DialogContainer, dialog: OpenDialog): Dial
   const setCloseHandler: DialogHandle<unknown>['setCloseHandler'] = handler => {
     dialog.closeHandler = handler
   }
+  let form: Pick<FormController, 'check'> = { check: () => true }
   return {
     id: dialog.id,
     mode: options.mode,
@@ -30,12 +32,17 @@ export function makeHandle(container: DialogContainer, dialog: OpenDialog): Dial
     setCloseHandler,
     onSubmit: answer =>
       setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) =>
-        isSubmit ? answer(resolve, reasonToClose) : reject(),
+        isSubmit ? form.check() && answer(resolve, reasonToClose) : reject(),
       ),
     onConfirm: answer =>
       setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) =>
-        isSubmit && reasonToClose !== reasonsToCloseDialog.backButtonClicked ? answer(resolve) : reject(),
+        isSubmit && reasonToClose !== reasonsToCloseDialog.backButtonClicked
+          ? form.check() && answer(resolve)
+          : reject(),
       ),
+    checkFirst(own) {
+      form = own
+    },
     finish: result => pages.finish(dialog, result),
     submit: reasonToClose => pages.submit(dialog, reasonToClose),
     cancel: reasonToClose => pages.cancel(dialog, reasonToClose),

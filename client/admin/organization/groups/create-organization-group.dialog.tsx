@@ -1,5 +1,5 @@
 import { type Observable, ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, Form, makeForm, TextField } from '#client/ui'
+import { DialogForm, DialogHeader, defineDialog, TextField } from '#client/ui'
 import type { Group } from '#contract/groups'
 import type { Organization } from '#contract/organizations'
 
@@ -8,11 +8,9 @@ export const CreateOrganizationGroupDialog = defineDialog<
   Group
 >('CreateOrganizationGroupDialog', { size: 'small' }, ({ organization$, name$: given$ }, scope, $dialog) => {
   const store = scope.service('TavrikStore')
-  const form = makeForm(scope)
   const name$ = ObservableValue(peek(given$) ?? '')
   const description$ = ObservableValue('')
   $dialog.onConfirm(async resolve => {
-    if (!form.check()) return
     const { createGroup } = store.organizationGroups({ organizationId: peek(organization$).id })
     const group = { name: peek(name$).trim(), description: peek(description$).trim() }
     resolve((await store.dispatch(createGroup(group), { waitForServerResponse: true })) as Group)
@@ -20,12 +18,10 @@ export const CreateOrganizationGroupDialog = defineDialog<
   return () => (
     <>
       <DialogHeader title={text('CREATE_GROUP')} submit={text('BUTTONS.CREATE')} />
-      <DialogContent>
-        <Form of={form} onSubmit={() => $dialog.submit()}>
-          <TextField label={text('GROUP_NAME')} value$={name$} isRequired autofocus />
-          <TextField label={text('DESCRIPTION')} value$={description$} />
-        </Form>
-      </DialogContent>
+      <DialogForm>
+        <TextField label={text('GROUP_NAME')} value$={name$} isRequired autofocus />
+        <TextField label={text('DESCRIPTION')} value$={description$} />
+      </DialogForm>
     </>
   )
 })
