@@ -211,8 +211,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     }
     const write = ({ element, column, values }: ImportedField, row: number): string => {
       const value = values[row]
-      if (!value || !['Number', 'Date'].includes(typeNameOf(element))) return value ? (column.cells[row] ?? '') : ''
-      return writeElement(templates, element, value as ListEntry)
+      if (!value) return ''
+      const isWritten = ['Number', 'Date'].includes(typeNameOf(element))
+      return isWritten ? writeElement(templates, element, value as ListEntry) : (column.cells[row] ?? '')
     }
     const renderPreview = () => {
       const entries = entries$.getValue()
